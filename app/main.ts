@@ -1,0 +1,28 @@
+import { createApp } from 'vue'
+import 'vant/es/style/base.css'
+import './style.css'
+import App from './App.vue'
+import { tellNetworkFailure } from './shell/failures'
+import { router, start } from './shell/stack'
+import { HandledError } from './utils/request'
+
+// The person has been told of these; nobody needs to catch them.
+const isHandled = (error: unknown) => error instanceof HandledError
+window.addEventListener('unhandledrejection', (event) => isHandled(event.reason) && event.preventDefault())
+
+/** A page's script is missing when the connection is, or when the server has a newer app since. */
+router.onError(async (error, to) => {
+  console.error(error)
+  const server = await fetch('/', { method: 'HEAD' }).catch(() => undefined)
+  const hasReloaded = sessionStorage.getItem('reloadedFor') === to.fullPath
+  if (!server?.ok || hasReloaded) return tellNetworkFailure()
+  sessionStorage.setItem('reloadedFor', to.fullPath)
+  window.location.assign(to.fullPath)
+})
+
+const app = createApp(App).use(router)
+app.config.errorHandler = (error) => {
+  if (!isHandled(error)) console.error(error)
+}
+app.mount('#app')
+start()

@@ -1,0 +1,131 @@
+import { markRaw, shallowReactive, type Component } from 'vue'
+import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
+import { routes } from 'vue-router/auto-routes'
+
+export const homePath = '/office/home/main'
+
+export type Query = Record<string, string | number | boolean | undefined | null>
+
+/** A page on the stack. It stays alive, with what was typed in it, until it leaves the stack. */
+export interface StackedPage {
+  readonly key: string
+  /** Its place in the browser's history. */
+  readonly position: number
+  readonly path: string
+  readonly fullPath: string
+  readonly query: Readonly<Record<string, string>>
+  readonly params: Readonly<Record<string, string>>
+  readonly meta: RouteMeta
+  readonly component: Component
+  /** Methods that the page above may call by name; a query can name nothing else. */
+  readonly answers: Record<string, (value?: any) => unknown>
+  readonly onShow: (() => unknown)[]
+}
+
+export const stack = shallowReactive<StackedPage[]>([])
+export const currentPage = () => stack.at(-1)
+
+export const router = createRouter({
+  history: createWebHistory(),
+  routes: [...routes, { path: '/:path(.*)*', name: 'unknown', component: {} }],
+  sensitive: true,
+})
+
+/** Whether some page answers to this route. Rows and tabs that would lead nowhere are left out by it. */
+export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
+
+/** Puts a page on top. A route without a page changes nothing and gives false. */
+export const open = (route: string, query?: Query) => go('push', route, query)
+
+/** Puts a page in the place of the one on screen. */
+export const replace = (route: string, query?: Query) => go('replace', route, query)
+
+/** Starts again with this page alone. */
+export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
+
+export function back(steps = 1) {
+  if (steps < stack.length) router.go(-steps)
+  else if (currentPage()?.path !== homePath) relaunch(homePath)
+}
+
+/** Calls a method of the page below that it offers under this name. */
+export const callPageBelow = (name: string | undefined, value?: unknown) =>
+  name ? stack.at(-2)?.answers[name]?.(value) : undefined
+
+/** The app always starts at the home; an address of an inner page opens above it. */
+export async function start() {
+  const { pathname, search } = window.location
+  const asked = pathname + search
+  if (pathname === homePath || !hasPage(asked)) return relaunch(pathname === homePath ? asked : homePath)
+  await relaunch(homePath)
+  return open(asked)
+}
+
+type Way = 'push' | 'replace' | 'relaunch'
+
+/** Pages on their way to the stack, by the key that they bear in the browser's history. */
+const coming = new Map<string, Way>()
+let keys = 0
+
+async function go(way: Way, route: string, query: Query = {}) {
+  const target = router.resolve(absolute(route))
+  if (target.name === 'unknown') return false
+  const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
+  const pageKey = `${Date.now()}-${keys++}`
+  coming.set(pageKey, way)
+  try {
+    await router.push({
+      path: target.path,
+      query: { ...target.query, ...Object.fromEntries(given.map(([key, value]) => [key, String(value)])) },
+      replace: way !== 'push',
+      force: true,
+      state: { pageKey },
+    })
+  } catch {
+    // The router's error handler has told the person that the page could not be loaded.
+  } finally {
+    coming.delete(pageKey)
+  }
+  return true
+}
+
+/** "info?inId=7" on /lend/stockin/main is /lend/stockin/info?inId=7. */
+const absolute = (route: string) =>
+  route.startsWith('/') ? route : (currentPage()?.path ?? homePath).replace(/[^/]*$/, '') + route
+
+/** Keeps the stack in step with the browser's history, whose back button is the phone's as well. */
+router.afterEach((to, _from, failure) => {
+  if (failure) return
+  const { pageKey = '', position = 0 } = (history.state ?? {}) as { pageKey?: string; position?: number }
+  const way = coming.get(pageKey)
+  const known = stack.findIndex((page) => page.key === pageKey)
+  if (way) {
+    const kept = { push: stack.length, replace: Math.max(stack.length - 1, 0), relaunch: 0 }[way]
+    stack.splice(kept, stack.length, pageAt(to, pageKey, position))
+  } else if (known >= 0) {
+    stack.splice(known + 1)
+  } else if (position > (currentPage()?.position ?? 0)) {
+    // The browser's forward button, to a page that has been closed.
+    stack.push(pageAt(to, pageKey, position))
+  } else {
+    // Below the bottom of the stack lies what was open before it was started again: only the home is left there.
+    relaunch(homePath)
+    return
+  }
+  currentPage()!.onShow.forEach((shown) => shown())
+})
+
+function pageAt(to: RouteLocationNormalized, key: string, position: number): StackedPage {
+  return {
+    key,
+    position,
+    path: to.path,
+    fullPath: to.fullPath,
+    query: { ...to.query } as Record<string, string>,
+    params: to.params as Record<string, string>,
+    meta: to.meta,
+    component: markRaw(to.matched.at(-1)!.components!.default as Component),
+    answers: {},
+    onShow: [],
+  }
+}

@@ -1,0 +1,17 @@
+import { computed, ref } from 'vue'
+
+const requests = ref(0)
+
+/** Some reply has been under way for longer than a blink. */
+export const isWaiting = computed(() => requests.value > 0)
+
+export async function showWaiting<T>(reply: Promise<T>) {
+  let isShown = false
+  const timer = setTimeout(() => ((isShown = true), requests.value++), 300)
+  try {
+    return await reply
+  } finally {
+    clearTimeout(timer)
+    if (isShown) requests.value--
+  }
+}

@@ -1,0 +1,28 @@
+/** The device's storage by team; values that belong to no team are under "ALL". */
+const keyOf = (teamId: string, key: string) => (teamId ? `${teamId}.${key}` : key)
+
+export function getValue<T>(teamId: string, key: string): T | undefined {
+  try {
+    const stored = localStorage.getItem(keyOf(teamId, key))
+    return stored === null ? undefined : (JSON.parse(stored) as T)
+  } catch {
+    return undefined
+  }
+}
+
+export function setValue(teamId: string, key: string, value: unknown) {
+  try {
+    localStorage.setItem(keyOf(teamId, key), JSON.stringify(value))
+  } catch {
+    // A full device loses only what it would have remembered.
+  }
+}
+
+export const delValue = (teamId: string, key: string) => localStorage.removeItem(keyOf(teamId, key))
+
+/** Forgets one team, or everything when somebody else signs in. */
+export function forget(teamId?: string) {
+  for (const key of Object.keys(localStorage)) {
+    if (!teamId || key.startsWith(`${teamId}.`)) localStorage.removeItem(key)
+  }
+}

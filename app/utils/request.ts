@@ -1,0 +1,82 @@
+import type { Endpoint, Envelope } from '@/server/endpoint'
+import type { Api } from '@/.types/api'
+import { tellFailure, tellNetworkFailure } from '../shell/failures'
+import { showWaiting } from '../shell/waiting'
+
+type Found<Product extends string, Section extends string, Name> = Name extends keyof Api[`${Product}/${Section}` &
+  keyof Api]
+  ? Api[`${Product}/${Section}` & keyof Api][Name]
+  : Name extends keyof Api[`[projectId]/${Section}` & keyof Api]
+    ? Api[`[projectId]/${Section}` & keyof Api][Name]
+    : never
+
+type EndpointAt<Path extends string> = Path extends `/${infer Product}/${infer Section}/${infer Name}`
+  ? Found<Product, Section, Name>
+  : Path extends `/${infer File}/${infer Name}`
+    ? File extends keyof Api
+      ? Name extends keyof Api[File]
+        ? Api[File][Name]
+        : never
+      : never
+    : never
+
+export type BodyOf<Path extends string> =
+  EndpointAt<Path> extends Endpoint<infer Body, any> ? Body & { formId?: string } : never
+export type ReplyOf<Path extends string> =
+  EndpointAt<Path> extends Endpoint<any, infer Result> ? Envelope<Result> : never
+/** What an endpoint gives as `obj`: the record or the rows that a page draws. */
+export type ObjOf<Path extends string> = ReplyOf<Path> extends { obj: infer Obj } ? Obj : never
+
+/** Thrown when the person has been told already; the shell ignores it wherever it ends up. */
+export class HandledError extends Error {
+  constructor(readonly reason: string) {
+    super(reason)
+  }
+}
+
+export interface RequestOptions {
+  /** For what the person didn't ask for, such as logs and refreshes in the background: failures stay silent. */
+  silent?: boolean
+}
+
+/**
+ * Posts to the server. Body and reply are typed from the endpoint that the path names. Whatever goes wrong
+ * is told to the person here; then this throws, so that the caller's next line never runs.
+ */
+export const request = <Path extends string>(
+  path: Path,
+  ...[body, options]: {} extends BodyOf<Path> ? [BodyOf<Path>?, RequestOptions?] : [BodyOf<Path>, RequestOptions?]
+) => send(path, body ?? {}, options) as Promise<ReplyOf<Path>>
+
+/** The same for a path that is only known while the app runs. */
+export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
+  try {
+    const reply = await (silent ? post(path, body) : showWaiting(post(path, body)))
+    if (['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(reply.state)) {
+      if (!silent) tellFailure(reply.state, reply.msg)
+      throw new HandledError(reply.state)
+    }
+    return reply
+  } catch (error) {
+    if (error instanceof HandledError) throw error
+    if (!silent) tellNetworkFailure()
+    throw new HandledError('network')
+  }
+}
+
+interface AnyReply {
+  state: string
+  msg: string
+  obj: unknown
+}
+
+async function post(path: string, body: object): Promise<AnyReply> {
+  const response = await fetch(path, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', apptype: 'weixin' },
+    body: JSON.stringify(body),
+    signal: AbortSignal.timeout(60_000),
+  })
+  if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
+  return response.json()
+}

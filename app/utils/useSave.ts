@@ -1,0 +1,46 @@
+import { ref } from 'vue'
+import { toast, whileBusy } from '../shell/busy'
+import { usePage } from '../shell/page'
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+const newFormId = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
+
+interface SaveSettings<Reply> {
+  busyText?: string
+  /** What the caller of this page is handed; nothing when left out. */
+  handBack?: (reply: Reply) => unknown
+  /** Runs instead of going back to the caller. */
+  then?: (reply: Reply) => unknown
+}
+
+/**
+ * Saves what a form holds: says so, takes no second tap until the page has left, shows the reply's message,
+ * calls the caller back and goes back. `send` gets the form's id and must pass it on: it stays the same
+ * over retries, so that an answer lost on the way never makes two records.
+ */
+export function useSave<Reply extends { msg: string }>(
+  send: (form: { formId: string }) => Promise<Reply>,
+  { busyText = '保存中...', handBack, then }: SaveSettings<Reply> = {},
+) {
+  const page = usePage()
+  const isSaving = ref(false)
+  let formId = newFormId()
+
+  async function save() {
+    if (isSaving.value) return
+    isSaving.value = true
+    try {
+      const reply = await whileBusy(busyText, () => send({ formId }))
+      formId = newFormId()
+      toast(reply.msg)
+      if (then) await then(reply)
+      else {
+        await pause(400)
+        page.close(handBack?.(reply))
+      }
+    } finally {
+      isSaving.value = false
+    }
+  }
+  return { save, isSaving }
+}

@@ -1,0 +1,22 @@
+import type { Product } from './types'
+
+export default {
+  projectId: 'filing',
+  projectName: '文件柜',
+  title: '岚禾文件柜',
+  color: '#6b6b2a',
+  intro: '公司的文件放在一处，谁能看、谁能传由你定',
+  group: '协同办公',
+  roles: ['主管', '普通用户'],
+  admission: 'nameForm',
+  members: { nameTitle: '设置成员名称及分组', ordinaryMay: '拥有基本操作权限' },
+  tabs: [
+    { text: '个人', icon: 'description-o', page: 'home/main' },
+    { text: '共享', icon: 'cluster-o', page: 'share/main' },
+    { text: '收藏', icon: 'star-o', page: 'favor/main' },
+    { text: '设置', icon: 'setting-o', page: 'setting/main' },
+  ],
+  ownPage: { page: 'mysetting/main', showsExamScore: true },
+  video: 'filling_wxapp_intro.mp4',
+  teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
+} satisfies Product

@@ -1,0 +1,98 @@
+import { productGroups } from './types'
+import type { ChoiceRow, NumberRow, Product, ProjectId, SettingRow, SwitchRow, TourPage } from './types'
+
+const files = import.meta.glob<Product>(['./*.ts', '!./index.ts', '!./types.ts', '!./*.test.ts'], {
+  eager: true,
+  import: 'default',
+})
+
+/** All products by their id. A new file in this folder is a new product. */
+export const products: Readonly<Record<ProjectId, Product>> = Object.fromEntries(
+  Object.values(files).map((product) => [product.projectId, product]),
+)
+
+export const isProduct = (projectId: string) => Object.hasOwn(products, projectId)
+
+export const productsByGroup = productGroups.map((name) => ({
+  name,
+  products: Object.values(products).filter((product) => product.group === name),
+}))
+
+/** The text of the round badge: "岚禾审批" reads "审批", "CRM" stays. */
+export const shortTitle = (title: string) => (title.length > 3 ? title.slice(2) : title)
+
+/** Puts fields of a record into a text: "新增{cusLabel}" becomes "新增客户". */
+export const fillIn = (text: string, record: Readonly<Record<string, unknown>>) =>
+  text.replace(/\{(\w+)\}/g, (_, field: string) => String(record[field] ?? ''))
+
+/** The role of a new member for whom none was chosen. */
+export const ordinaryRole = (product: Product) => product.roles[product.roles.length - 1]!
+
+/** Whether a member can be given this role; "管理员" only moves by handing the team over. */
+export const acceptsRole = (product: Product, role: string) => product.roles.includes(role)
+
+export function settingRows({ teamSettings }: Product): SettingRow[] {
+  const groups = [...(teamSettings.beforeBackup ?? []), ...(teamSettings.afterBackup ?? [])]
+  return [...(teamSettings.besideApplicants ?? []), ...groups.flatMap((group) => group.rows)]
+}
+
+const switches = (product: Product) => settingRows(product).filter((row) => row.kind === 'switch')
+
+/** A setting as a server path changes it: to `value`, or to what the request holds under `sentAs`. */
+export type SettingChange =
+  { row: SwitchRow; value: 'Y' | 'N' } | { row: SwitchRow | ChoiceRow | NumberRow; sentAs: string }
+
+/** Finds the setting that the path `<projectId>/team/<name>` changes, whatever the case of its letters. */
+export function findSetting(product: Product, name: string): SettingChange | undefined {
+  const isNamed = (path: string) => path.toLowerCase() === name.toLowerCase()
+  for (const row of settingRows(product)) {
+    if (row.kind === 'link' || row.kind === 'printer') continue
+    if ('update' in row.paths) {
+      if (isNamed(row.paths.update)) return { row, sentAs: row.paths.field }
+    } else if (row.kind === 'switch') {
+      if (isNamed(row.paths.on)) return { row, value: 'Y' }
+      if (isNamed(row.paths.off)) return { row, value: 'N' }
+    }
+  }
+}
+
+/** The switches that go off together with this one, because they need it or one another. */
+export function dependentFlags(product: Product, flag: string): string[] {
+  const direct = switches(product).filter((row) => row.needs?.flag === flag)
+  return direct.flatMap((row) => [row.flag, ...dependentFlags(product, row.flag)])
+}
+
+export function newTeamSettings(product: Product): Record<string, string | number> {
+  const settings: Record<string, string | number> = { ...product.otherSettings }
+  for (const row of settingRows(product)) {
+    if (row.kind === 'switch') settings[row.flag] = row.initially ?? 'N'
+    if (row.kind === 'choice') settings[row.field] = row.initially
+    if (row.kind === 'number') settings[row.field] = 0
+  }
+  return settings
+}
+
+/** The catalogue in the form in which the permission editor asks for it. */
+export const permitCatalogue = (product: Product) =>
+  Object.entries(product.permits?.catalogue ?? {}).map(([name, permits]) => ({
+    name,
+    actList: Object.entries(permits).map(([id, name]) => ({ id, name })),
+  }))
+
+export const allPermits = (product: Product) =>
+  Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
+
+/** Supervisors start with every permission, ordinary members with the product's choice. */
+export const newMemberPermits = (product: Product, role: string): readonly string[] =>
+  role === ordinaryRole(product) ? (product.permits?.initially ?? []) : allPermits(product)
+
+const commonTour: readonly TourPage[] = [
+  { page: 'home/main', leadsOn: '下面将进入设置' },
+  { page: 'setting/main', leadsOn: '下面进入团队设置', push: true },
+  { page: 'team/main', leadsOn: '下面进入成员设置', push: true },
+  { page: 'user/main' },
+]
+
+export const tourOf = (product: Product) => product.tour ?? commonTour
+
+export type * from './types'

@@ -1,0 +1,84 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { describe, expect, it } from 'vitest'
+import {
+  allPermits,
+  dependentFlags,
+  findSetting,
+  isProduct,
+  newMemberPermits,
+  newTeamSettings,
+  products,
+  settingRows,
+  tourOf,
+} from './index'
+
+const iconStyles = readFileSync('node_modules/vant/lib/icon/index.css', 'utf8')
+
+function contrastWithWhite(color: string) {
+  const channels = [1, 3, 5].map((start) => parseInt(color.slice(start, start + 2), 16) / 255)
+  const [red, green, blue] = channels.map((value) =>
+    value <= 0.03928 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4,
+  )
+  return 1.05 / (0.2126 * red! + 0.7152 * green! + 0.0722 * blue! + 0.05)
+}
+
+const unique = (values: string[]) => expect(values).toEqual([...new Set(values)])
+
+it('finds a product in every file of the folder', () => {
+  const names = readdirSync('products').map((file) => file.replace('.ts', ''))
+  const files = names.filter((name) => !['index', 'types', 'products.test'].includes(name))
+  expect(Object.keys(products).sort()).toEqual(files.sort())
+  expect(isProduct('constructor')).toBe(false)
+  unique(Object.values(products).map((product) => product.color))
+})
+
+describe.each(Object.entries(products))('%s', (_, product) => {
+  it('has readable colours and known icons', () => {
+    expect(contrastWithWhite(product.color)).toBeGreaterThan(4.5)
+    for (const tab of product.tabs) expect(iconStyles).toContain(`.van-icon-${tab.icon}:before`)
+  })
+
+  it('has settings that can be told apart, and needs only switches that come before', () => {
+    const rows = settingRows(product).filter((row) => row.kind !== 'link' && row.kind !== 'printer')
+    unique(rows.flatMap(({ paths }) => ('update' in paths ? [paths.update] : [paths.on, paths.off])))
+    unique(rows.map((row) => (row.kind === 'switch' ? row.flag : row.field)))
+    rows.forEach((row, index) => {
+      const flags = rows.slice(0, index).map((earlier) => earlier.kind === 'switch' && earlier.flag)
+      if (row.kind === 'switch' && row.needs) expect(flags).toContain(row.needs.flag)
+    })
+  })
+
+  it('shows only settings that a new team has, and asks only for permissions that exist', () => {
+    const links = settingRows(product).filter((row) => row.kind === 'link')
+    const shown = links.flatMap((row) => [...(row.lines ?? []), ...(row.value ? [row.value] : [])])
+    for (const { field } of shown) expect(newTeamSettings(product)).toHaveProperty(field)
+
+    const asked = product.tabs.flatMap(({ needs }) => (typeof needs === 'object' ? [needs.permit] : []))
+    const permits = allPermits(product)
+    unique(permits)
+    expect(permits).toEqual(expect.arrayContaining([...asked, ...(product.permits?.initially ?? [])]))
+  })
+
+  it('has a tour that leads from page to page and ends', () => {
+    const tour = tourOf(product)
+    expect(tour.map((stop) => Boolean(stop.leadsOn))).toEqual(tour.map((_, index) => index < tour.length - 1))
+  })
+})
+
+it('finds a setting by its server path', () => {
+  const { stock, vip, star } = products
+  expect(findSetting(stock!, 'setunenableprice')).toMatchObject({ row: { flag: 'ifEnablePrice' }, value: 'N' })
+  expect(findSetting(vip!, 'updateIfEnableNegativeStock')).toMatchObject({ sentAs: 'ifEnable' })
+  expect(findSetting(star!, 'updateMonthStarQty')).toMatchObject({ row: { field: 'monthStarQty' }, sentAs: 'qty' })
+  expect(findSetting(star!, 'setEnablePrice')).toBeUndefined()
+})
+
+it('turns off what needs a switch, however far down the chain', () => {
+  expect(dependentFlags(products.vip!, 'ifEnableSo')).toEqual(['ifEnableOnlineSo', 'ifEnableOnlineWxPay'])
+})
+
+it('starts supervisors with every permission and others with some', () => {
+  const stock = products.stock!
+  expect(newMemberPermits(stock, '主管')).toEqual(allPermits(stock))
+  expect(newMemberPermits(stock, '普通用户')).not.toContain('prod_del')
+})

@@ -1,0 +1,99 @@
+import type { Product } from './types'
+
+export default {
+  projectId: 'stock',
+  projectName: '库管',
+  title: '岚禾货栈宝',
+  color: '#4d7a35',
+  intro: '出库入库随手记，库存数量不会错',
+  group: '仓库与巡检',
+  roles: ['主管', '普通用户'],
+  admission: 'direct',
+  members: {
+    nameTitle: '更改成员名称',
+    ordinaryMay: '根据设定的权限操作',
+    rows: [{ label: '设置权限', page: 'user/editpermit', of: 'ordinary' }],
+  },
+  permits: {
+    catalogue: {
+      商品: { prod_read: '查看', prod_add: '新增', prod_edit: '修改', prod_del: '删除' },
+      往来单位: { refer_read: '查看', refer_add: '新增', refer_edit: '修改', refer_del: '删除' },
+      入库单: { stockin_read: '查看', stockin_add: '新增', stockin_edit: '修改', stockin_del: '删除' },
+      出库单: { stockout_read: '查看', stockout_add: '新增', stockout_edit: '修改', stockout_del: '删除' },
+      库存报表: { stockreport_read: '查看' },
+      盘点: { stocktake_edit: '盘点' },
+    },
+    needRead: ['add', 'edit', 'del'],
+    initially: [
+      'prod_read',
+      'refer_read',
+      'stockin_read',
+      'stockin_add',
+      'stockout_read',
+      'stockout_add',
+      'stockreport_read',
+    ],
+  },
+  tabs: [
+    { text: '首页', icon: 'home-o', page: 'home/main' },
+    { text: '库存', icon: 'goods-collect-o', page: 'report/stock', needs: { permit: 'stockreport_read' } },
+    { text: '统计', icon: 'chart-trending-o', page: 'report/main', needs: { permit: 'stockreport_read' } },
+    { text: '设置', icon: 'setting-o', page: 'setting/main' },
+  ],
+  ownPage: { page: 'my/main', title: '我的', showsExamScore: true },
+  video: 'stock_wxapp_intro.mp4',
+  sharesIntroduction: true,
+  teamSettings: {
+    beforeBackup: [
+      {
+        rows: [
+          {
+            kind: 'switch',
+            label: '开启价格',
+            note: '开启后,出入库单据将显示单价和金额',
+            flag: 'ifEnablePrice',
+            turnedBy: 'administrator',
+            othersRead: ['已开启', '已关闭'],
+            paths: { on: 'setEnablePrice', off: 'setUnEnablePrice' },
+            busyText: '设置中...',
+          },
+          {
+            kind: 'switch',
+            label: '允许负库存',
+            note: '开启后,允许负库存出库',
+            flag: 'ifEnableNegativeStock',
+            turnedBy: 'administrator',
+            othersRead: ['已允许', '不允许'],
+            paths: { on: 'setEnableNegativeStock', off: 'setUnEnableNegativeStock' },
+            busyText: '设置中...',
+          },
+          {
+            kind: 'switch',
+            label: '开启库存预警',
+            note: '开启后,可设置商品的最高库存及最低库存量,并显示预警',
+            flag: 'ifEnableStockWarn',
+            turnedBy: 'administrator',
+            othersRead: ['已开启', '已关闭'],
+            paths: { on: 'setEnableStockWarn', off: 'setUnEnableStockWarn' },
+            busyText: '设置中...',
+          },
+        ],
+      },
+      {
+        rows: [
+          {
+            kind: 'switch',
+            label: '是否开启每日库存报告',
+            note: '开启后,将收到推送消息',
+            tour: '选择是否开启每日库存报告',
+            flag: 'ifEnablePushDailyReport',
+            turnedBy: 'everyone',
+            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnable' },
+          },
+        ],
+      },
+      { rows: [{ kind: 'printer' }] },
+    ],
+    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+  },
+} satisfies Product

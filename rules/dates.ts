@@ -1,0 +1,87 @@
+import dayjs from 'dayjs'
+
+const dateFormat = 'YYYY-MM-DD'
+const weekdayNames = ['周日', '周一', '周二', '周三', '周四', '周五', '周六']
+
+export const periodNames = ['不限', '今日', '昨日', '本周', '本月', '本年', '上周', '上月', '去年'] as const
+export type PeriodName = (typeof periodNames)[number]
+
+export function today() {
+  return dayjs().format(dateFormat)
+}
+
+export function now() {
+  return dayjs().format('YYYY-MM-DD HH:mm:ss')
+}
+
+/** Empty for what is no date. */
+export function formatDate(text: string | null | undefined, pattern = dateFormat) {
+  const date = dayjs(text || null)
+  return date.isValid() ? date.format(pattern) : ''
+}
+
+export function weekdayName(date: string) {
+  return weekdayNames[dayjs(date).day()]
+}
+
+export function monthStart(offset = 0, day = today()) {
+  return dayjs(day).startOf('month').add(offset, 'month').format(dateFormat)
+}
+
+export function monthEnd(offset = 0, day = today()) {
+  return dayjs(monthStart(offset, day)).endOf('month').format(dateFormat)
+}
+
+/** First and last day of a named period, both included; weeks begin on Monday. */
+export function period(name: PeriodName, day = today()) {
+  const [startDate, endDate] = boundaries(name, day)
+  return { name, startDate, endDate }
+}
+
+function boundaries(name: PeriodName, day: string): [string, string] {
+  switch (name) {
+    case '不限':
+      return ['', '']
+    case '今日':
+      return [day, day]
+    case '昨日':
+      return [addDays(day, -1), addDays(day, -1)]
+    case '本周':
+      return week(day)
+    case '上周':
+      return week(addDays(day, -7))
+    case '本月':
+      return [monthStart(0, day), monthEnd(0, day)]
+    case '上月':
+      return [monthStart(-1, day), monthEnd(-1, day)]
+    case '本年':
+      return year(dayjs(day).year())
+    case '去年':
+      return year(dayjs(day).year() - 1)
+  }
+}
+
+function week(day: string): [string, string] {
+  const monday = addDays(day, -((dayjs(day).day() + 6) % 7))
+  return [monday, addDays(monday, 6)]
+}
+
+function year(number: number): [string, string] {
+  return [`${number}-01-01`, `${number}-12-31`]
+}
+
+function addDays(day: string, count: number) {
+  return dayjs(day).add(count, 'day').format(dateFormat)
+}
+
+/** A day of the calendar as "YYYY-MM-DD". */
+export function isDate(text: string) {
+  return text !== '' && formatDate(text) === text
+}
+
+/** "YYYY-MM-DD HH:mm", with or without seconds. */
+export function isDateTime(text: string) {
+  return (
+    text !== '' && ['YYYY-MM-DD HH:mm', 'YYYY-MM-DD HH:mm:ss'].some((pattern) => formatDate(text, pattern) === text)
+  )
+}

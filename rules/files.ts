@@ -1,0 +1,51 @@
+const endings = {
+  picture: ['jpg', 'jpeg', 'png', 'gif'],
+  video: ['avi', 'wmv', 'mpeg', 'mp4', 'mkv', 'flv', 'rmvb', 'rm', '3gp', 'ts', 'vob'],
+  sound: ['mp3'],
+  document: ['doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'pdf'],
+  text: ['txt'],
+}
+
+export type FileKind = keyof typeof endings | 'other'
+
+const icons: Record<FileKind, string> = {
+  picture: 'photo-o',
+  video: 'video-o',
+  sound: 'music-o',
+  document: 'description-o',
+  text: 'notes-o',
+  other: 'question-o',
+}
+
+const pictureStyle = '@!'
+
+export const fileSizeMessage = '文件大小不能超过20M'
+
+export function isFileTooLarge(bytes: number) {
+  return bytes >= 20_000_000
+}
+
+/** By the ending of a file's name or address, in small or capital letters. */
+export function fileKind(nameOrAddress: string): FileKind {
+  const whole = fullPicture(nameOrAddress)
+  return kindByEnding(whole) ?? kindByEnding(whole.split('?')[0]) ?? 'other'
+}
+
+function kindByEnding(text: string) {
+  const ending = text.match(/\.([^.]+)$/)?.[1].toLowerCase() ?? ''
+  return (Object.keys(endings) as (keyof typeof endings)[]).find((kind) => endings[kind].includes(ending))
+}
+
+/** Name of the Vant icon that stands for the file. */
+export function fileIcon(nameOrAddress: string) {
+  return icons[fileKind(nameOrAddress)]
+}
+
+export function smallPicture(address: string) {
+  return address && `${address}${pictureStyle}wh200`
+}
+
+export function fullPicture(address: string) {
+  const style = address.lastIndexOf(pictureStyle)
+  return style < 0 ? address : address.slice(0, style)
+}

@@ -1,0 +1,46 @@
+export type NumberLike = string | number | null | undefined
+
+export function toNumber(value: NumberLike) {
+  return typeof value === 'number' ? (Number.isFinite(value) ? value : 0) : Number(decimalText(value))
+}
+
+/** Two decimals with thousands commas: 1,234.50 */
+export function formatMoney(value: NumberLike) {
+  return groupThousands(formatNumber(value, 2))
+}
+
+/** Four decimals with thousands commas: 1,234.5000 */
+export function formatPrice(value: NumberLike) {
+  return groupThousands(formatNumber(value, 4))
+}
+
+/** At most two decimals, none without need: 1,234 or 1,234.5 */
+export function formatQuantity(value: NumberLike) {
+  return formatMoney(value).replace(/\.?0+$/, '')
+}
+
+/** Fixed decimals without commas. Halves round away from zero, as PostgreSQL's numeric does. */
+export function formatNumber(value: NumberLike, decimals: number) {
+  const [whole, fraction = ''] = decimalText(value).replace('-', '').split('.')
+  const kept = BigInt(whole + fraction.slice(0, decimals).padEnd(decimals, '0'))
+  const rounded = kept + (fraction.charAt(decimals) >= '5' ? 1n : 0n)
+  const digits = rounded.toString().padStart(decimals + 1, '0')
+  const point = digits.length - decimals
+  const sign = rounded && decimalText(value).startsWith('-') ? '-' : ''
+  return sign + digits.slice(0, point) + (decimals ? '.' + digits.slice(point) : '')
+}
+
+function decimalText(value: NumberLike) {
+  if (typeof value !== 'number') return value?.replaceAll(',', '').match(/-?(\d+(\.\d+)?|\.\d+)/)?.[0] ?? '0'
+  if (!Number.isFinite(value)) return '0'
+  // 0.075 * 3 is 0.22499999999999998: fifteen digits bring back the 0.225 that was meant
+  const meant = Math.abs(value) < 1e10 ? Number(value.toPrecision(15)) : value
+  const text = String(meant)
+  if (!text.includes('e')) return text
+  return Math.abs(meant) < 1 ? meant.toFixed(20) : BigInt(meant).toString()
+}
+
+function groupThousands(text: string) {
+  const [whole, fraction] = text.split('.')
+  return whole.replace(/\B(?=(\d{3})+$)/g, ',') + '.' + fraction
+}

@@ -1,0 +1,19 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { brotliCompressSync, gzipSync } from 'node:zlib'
+import './types.mjs'
+
+const { build } = await import('vite')
+await build({ logLevel: 'warn' })
+
+// Compressed once here instead of at every visit.
+for (const file of readdirSync('dist/app/assets')) {
+  if (!/\.(js|css|svg)$/.test(file)) continue
+  const path = join('dist/app/assets', file)
+  const content = readFileSync(path)
+  writeFileSync(`${path}.gz`, gzipSync(content, { level: 9 }))
+  writeFileSync(`${path}.br`, brotliCompressSync(content))
+}
+
+// Last, since its file tells that the build is complete.
+await build({ logLevel: 'warn', build: { ssr: true } })

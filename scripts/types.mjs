@@ -1,0 +1,24 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+
+const endpointFiles = readdirSync('server/api', { recursive: true })
+  .filter((file) => file.endsWith('.ts') && !file.endsWith('.test.ts'))
+  .map((file) => file.slice(0, -3).replaceAll('\\', '/'))
+  .sort()
+
+const vantComponents = Object.keys(await import('vant')).filter((name) => /^[A-Z]/.test(name) && name !== 'Lazyload')
+
+mkdirSync('.types', { recursive: true })
+
+// What the app knows of the server: types only, by the path of the file that answers.
+writeFileSync(
+  '.types/api.ts',
+  `export interface Api {\n${endpointFiles.map((file) => `  '${file}': typeof import('../server/api/${file}')\n`).join('')}}\n`,
+)
+
+// Templates use Vant's components without importing them.
+writeFileSync(
+  '.types/vant.d.ts',
+  `export {}\ndeclare module 'vue' {\n  interface GlobalComponents {\n${vantComponents
+    .map((name) => `    Van${name}: typeof import('vant')['${name}']\n`)
+    .join('')}  }\n}\n`,
+)

@@ -1,0 +1,80 @@
+import { eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { timingSafeEqual } from 'node:crypto'
+import type { Database } from '../../database'
+import { Answer, command, errand, query } from '../../endpoint'
+import * as fields from '../../fields'
+import { anyone } from '../../guards'
+import { askWeChatWho, webLoginAddress } from '../../outside/wechat'
+import { findOrCreateByWeChat } from '../../people'
+import { refuse } from '../../refusal'
+import { openSession } from '../../sessions'
+import { settings } from '../../settings'
+import { slowDown } from '../../slowDown'
+import { account } from '../../tables/people'
+
+/** The demo account is open to everybody who may try this server. */
+export const loginByDemo = command(anyone, {}, async ({ db }) => {
+  if (!settings.demoPassword) refuse('这台服务器没有开放演示帐号')
+  return signInToDemo(db)
+})
+
+/** The same for clients that bring the account's password; no other account has one. */
+export const loginByUserIdAndPwd = command(
+  anyone,
+  { userId: fields.text('帐号'), pwd: fields.text('密码') },
+  async ({ db, call }, { userId, pwd }) => {
+    const attempts = slowDown(`password ${call.address}`)
+    const isDemo = settings.demoPassword && userId === settings.demoUserId && isSame(pwd, settings.demoPassword)
+    if (!isDemo) {
+      attempts.failed()
+      refuse('帐号或密码不正确')
+    }
+    attempts.succeeded()
+    return signInToDemo(db)
+  },
+)
+
+async function signInToDemo(db: Database) {
+  const [demo] = await db.select().from(account).where(eq(account.userId, settings.demoUserId))
+  if (!demo) refuse('演示帐号不存在')
+  return signIn(db, demo.userId)
+}
+
+/**
+ * `code` is what the phone or the browser got from WeChat. Clients that send an open id, a union id and a
+ * token instead have them confirmed by WeChat before they count.
+ */
+export const tryLoginByAppUserInfo = errand(
+  anyone,
+  {
+    code: fields.text('登录凭证', 500),
+    via: v.optional(v.picklist(['phone', 'web']), 'phone'),
+    appOpenId: fields.text('登录凭证', 200),
+    unionid: fields.text('登录凭证', 200),
+    token: fields.text('登录凭证', 500),
+    shareUserId: fields.optionalId,
+  },
+  async ({ inDatabase, call }, { shareUserId, ...proof }) => {
+    const person = await askWeChatWho(proof, call.isLocal)
+    return inDatabase(async (db) => {
+      const userId = await findOrCreateByWeChat(db, person, shareUserId)
+      return signIn(db, userId, person.openId)
+    })
+  },
+)
+
+/** Where a browser signs in with WeChat; "" where this server can't offer it. */
+export const getWebLogin = query(anyone, { state: fields.requiredText('登录标记') }, async ({ call }, { state }) =>
+  webLoginAddress('/office/login/login', state, call.isLocal),
+)
+
+async function signIn(db: Database, userId: string, wxappOpenId = '') {
+  const sessionId = await openSession(db, userId)
+  return new Answer({ userId, userKey: userId, wxappOpenId }, '', { sessionId })
+}
+
+function isSame(typed: string, right: string) {
+  const [a, b] = [Buffer.from(typed), Buffer.from(right)]
+  return a.length === b.length && timingSafeEqual(a, b)
+}

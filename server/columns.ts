@@ -1,0 +1,33 @@
+import { sql } from 'drizzle-orm'
+import { customType, date, pgSequence, text, timestamp } from 'drizzle-orm/pg-core'
+
+/** One sequence for all records: an id that slips into the wrong call finds nothing there. */
+export const recordIds = pgSequence('record_ids', { startWith: 100100 })
+
+/** Ids are texts in code and on the wire, so that 7 and "7" are never two things. */
+export const id = customType<{ data: string; driverData: string | number }>({
+  dataType: () => 'bigint',
+  fromDriver: String,
+})
+
+export const recordId = () =>
+  id()
+    .primaryKey()
+    .default(sql`nextval('record_ids')`)
+
+/** Exact decimal text such as "1234.50"; see rules/money.ts. */
+export const money = customType<{ data: string; driverData: string }>({
+  dataType: () => 'numeric(16, 2)',
+  fromDriver: String,
+})
+
+/** "2026-01-31 09:30:00" in the server's time zone, the form in which times travel. */
+export const dateTime = () => timestamp({ mode: 'string', precision: 0 })
+export const writtenAt = () =>
+  dateTime()
+    .notNull()
+    .default(sql`date_trunc('second', localtimestamp)`)
+export const day = () => date({ mode: 'string' })
+
+export type YesNo = 'Y' | 'N'
+export const yesNo = (initially: YesNo) => text().$type<YesNo>().notNull().default(initially)

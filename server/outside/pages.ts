@@ -1,0 +1,77 @@
+import { Hono } from 'hono'
+import { html } from 'hono/html'
+import { samplePeople } from '../demo/people'
+import { codeOfSamplePerson, sentThings, standInsOnly } from './standIns'
+
+/** The stand-ins' two plain pages: who signs in, and what was sent. */
+export const standInPages = new Hono()
+standInPages.use('/outside/*', standInsOnly)
+
+standInPages.get('/outside', (context) =>
+  context.html(
+    frame(
+      '已发出的内容',
+      html`<p>这台服务器没有连接外部服务，下面是本来会发出的短信、通知和打印件。</p>
+        ${sentThings.map(
+          ({ at, kind, to, text }) =>
+            html`<article>
+              <b>${kind}</b> → ${to} <small>${at.toLocaleString('zh-CN')}</small>
+              <pre>${text}</pre>
+            </article>`,
+        )}
+        ${sentThings.length ? '' : html`<p>还没有内容。</p>`}`,
+    ),
+  ),
+)
+
+standInPages.get('/outside/wechat', (context) => {
+  const { returnTo = '', state = '' } = context.req.query()
+  // Only back into this app, or a link could carry a code elsewhere.
+  if (!/^\/[a-z]/.test(returnTo)) return context.notFound()
+  const address = (subject: string) =>
+    `${returnTo}?${new URLSearchParams({ code: codeOfSamplePerson(subject), state })}`
+  return context.html(
+    frame(
+      '以谁的身份登录？',
+      html`<p>这台服务器没有连接微信，请选择一位示例人员。</p>
+        ${samplePeople.map(({ subject, userName, about }) => html`<a href="${address(subject)}">${userName}<small>${about}</small></a>`)}`,
+    ),
+  )
+})
+
+const frame = (title: string, content: unknown) =>
+  html`<!doctype html>
+    <html lang="zh-CN">
+      <meta charset="utf-8" />
+      <meta name="viewport" content="width=device-width" />
+      <title>${title}</title>
+      <style>
+        body {
+          font:
+            16px/1.6 system-ui,
+            sans-serif;
+          max-width: 640px;
+          margin: 0 auto;
+          padding: 16px;
+          color: #323233;
+        }
+        a {
+          display: flex;
+          justify-content: space-between;
+          padding: 14px 4px;
+          border-bottom: 1px solid #ebedf0;
+          color: inherit;
+          text-decoration: none;
+        }
+        small {
+          color: #969799;
+        }
+        pre {
+          white-space: pre-wrap;
+          background: #f7f8fa;
+          padding: 8px;
+        }
+      </style>
+      <h1>${title}</h1>
+      ${content}
+    </html>`

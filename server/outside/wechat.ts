@@ -1,0 +1,78 @@
+import { Refusal, refuse } from '../refusal'
+import { settings } from '../settings'
+import { mayStandIn, samplePersonOf } from './standIns'
+
+/** A person as WeChat knows them. */
+export interface WeChatPerson {
+  openId: string
+  /** The same for the phone app and the website, where WeChat gives one. */
+  unionId: string
+  userName: string
+  avatarUrl: string
+  /** Whether WeChat itself told our own app who this is; only then may a new account begin. */
+  isNewcomerWelcome: boolean
+}
+
+export interface WeChatProof {
+  code: string
+  /** Where the code comes from. */
+  via: 'phone' | 'web'
+  appOpenId: string
+  unionid: string
+  token: string
+}
+
+const api = 'https://api.weixin.qq.com/sns'
+
+export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promise<WeChatPerson> {
+  if (proof.code) {
+    const sample = isLocal && mayStandIn() && samplePersonOf(proof.code)
+    if (sample) return sample
+    const { appId, secret } = settings.wechat[proof.via]
+    if (!appId || !secret) refuse('服务器尚未设置微信登录')
+    const given = await ask('oauth2/access_token', {
+      appid: appId,
+      secret,
+      code: proof.code,
+      grant_type: 'authorization_code',
+    })
+    return describe(given.access_token!, given.openid!, true)
+  }
+  if (!proof.token || !proof.appOpenId) refuse('登陆失败,请重新再试')
+  return describe(proof.token, proof.appOpenId, false)
+}
+
+/** The page on which a browser signs in; it comes back to `returnTo` with `code` and `state`. */
+export function webLoginAddress(returnTo: string, state: string, isLocal: boolean) {
+  if (isLocal && mayStandIn()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
+  const { appId } = settings.wechat.web
+  if (!appId || !settings.publicUrl) return ''
+  const query = new URLSearchParams({
+    appid: appId,
+    redirect_uri: settings.publicUrl + returnTo,
+    response_type: 'code',
+    scope: 'snsapi_login',
+    state,
+  })
+  return `https://open.weixin.qq.com/connect/qrconnect?${query}#wechat_redirect`
+}
+
+async function describe(token: string, openId: string, isNewcomerWelcome: boolean): Promise<WeChatPerson> {
+  const person = await ask('userinfo', { access_token: token, openid: openId, lang: 'zh_CN' })
+  return {
+    openId: person.openid!,
+    unionId: person.unionid ?? '',
+    userName: person.nickname || '微信用户',
+    avatarUrl: person.headimgurl ?? '',
+    isNewcomerWelcome,
+  }
+}
+
+async function ask(path: string, query: Record<string, string>): Promise<Record<string, string | undefined>> {
+  const response = await fetch(`${api}/${path}?${new URLSearchParams(query)}`, { signal: AbortSignal.timeout(15_000) })
+    // The address holds the secret, and must not reach the log with the error.
+    .catch(() => refuse('暂时无法连接微信，请稍后再试'))
+  const reply = (await response.json()) as Record<string, string | undefined>
+  if (reply.errcode || !reply.openid) throw new Refusal('error', '登陆失败,请重新再试')
+  return reply
+}

@@ -1,0 +1,7 @@
+import { randomBytes, randomInt } from 'node:crypto'
+
+/** Twelve digits: short enough to read out, too many for counting up to find a team. */
+export const randomTeamId = () => String(randomInt(100_000_000_000, 1_000_000_000_000))
+
+/** 128 random bits, for what anybody may open who knows the address. */
+export const randomSecretId = () => randomBytes(16).toString('hex')

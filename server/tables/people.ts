@@ -1,0 +1,52 @@
+import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+
+export const account = pgTable('account', {
+  userId: recordId(),
+  userName: text().notNull(),
+  /** Upper-case initials of the name, by which people are filed. */
+  yjm: text().notNull().default(''),
+  avatarUrl: text().notNull().default(''),
+  smallAvatarUrl: text().notNull().default(''),
+  /** Filled only with a number that the person has proven. */
+  mobile: text().notNull().default(''),
+  invitedBy: id(),
+  ifSubscribeWxmp: yesNo('N'),
+  createdAt: writtenAt(),
+})
+
+/** Who a person is to the services that sign them in. */
+export const accountLogin = pgTable(
+  'account_login',
+  { provider: text().notNull(), subject: text().notNull(), userId: id().notNull() },
+  (table) => [primaryKey({ columns: [table.provider, table.subject] })],
+)
+
+export const session = pgTable(
+  'session',
+  {
+    /** A stolen table opens no session: only the hash of the token is kept. */
+    tokenHash: text().primaryKey(),
+    userId: id().notNull(),
+    createdAt: writtenAt(),
+    seenAt: writtenAt(),
+  },
+  (table) => [index('session_user').on(table.userId)],
+)
+
+export const smsCode = pgTable(
+  'sms_code',
+  {
+    codeId: recordId(),
+    userId: id().notNull(),
+    mobile: text().notNull(),
+    codeHash: text().notNull(),
+    tries: integer().notNull().default(0),
+    sentAt: writtenAt(),
+    provenAt: dateTime(),
+  },
+  (table) => [
+    index('sms_code_mobile').on(table.mobile, table.sentAt),
+    index('sms_code_user').on(table.userId, table.sentAt),
+  ],
+)

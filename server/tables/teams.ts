@@ -1,0 +1,70 @@
+import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import type { ProjectId } from '../../products/types'
+import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+
+export const company = pgTable('company', {
+  coId: recordId(),
+  coName: text().notNull(),
+  ownerId: id().notNull(),
+  createdAt: writtenAt(),
+})
+
+export const team = pgTable('team', {
+  /** Drawn at random: an invitation carries nothing but this number. */
+  teamId: id().primaryKey(),
+  coId: id(),
+  projectId: text().$type<ProjectId>().notNull(),
+  teamName: text().notNull(),
+  imgUrl: text().notNull().default(''),
+  /** The one administrator; no member row says so a second time. */
+  adminId: id().notNull(),
+  ifValue: yesNo('Y'),
+  ymPrinterId: text().notNull().default(''),
+  /** The product's own switches and values, as products/ lists them. */
+  settings: jsonb().$type<Record<string, string | number>>().notNull().default({}),
+  createdAt: writtenAt(),
+})
+
+export const teamMember = pgTable(
+  'team_member',
+  {
+    teamId: id().notNull(),
+    userId: id().notNull(),
+    userName: text().notNull(),
+    yjm: text().notNull().default(''),
+    /** Never "管理员": that is who the team names. */
+    role: text().notNull(),
+    groupName: text().notNull().default(''),
+    supervisorUserId: id(),
+    /** Single permissions, where the product has them. */
+    permitActs: jsonb().$type<string[]>().notNull().default([]),
+    /** Members whose customers this one sees. */
+    permitUserIds: jsonb().$type<string[]>().notNull().default([]),
+    ifSubscribeReport: yesNo('N'),
+    ifValue: yesNo('Y'),
+    /** Whether the member left or was disabled: the disabled don't come back on their own. */
+    outBy: text().$type<'self' | 'administrator'>(),
+    /** The person's own order and hiding on the home page. */
+    ifHidden: yesNo('N'),
+    sort: integer().notNull().default(0),
+    joinedAt: writtenAt(),
+  },
+  (table) => [primaryKey({ columns: [table.teamId, table.userId] }), index('team_member_user').on(table.userId)],
+)
+
+export const teamApply = pgTable(
+  'team_apply',
+  {
+    applyId: recordId(),
+    teamId: id().notNull(),
+    userId: id().notNull(),
+    userName: text().notNull(),
+    mobile: text().notNull().default(''),
+    remark: text().notNull().default(''),
+    status: text().$type<'pending' | 'approved' | 'rejected'>().notNull().default('pending'),
+    decidedBy: id(),
+    decidedAt: dateTime(),
+    appliedAt: writtenAt(),
+  },
+  (table) => [index('team_apply_team').on(table.teamId, table.status), index('team_apply_user').on(table.userId)],
+)

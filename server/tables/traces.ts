@@ -1,0 +1,27 @@
+import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { id, recordId, writtenAt } from '../columns'
+
+/** What was answered to a form, so that sending it again after a lost reply writes nothing twice. */
+export const answeredForm = pgTable(
+  'answered_form',
+  {
+    userId: id().notNull(),
+    formId: text().notNull(),
+    reply: jsonb(),
+    answeredAt: writtenAt(),
+  },
+  (table) => [primaryKey({ columns: [table.userId, table.formId] }), index('answered_form_at').on(table.answeredAt)],
+)
+
+export const accessLog = pgTable(
+  'access_log',
+  {
+    logId: recordId(),
+    teamId: id().notNull(),
+    userId: id().notNull(),
+    recId: text().notNull().default(''),
+    page: text().notNull(),
+    at: writtenAt(),
+  },
+  (table) => [index('access_log_team').on(table.teamId, table.at)],
+)

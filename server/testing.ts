@@ -1,0 +1,72 @@
+import { randomBytes } from 'node:crypto'
+import { openServerData } from './data'
+import type { Database } from './database'
+import { samplePeople, type SamplePerson } from './demo/people'
+import { createServer, sessionCookie } from './http'
+import { codeOfSamplePerson } from './outside/standIns'
+
+type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
+
+/** Posts as one person; gives the envelope. */
+export type Caller = ((path: string, body?: object) => Promise<Reply>) & { userId: string; session: string }
+
+/**
+ * The whole server with the sample company, in a database of its own: in memory, or a fresh one on the
+ * server that TEST_DATABASE_URL names.
+ */
+export async function openTestServer() {
+  const place = process.env.TEST_DATABASE_URL
+    ? await createDatabase(process.env.TEST_DATABASE_URL)
+    : { url: '', folder: 'memory', drop: async () => {} }
+  const data = await openServerData(place)
+  const server = createServer(data)
+
+  const post = async (path: string, body: object, session = '') => {
+    const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookie}=${session}` }
+    const response = await server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })
+    return response.status === 200
+      ? ((await response.json()) as Reply)
+      : { state: `HTTP ${response.status}`, msg: '', obj: null }
+  }
+  const callerWith = (session: string, userId: string): Caller =>
+    Object.assign((path: string, body: object = {}) => post(path, body, session), { userId, session })
+
+  return {
+    db: data.db as Database,
+    server,
+    stranger: callerWith('', ''),
+    /** Signs one of the sample people in: 'lin' owns every sample team. */
+    async signIn(person: SamplePerson) {
+      const code = codeOfSamplePerson(samplePeople.find(({ subject }) => subject === person)!.subject)
+      const { sessionId, obj, msg } = await post('/center/login/tryLoginByAppUserInfo', { code })
+      if (!obj) throw new Error(msg)
+      return callerWith(sessionId, obj.userId)
+    },
+    async close() {
+      await data.close()
+      await place.drop()
+    },
+  }
+}
+
+/** The sample company's team of a product. */
+export async function teamOf(caller: Caller, projectId: string): Promise<string> {
+  const { obj } = await caller('/center/userTeam/getJoinedTeamListByCo2')
+  const teams = obj.flatMap((company: { teamList: object[] }) => company.teamList)
+  return teams.find((team: { projectId: string }) => team.projectId === projectId).teamId
+}
+
+async function createDatabase(serverUrl: string) {
+  const { Client } = (await import('pg')).default
+  const name = `dizi_test_${randomBytes(6).toString('hex')}`
+  const run = async (statement: string) => {
+    const client = new Client({ connectionString: serverUrl })
+    await client.connect()
+    await client.query(statement)
+    await client.end()
+  }
+  await run(`create database ${name}`)
+  const url = new URL(serverUrl)
+  url.pathname = name
+  return { url: url.href, folder: '', drop: () => run(`drop database ${name} with (force)`) }
+}
