@@ -3,18 +3,25 @@ import { VantResolver } from '@vant/auto-import-resolver'
 import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import VueRouter from 'vue-router/vite'
-import { readdirSync } from 'node:fs'
+import { existsSync, readdirSync } from 'node:fs'
 import { serveApi } from './scripts/serve-api.ts'
 
 const productIds = readdirSync('products')
   .map((file) => file.replace('.ts', ''))
   .filter((name) => /^[a-z]+$/.test(name) && !['index', 'types'].includes(name))
 
-export default defineConfig(({ isSsrBuild }) => ({
+const vantStyles = readdirSync('node_modules/vant/es')
+  .filter((name) => existsSync(`node_modules/vant/es/${name}/style/index.mjs`))
+  .map((name) => `vant/es/${name}/style/index`)
+
+export default defineConfig(({ command, mode, isSsrBuild }) => ({
   resolve: { alias: { '@': import.meta.dirname } },
   plugins: [
     VueRouter({
       routesFolder: 'app/pages',
+      // Views that belong to one section's pages stand beside them, with a capital letter. The gallery of
+      // shared views is for developers.
+      exclude: ['**/[A-Z]*.vue', ...(command === 'build' ? ['app/pages/components/**'] : [])],
       dts: false,
       caseSensitive: true,
       // A family's pages answer for products only, not for /office/… or a mistyped address.
@@ -22,12 +29,21 @@ export default defineConfig(({ isSsrBuild }) => ({
         route.path = route.path.replace(/:projectId(?!\()/, `:projectId(${productIds.join('|')})`)
       },
     }),
-    vue(),
+    // Addresses such as /lanhe/… are answered by the server, not bundled.
+    vue({ template: { transformAssetUrls: { includeAbsolute: false } } }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
     serveApi(),
   ],
+  // A package that is prepared only when a page first needs it would reload the app under one's eyes.
+  optimizeDeps: { entries: ['index.html', 'app/**/*.vue'], include: ['vant/es', ...vantStyles] },
   publicDir: 'app/public',
   build: isSsrBuild
     ? { outDir: 'dist/server', target: 'node20', rollupOptions: { input: 'server/main.ts' } }
-    : { outDir: 'dist/app', target: 'es2020', cssCodeSplit: true, chunkSizeWarningLimit: 1200 },
+    : {
+        outDir: mode === 'phone' ? 'dist/phone' : 'dist/app',
+        manifest: mode !== 'phone',
+        target: 'es2020',
+        cssCodeSplit: true,
+        chunkSizeWarningLimit: 1200,
+      },
 }))

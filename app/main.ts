@@ -2,6 +2,7 @@ import { createApp } from 'vue'
 import 'vant/es/style/base.css'
 import './style.css'
 import App from './App.vue'
+import { isPhoneApp } from './phone/platform'
 import { tellNetworkFailure } from './shell/failures'
 import { router, start } from './shell/stack'
 import { HandledError } from './utils/request'
@@ -25,4 +26,5 @@ app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
 app.mount('#app')
-start()
+if (isPhoneApp) import('./phone/start').then(({ startOnPhone }) => startOnPhone())
+else start()

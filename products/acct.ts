@@ -6,6 +6,7 @@ export default {
   title: '岚禾会计',
   homeTitle: 'zezi',
   color: '#7a5c3e',
+  sign: 'mdiBookOpenVariant',
   intro: '录凭证、记账、结账，小公司的账自己也能做',
   group: '财务',
   roles: ['主管', '普通用户'],
@@ -24,6 +25,7 @@ export default {
     },
     needRead: ['edit', 'del'],
     initially: ['voucher_edit'],
+    bindSupervisors: true,
   },
   tabs: [
     { text: '首页', icon: 'home-o', page: 'home/main' },

@@ -5,6 +5,7 @@ export default {
   projectName: '审批',
   title: '岚禾审批',
   color: '#b5523b',
+  sign: 'mdiStamper',
   intro: '请假、报销、付款，在手机上申请和审批',
   group: '协同办公',
   roles: ['主管', '普通用户'],

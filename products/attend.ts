@@ -5,6 +5,7 @@ export default {
   projectName: '考勤',
   title: '岚禾考勤',
   color: '#2f7d6b',
+  sign: 'mdiFingerprint',
   intro: '手机打卡，请假、加班、外出自动汇总',
   group: '考勤与薪资',
   roles: ['主管', '普通用户'],

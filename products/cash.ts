@@ -5,10 +5,12 @@ export default {
   projectName: '记账',
   title: '岚禾记账',
   color: '#a8611a',
+  sign: 'mdiWallet',
   intro: '记下每一笔收入和支出，随时看清账户余额',
   group: '财务',
   roles: ['操作员', '查阅员'],
   admission: 'roleSheet',
+  members: { seniorMay: '可以记账', ordinaryMay: '只能查看' },
   tabs: [
     { text: '记账', icon: 'home-o', page: 'home/main' },
     { text: '报表', icon: 'chart-trending-o', page: 'report/main', push: true },

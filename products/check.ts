@@ -6,6 +6,7 @@ export default {
   title: '护点安',
   homeTitle: 'vezo',
   color: '#1f7a8c',
+  sign: 'mdiQrcodeScan',
   intro: '扫码巡检，异常立刻通知，不漏一个点',
   group: '仓库与巡检',
   roles: ['主管', '普通用户'],

@@ -5,6 +5,7 @@ export default {
   projectName: 'CRM',
   title: '岚禾CRM',
   color: '#2f6fb3',
+  sign: 'mdiContacts',
   intro: '线索、客户、跟进、签单，一处管好',
   group: '客户与销售',
   roles: ['主管', '普通用户'],

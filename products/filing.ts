@@ -5,6 +5,7 @@ export default {
   projectName: '文件柜',
   title: '岚禾文件柜',
   color: '#6b6b2a',
+  sign: 'mdiFileCabinet',
   intro: '公司的文件放在一处，谁能看、谁能传由你定',
   group: '协同办公',
   roles: ['主管', '普通用户'],

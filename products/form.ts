@@ -5,6 +5,7 @@ export default {
   projectName: '今日',
   title: '岚禾今日',
   color: '#8a56a8',
+  sign: 'mdiFormSelect',
   intro: '自己设计表单，让大家每天填报，自动统计',
   group: '协同办公',
   roles: ['主管', '普通用户'],

@@ -42,18 +42,14 @@ const switches = (product: Product) => settingRows(product).filter((row) => row.
 export type SettingChange =
   { row: SwitchRow; value: 'Y' | 'N' } | { row: SwitchRow | ChoiceRow | NumberRow; sentAs: string }
 
-/** Finds the setting that the path `<projectId>/team/<name>` changes, whatever the case of its letters. */
-export function findSetting(product: Product, name: string): SettingChange | undefined {
-  const isNamed = (path: string) => path.toLowerCase() === name.toLowerCase()
-  for (const row of settingRows(product)) {
-    if (row.kind === 'link' || row.kind === 'printer') continue
-    if ('update' in row.paths) {
-      if (isNamed(row.paths.update)) return { row, sentAs: row.paths.field }
-    } else if (row.kind === 'switch') {
-      if (isNamed(row.paths.on)) return { row, value: 'Y' }
-      if (isNamed(row.paths.off)) return { row, value: 'N' }
-    }
-  }
+/** The names under `<projectId>/team/` by which settings are changed, each with what it changes. */
+export const settingChanges = (product: Product): Record<string, SettingChange> =>
+  Object.assign({}, ...settingRows(product).map(changesOf))
+
+function changesOf(row: SettingRow): Record<string, SettingChange> {
+  if (row.kind === 'link' || row.kind === 'printer') return {}
+  if ('update' in row.paths) return { [row.paths.update]: { row, sentAs: row.paths.field } }
+  return row.kind === 'switch' ? { [row.paths.on]: { row, value: 'Y' }, [row.paths.off]: { row, value: 'N' } } : {}
 }
 
 /** The switches that go off together with this one, because they need it or one another. */
@@ -82,9 +78,9 @@ export const permitCatalogue = (product: Product) =>
 export const allPermits = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
-/** Supervisors start with every permission, ordinary members with the product's choice. */
+/** What is granted to a new member; supervisors who may do everything anyway would keep it as ordinary members. */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
-  role === ordinaryRole(product) ? (product.permits?.initially ?? []) : allPermits(product)
+  product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])
 
 const commonTour: readonly TourPage[] = [
   { page: 'home/main', leadsOn: '下面将进入设置' },

@@ -5,6 +5,7 @@ export default {
   projectName: '借用',
   title: '岚禾借用',
   color: '#8a6a10',
+  sign: 'mdiHandExtended',
   intro: '物品谁借走了、何时归还，一查便知',
   group: '仓库与巡检',
   roles: ['主管', '普通用户'],

@@ -6,6 +6,7 @@ export default {
   title: '岚禾通知',
   homeTitle: 'razi',
   color: '#b8453f',
+  sign: 'mdiBullhorn',
   intro: '发一条通知，谁看了、谁没看清清楚楚',
   group: '协同办公',
   roles: ['主管', '普通用户'],

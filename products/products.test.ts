@@ -3,11 +3,11 @@ import { describe, expect, it } from 'vitest'
 import {
   allPermits,
   dependentFlags,
-  findSetting,
   isProduct,
   newMemberPermits,
   newTeamSettings,
   products,
+  settingChanges,
   settingRows,
   tourOf,
 } from './index'
@@ -65,20 +65,19 @@ describe.each(Object.entries(products))('%s', (_, product) => {
   })
 })
 
-it('finds a setting by its server path', () => {
+it('knows what each server path changes', () => {
   const { stock, vip, star } = products
-  expect(findSetting(stock!, 'setunenableprice')).toMatchObject({ row: { flag: 'ifEnablePrice' }, value: 'N' })
-  expect(findSetting(vip!, 'updateIfEnableNegativeStock')).toMatchObject({ sentAs: 'ifEnable' })
-  expect(findSetting(star!, 'updateMonthStarQty')).toMatchObject({ row: { field: 'monthStarQty' }, sentAs: 'qty' })
-  expect(findSetting(star!, 'setEnablePrice')).toBeUndefined()
+  expect(settingChanges(stock!).setUnEnablePrice).toMatchObject({ row: { flag: 'ifEnablePrice' }, value: 'N' })
+  expect(settingChanges(vip!).updateIfEnableNegativeStock).toMatchObject({ sentAs: 'ifEnable' })
+  expect(settingChanges(star!).updateMonthStarQty).toMatchObject({ row: { field: 'monthStarQty' }, sentAs: 'qty' })
 })
 
 it('turns off what needs a switch, however far down the chain', () => {
   expect(dependentFlags(products.vip!, 'ifEnableSo')).toEqual(['ifEnableOnlineSo', 'ifEnableOnlineWxPay'])
 })
 
-it('starts supervisors with every permission and others with some', () => {
-  const stock = products.stock!
-  expect(newMemberPermits(stock, '主管')).toEqual(allPermits(stock))
-  expect(newMemberPermits(stock, '普通用户')).not.toContain('prod_del')
+it('grants every permission only to supervisors who need it', () => {
+  const { acct, stock } = products
+  expect(newMemberPermits(acct!, '主管')).toEqual(allPermits(acct!))
+  expect(newMemberPermits(stock!, '主管')).not.toContain('prod_del')
 })

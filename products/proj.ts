@@ -6,6 +6,7 @@ export default {
   title: '岚禾项目',
   homeTitle: 'dive',
   color: '#4a5f96',
+  sign: 'mdiFormatListChecks',
   intro: '把项目分成任务，谁在做、做到哪一目了然',
   group: '协同办公',
   roles: ['主管', '普通用户'],

@@ -5,6 +5,7 @@ export default {
   projectName: '工资条',
   title: '岚禾工资条',
   color: '#5b62ab',
+  sign: 'mdiReceiptText',
   intro: '工资条发到每个人手机上，只有本人能看',
   group: '考勤与薪资',
   roles: ['主管', '普通用户'],

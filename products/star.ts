@@ -6,6 +6,7 @@ export default {
   title: '岚禾送花',
   homeTitle: 'zozoz',
   color: '#b3477d',
+  sign: 'mdiFlower',
   intro: '给做得好的同事送一朵花，说出你的感谢',
   group: '协同办公',
   roles: ['主管', '普通用户'],

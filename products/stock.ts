@@ -5,6 +5,7 @@ export default {
   projectName: '库管',
   title: '岚禾货栈宝',
   color: '#4d7a35',
+  sign: 'mdiPackageVariantClosed',
   intro: '出库入库随手记，库存数量不会错',
   group: '仓库与巡检',
   roles: ['主管', '普通用户'],

@@ -10,6 +10,8 @@ export interface Product {
   homeTitle?: string
   /** Dark enough for white text. */
   color: string
+  /** Drawn on the product's share cards; one of pictogrammers.com/library/mdi. */
+  sign: keyof typeof import('@mdi/js')
   /** One sentence for people who don't know the product. */
   intro: string
   group: ProductGroup
@@ -57,12 +59,16 @@ export interface Members {
   roleNote?: readonly string[]
   /** What an ordinary member may do, on the card that changes roles; there is no such card without it. */
   ordinaryMay?: string
+  /** The same for the role above it; "拥有所有数据权限" when left out. */
+  seniorMay?: string
   /** Further rows on a member's page, each leading to a page that gets `teamId` and `userId`. */
   rows?: readonly MemberRow[]
   /** A link under the roster, with its full address. */
   help?: { text: string; address: string }
   /** Whether the member picker's box for all reads "所有人" and hands back "all" instead of every member. */
   picksEveryone?: boolean
+  /** Whether the member picker is one plain list, without letters. */
+  isFlat?: boolean
   /** Whether the reply of user/getInfo holds the member's fields beside its state instead of in `obj`. */
   flatReply?: boolean
 }
@@ -81,6 +87,8 @@ export interface Permits {
   needRead: readonly string[]
   /** What a new ordinary member may do. */
   initially: readonly string[]
+  /** Whether they bind supervisors as well; elsewhere supervisors may do everything. */
+  bindSupervisors?: true
   /** Title of the page that edits them; "设置权限" when left out. */
   title?: string
 }

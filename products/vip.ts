@@ -5,11 +5,13 @@ export default {
   projectName: '商栈易',
   title: '商栈易',
   color: '#ad4a5f',
+  sign: 'mdiStorefront',
   intro: '会员、储值、次卡和收银，小店一部手机就够',
   group: '客户与销售',
   roles: ['主管', '普通用户'],
   admission: 'roleSheet',
   members: {
+    isFlat: true,
     ordinaryMay: '根据设定的权限操作',
     rows: [{ label: '设置权限', page: 'user/editpermit', of: 'ordinary' }],
   },

@@ -5,6 +5,7 @@ export default {
   projectName: '工作小报',
   title: '岚禾工作小报',
   color: '#3a7590',
+  sign: 'mdiChartBoxOutline',
   intro: '日报、周报、月报，写得快，看得清',
   group: '协同办公',
   roles: ['主管', '普通用户'],

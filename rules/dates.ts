@@ -20,6 +20,11 @@ export function formatDate(text: string | null | undefined, pattern = dateFormat
   return date.isValid() ? date.format(pattern) : ''
 }
 
+/** "12月25日 周五", with the year where it isn't this one. */
+export function spokenDate(date: string, day = today()) {
+  return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日') + ` ${weekdayName(date)}`
+}
+
 export function weekdayName(date: string) {
   return weekdayNames[dayjs(date).day()]
 }
@@ -68,6 +73,10 @@ function week(day: string): [string, string] {
 
 function year(number: number): [string, string] {
   return [`${number}-01-01`, `${number}-12-31`]
+}
+
+export function dateBefore(day: string) {
+  return addDays(day, -1)
 }
 
 function addDays(day: string, count: number) {

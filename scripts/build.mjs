@@ -3,6 +3,8 @@ import { join } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
 import './types.mjs'
 
+// Whoever asks for the build, such as the tests, may run under another name.
+process.env.NODE_ENV = 'production'
 const { build } = await import('vite')
 await build({ logLevel: 'warn' })
 

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import { installPackages } from './prepare.mjs'
 
 installPackages()
@@ -8,4 +9,17 @@ const server = await createServer({
 })
 await server.listen()
 server.printUrls()
-for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => server.close().then(() => process.exit(0)))
+
+// The app's requests are typed from the files below server/api.
+const isEndpoints = (file) => file.includes('/server/api/')
+for (const event of ['add', 'unlink']) {
+  server.watcher.on(event, (file) => isEndpoints(file) && spawn(process.execPath, ['scripts/types.mjs']))
+}
+
+async function stop() {
+  await server.close()
+  await (await globalThis.serverData)?.close()
+  process.exit(0)
+}
+process.once('SIGINT', stop)
+process.once('SIGTERM', stop)

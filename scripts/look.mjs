@@ -15,6 +15,8 @@ page.on(
   (message) => ['error', 'warning'].includes(message.type()) && console.log(`console: ${message.text()}`),
 )
 page.on('pageerror', (error) => console.log(`error: ${error.message}`))
+let files = []
+page.on('filechooser', (chooser) => chooser.setFiles(files))
 const settle = () => page.waitForLoadState('networkidle').then(() => page.waitForTimeout(350))
 
 const does = {
@@ -33,9 +35,12 @@ const does = {
   click: (selector) => page.locator(selector).filter({ visible: true }).last().click(),
   type: (what) =>
     page
-      .getByPlaceholder(what.split('=')[0])
+      .getByPlaceholder(what.split('=')[0], { exact: true })
+      .filter({ visible: true })
       .last()
       .fill(what.slice(what.indexOf('=') + 1)),
+  /** What the next file chooser is given: paths with commas between. */
+  files: (paths) => (files = paths.split(',')),
   back: () => page.goBack(),
   wait: (milliseconds) => page.waitForTimeout(Number(milliseconds)),
   shot: (file) => page.screenshot({ path: file }),

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 
 process.chdir(join(import.meta.dirname, '..'))
 
@@ -13,13 +13,46 @@ export function run(command, ...args) {
 const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 
 export function installPackages() {
-  if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) run('npm', 'ci')
+  if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) run('npm', 'ci', '--include=dev')
 }
 
 const sources = ['app', 'server', 'products', 'rules', 'scripts']
 
 export function buildIfChanged() {
   const files = sources.flatMap((folder) => readdirSync(folder, { recursive: true }).map((file) => join(folder, file)))
-  const newest = Math.max(...['package-lock.json', 'index.html', 'vite.config.ts', ...files].map(changedAt))
+  const newest = Math.max(...['package-lock.json', 'index.html', 'vite.config.ts', ...sources, ...files].map(changedAt))
   if (changedAt('dist/server/main.js') < newest) run(process.execPath, 'scripts/build.mjs')
+}
+
+const findProgram = (...names) =>
+  process.env.PATH.split(delimiter)
+    .flatMap((folder) => names.map((name) => join(folder, name)))
+    .find(existsSync)
+
+/** Debian's packages, where this is Debian and may be changed. */
+function installFromDebian(name) {
+  if (process.getuid?.() !== 0 || !findProgram('apt-get')) return
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+  spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
+  spawnSync('apt-get', ['install', '-qq', '--no-install-recommends', name], { stdio: 'inherit', env })
+}
+
+/** The machine's Chromium; without one, Playwright uses the one that it has downloaded. */
+export const findChromium = () => findProgram('chromium', 'chromium-browser', 'google-chrome')
+
+export function installChromium() {
+  if (!findChromium()) installFromDebian('chromium')
+  if (!findChromium()) run('npx', 'playwright', 'install', 'chromium')
+}
+
+/** The folder of PostgreSQL's programs, which Debian keeps off the PATH. */
+function findPostgres() {
+  const versions = existsSync('/usr/lib/postgresql') ? readdirSync('/usr/lib/postgresql') : []
+  const folders = versions.sort((a, b) => b - a).map((version) => `/usr/lib/postgresql/${version}/bin`)
+  return [...folders, ...process.env.PATH.split(delimiter)].find((folder) => existsSync(join(folder, 'initdb')))
+}
+
+export function installPostgres() {
+  if (!findPostgres()) installFromDebian('postgresql')
+  return findPostgres()
 }

@@ -1,4 +1,8 @@
 import type { Plugin } from 'vite'
+import type { ServerData } from '../server/data'
+
+/** Outlives Vite's own restarts, since one process may open the data folder once. */
+const kept = globalThis as { serverData?: Promise<ServerData> }
 
 /** In development one process serves app and API; a saved server file answers the next request. */
 export function serveApi(): Plugin {
@@ -6,13 +10,17 @@ export function serveApi(): Plugin {
     name: 'serve-api',
     apply: (_, { command, isPreview }) => command === 'serve' && !isPreview && !process.env.VITEST,
     async configureServer(vite) {
-      const { openServerData } = await vite.ssrLoadModule('/server/data.ts')
-      const data = await openServerData()
-      vite.httpServer?.on('close', () => data.close())
+      kept.serverData ??= vite.ssrLoadModule('/server/data.ts').then(({ openServerData }) => openServerData())
+      const data = await kept.serverData
       vite.middlewares.use(async (request, response, next) => {
-        const { serverListener, isForServer } = await vite.ssrLoadModule('/server/http.ts')
-        if (isForServer(request)) serverListener(data)(request, response)
-        else next()
+        try {
+          const { serverListener, isForServer } = await vite.ssrLoadModule('/server/http.ts')
+          if (isForServer(request)) await serverListener(data)(request, response)
+          else next()
+        } catch (error) {
+          // A file saved half-way: told in the terminal, and mended by the next save.
+          next(error)
+        }
       })
     },
   }

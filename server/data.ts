@@ -1,4 +1,5 @@
 import { openDatabase, type Database } from './database'
+import { sendDailyReports } from './dailyReports'
 import { addDemoCompany } from './demo'
 import { forgetOldForms } from './repeats'
 
@@ -12,5 +13,18 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
   const { db, close } = await openDatabase(place)
   await db.transaction((transaction) => addDemoCompany(transaction as unknown as Database))
   await forgetOldForms(db)
-  return { db, close }
+  const timer = setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), 600_000)
+  return {
+    db,
+    close() {
+      clearInterval(timer)
+      return close()
+    },
+  }
+}
+
+/** What is due from time to time. */
+async function work(db: Database) {
+  await sendDailyReports(db)
+  await forgetOldForms(db)
 }

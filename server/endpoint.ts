@@ -14,6 +14,8 @@ export interface Call {
   address: string
   /** Asked from this very machine, where stand-ins for outside services may answer. */
   isLocal: boolean
+  /** Set while a command runs: what its guard has found must not change under it. */
+  writes?: true
 }
 
 export type Fields = v.ObjectEntries
@@ -60,16 +62,14 @@ export function query<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { db: Database }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  const check = checkBody(guard, fields)
-  return {
-    method: 'POST',
-    async run(db, call, sent) {
-      const body = check(call, sent)
-      const context = await guard.admit(db, call, body)
-      return envelope(await work({ ...context, db, call }, body))
-    },
-  }
+  return posted(guard, fields, async (db, call, body) => {
+    const context = await guard.admit(db, call, body)
+    return envelope(await work({ ...context, db, call }, body))
+  })
 }
+
+/** What follows a write but belongs to no transaction: it begins when all is saved, and nobody waits for it. */
+type Afterwards = (step: () => Promise<unknown>) => void
 
 /**
  * Writes: all of it or, when anything goes wrong, nothing. A form that is sent again because its reply
@@ -78,20 +78,20 @@ export function query<G extends Fields, C, F extends Fields, R>(
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
-  work: Work<C & { db: Database }, Received<G & F>, R>,
+  work: Work<C & { db: Database; afterwards: Afterwards }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  const check = checkBody(guard, fields)
-  return {
-    method: 'POST',
-    run(pool, call, sent) {
-      const body = check(call, sent)
-      return pool.transaction(async (transaction) => {
-        const db = transaction as unknown as Database
-        const context = await guard.admit(db, call, body)
-        return answerOnce(db, call, sent.formId, async () => envelope(await work({ ...context, db, call }, body)))
-      })
-    },
-  }
+  return posted(guard, fields, async (pool, call, body, formId) => {
+    const steps: Parameters<Afterwards>[0][] = []
+    const afterwards: Afterwards = (step) => steps.push(step)
+    const reply = await pool.transaction(async (transaction) => {
+      const db = transaction as unknown as Database
+      const context = await guard.admit(db, { ...call, writes: true }, body)
+      const answer = async () => envelope(await work({ ...context, db, afterwards, call }, body))
+      return answerOnce(db, call, formId, answer)
+    })
+    for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
+    return reply
+  })
 }
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
@@ -105,17 +105,11 @@ export function errand<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { inDatabase: InDatabase }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  const check = checkBody(guard, fields)
-  return {
-    method: 'POST',
-    async run(pool, call, sent) {
-      const body = check(call, sent)
-      const context = await guard.admit(pool, call, body)
-      const inDatabase: InDatabase = (step) =>
-        pool.transaction((transaction) => step(transaction as unknown as Database))
-      return envelope(await work({ ...context, inDatabase, call }, body))
-    },
-  }
+  return posted(guard, fields, async (pool, call, body) => {
+    const context = await guard.admit(pool, call, body)
+    const inDatabase: InDatabase = (step) => pool.transaction((transaction) => step(transaction as unknown as Database))
+    return envelope(await work({ ...context, inDatabase, call }, body))
+  })
 }
 
 /** Opened by its address: a picture, a printed note, a file. Its fields come from the address. */
@@ -127,13 +121,20 @@ export function view<G extends Fields, C, F extends Fields>(
   return { ...query(guard, fields, work), method: 'GET' }
 }
 
-function checkBody<G extends Fields, F extends Fields>(guard: Guard<G, unknown>, fields: F) {
+function posted<G extends Fields, F extends Fields, R>(
+  guard: Guard<G, unknown>,
+  fields: F,
+  answer: (db: Database, call: Call, body: Received<G & F>, formId: unknown) => Promise<object>,
+): Endpoint<Sent<G & F>, R> {
   const schema = v.object({ ...guard.fields, ...fields }, '请求内容不正确')
-  return (call: Call, sent: unknown) => {
-    if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
-    const checked = v.safeParse(schema, sent)
-    if (!checked.success) refuse(messageOf(checked.issues[0]))
-    return checked.output as Received<G & F>
+  return {
+    method: 'POST',
+    async run(db, call, sent) {
+      if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
+      const checked = v.safeParse(schema, sent)
+      if (!checked.success) refuse(messageOf(checked.issues[0]))
+      return answer(db, call, checked.output as Received<G & F>, sent.formId)
+    },
   }
 }
 

@@ -3,7 +3,7 @@ import type { Endpoint } from './endpoint'
 
 type ApiFile = Record<string, Endpoint | Record<string, Endpoint>>
 
-const files = import.meta.glob<ApiFile>(['./api/**/*.ts', '!./**/*.test.ts'], { eager: true })
+const files = import.meta.glob<ApiFile>(['./api/**/*.ts', '!./api/**/*.test.ts'], { eager: true })
 
 const isEndpoint = (value: unknown): value is Endpoint => typeof (value as Endpoint)?.run === 'function'
 

@@ -1,6 +1,8 @@
 import * as v from 'valibot'
+import { isProduct } from '../products'
 import { isDate } from '../rules/dates'
 import { parseMoney } from '../rules/money'
+import { cleanHtml } from '../rules/richText'
 
 /** What bodies are made of. Each check says what a person can do about it. */
 
@@ -33,6 +35,16 @@ export const requiredText = (label: string, most = 200) =>
     v.maxLength(most, `${label}不能超过${most}个字`),
   )
 
+export const mobile = v.pipe(
+  v.union([v.string(), v.number()], '请输入手机号'),
+  v.transform((typed) => String(typed).trim()),
+  v.regex(/^1\d{10}$/, '请输入正确的手机号'),
+)
+
+/** Formatted text, rid of all that could run. */
+export const richText = (label: string) =>
+  v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(500_000, `${label}太长`), v.transform(cleanHtml)), '')
+
 export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
 
 export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
@@ -60,9 +72,17 @@ export const optionalDate = (label: string) =>
 export const amount = (label: string) =>
   v.pipe(
     v.union([v.string(), v.number()], `请输入${label}`),
-    v.transform((typed) => parseMoney(String(typed))),
+    v.transform(String),
+    v.regex(/\S/, `请输入${label}`),
+    v.transform(parseMoney),
     v.string(`${label}不正确`),
   )
+
+/** "in" for what comes in, "out" for what goes out. */
+export const inOut = v.picklist(['in', 'out'], '请选择收入或支出')
+export const inOutOrBoth = v.optional(v.picklist(['in', 'out', ''], '请选择收入或支出'), '')
+
+export const product = v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品'))
 
 /** Page number and rows of a list. */
 export const paging = {

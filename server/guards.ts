@@ -1,10 +1,11 @@
-import { and, eq, getTableColumns, type InferSelectModel } from 'drizzle-orm'
-import type { PgTable } from 'drizzle-orm/pg-core'
+import { and, eq, getTableColumns, type InferSelectModel, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { Database } from './database'
 import type { Call, Guard } from './endpoint'
 import { id } from './fields'
 import { permitsOf } from './permits'
 import { Refusal, refuse, refuseRight } from './refusal'
+import { settings } from './settings'
 import { team as teams, teamMember } from './tables/teams'
 
 export type Team = InferSelectModel<typeof teams>
@@ -24,6 +25,27 @@ export const anyone: Guard<{}, { userId?: string }> = {
 export const signedIn: Guard<{}, { userId: string }> = {
   fields: {},
   admit: async (_db, call) => ({ userId: call.userId! }),
+}
+
+export const isStaff = (userId: string) => settings.staffUserIds.includes(userId)
+
+/** The people who run this server. */
+export const staff: Guard<{}, { userId: string }> = {
+  fields: {},
+  async admit(_db, call) {
+    if (!isStaff(call.userId!)) refuseRight()
+    return { userId: call.userId! }
+  },
+}
+
+/** Anybody who has signed in and holds the link to a team of this product: the number in it is the invitation. */
+export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team; member: Member | null }> = {
+  fields: { teamId: id },
+  async admit(db, call, { teamId }) {
+    const found = await findMembership(db, teamId, call.userId!)
+    if (found?.team.projectId !== call.projectId || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
+    return { userId: call.userId!, ...found }
+  },
 }
 
 type Allows = (membership: Membership) => boolean
@@ -53,23 +75,34 @@ export const role = (...roles: string[]) =>
 /** Members to whom this single permission was granted, as products/ lists them. */
 export const permit = (permitId: string) => membersWho((membership) => permitsOf(membership).includes(permitId))
 
+interface RecordChoice {
+  /** The column that holds the id, where the body has another word for it. */
+  column?: PgColumn
+  /** Narrows the table to the records that the call is about. */
+  only?: SQL
+}
+
 /**
  * For calls that carry only a record's id: loads the record, takes the team from it, and then asks
- * `guard` about that team. The record's table needs a `teamId`.
+ * `guard` about that team. The record's table needs a `teamId`. A command keeps others from changing
+ * the record until it has ended.
  */
-export function ownerOf<T extends PgTable, Key extends string & keyof InferSelectModel<T>>(
+export function ownerOf<T extends PgTable, Key extends string>(
   table: T,
-  key: Key,
+  sentAs: Key,
   guard: TeamGuard = anyMember,
+  { column = getTableColumns(table)[sentAs], only }: RecordChoice = {},
 ): Guard<Record<Key, typeof id>, Membership & { record: InferSelectModel<T> }> {
   return {
-    fields: { [key]: id } as Record<Key, typeof id>,
+    fields: { [sentAs]: id } as Record<Key, typeof id>,
     async admit(db, call, body) {
-      const recordId = (body as Record<Key, string>)[key]
-      const [record] = (await db
+      const wanted = db
         .select()
         .from(table as PgTable)
-        .where(eq(getTableColumns(table)[key]!, recordId))) as (InferSelectModel<T> & { teamId: string })[]
+        .where(and(eq(column!, (body as Record<Key, string>)[sentAs]), only))
+      const [record] = (await (call.writes ? wanted.for('update') : wanted)) as (InferSelectModel<T> & {
+        teamId: string
+      })[]
       if (!record) refuse('记录不存在或已被删除')
       return { record, ...(await admitMember(db, call, record.teamId, guard.allows)) }
     },

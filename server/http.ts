@@ -3,11 +3,16 @@ import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { getCookie, setCookie } from 'hono/cookie'
+import { cors } from 'hono/cors'
 import type { IncomingMessage } from 'node:http'
 import type { ServerData } from './data'
 import { findEndpoint } from './endpoints'
+import { customerService } from './outside/customerService'
 import { standInPages } from './outside/pages'
 import { isFromThisMachine } from './outside/standIns'
+import { diskStorage } from './outside/storage'
+import { phoneApp } from './phoneApp'
+import { pictures } from './pictures'
 import { Refusal } from './refusal'
 import { findSignedIn } from './sessions'
 import { settings } from './settings'
@@ -28,8 +33,13 @@ export function createServer({ db }: ServerData) {
     if (origin && !isOwnOrigin(origin, context.req.header('host'))) return context.text('', 403)
     await next()
   })
+  server.use(cors({ origin: phoneOrigins }))
 
   server.route('/', standInPages)
+  server.route('/', diskStorage(db))
+  server.route('/', pictures)
+  server.route('/', phoneApp)
+  server.route('/', customerService(db))
 
   server.on(
     ['GET', 'POST'],
@@ -88,6 +98,10 @@ function isOwnOrigin(origin: string, host = '') {
 
 async function readBody(request: Request): Promise<Record<string, unknown> | undefined> {
   try {
+    if (request.headers.get('content-type')?.startsWith('multipart/form-data')) {
+      // Clients name the one file of a form as they like.
+      return { file: [...(await request.formData()).values()].find((value) => value instanceof File) }
+    }
     const body: unknown = JSON.parse((await request.text()) || '{}')
     return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : undefined
   } catch {
@@ -100,5 +114,5 @@ export const serverListener = (data: ServerData) => getRequestListener(createSer
 /** In development, what is posted or known as an endpoint goes to the server and the rest to Vite. */
 export const isForServer = (request: IncomingMessage) =>
   request.method === 'POST' ||
-  request.url!.startsWith('/outside') ||
-  Boolean(findEndpoint(new URL(request.url!, 'http://localhost').pathname))
+  /^\/(outside|files|lanhe|appUpgrade|\.well-known)\b/.test(request.url!) ||
+  findEndpoint(new URL(request.url!, 'http://localhost').pathname)?.endpoint.method === 'GET'

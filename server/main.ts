@@ -4,7 +4,11 @@ import { createServer } from './http'
 import { serveApp } from './serveApp'
 import { settings } from './settings'
 
-const data = await openServerData()
+const data = await openServerData().catch((error: Error) => {
+  const { message, code } = (error.cause ?? error) as NodeJS.ErrnoException
+  console.error(`无法打开数据：${message || code}`)
+  process.exit(1)
+})
 const app = createServer(data)
 serveApp(app)
 
@@ -24,8 +28,9 @@ async function stop() {
 }
 process.once('SIGINT', stop)
 process.once('SIGTERM', stop)
-server.once('error', async (error) => {
-  console.error(error.message)
+server.once('error', async (error: NodeJS.ErrnoException) => {
+  const isTaken = error.code === 'EADDRINUSE'
+  console.error(isTaken ? `端口${settings.port}已被其他程序占用，可以用PORT另选一个` : error.message)
   await data.close()
   process.exit(1)
 })

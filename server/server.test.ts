@@ -53,6 +53,18 @@ test('a team answers under its own product’s paths only', async () => {
 })
 
 test.each([
+  ['https://localhost', 200],
+  ['capacitor://localhost', 200],
+  ['https://localhost.example', 403],
+  ['null', 403],
+])('uploads from pages at %s are answered with %i', async (origin, status) => {
+  const headers = { origin, host: 'dizi.test', 'access-control-request-method': 'POST' }
+  const asked = await testServer.server.request('/files', { method: 'OPTIONS', headers })
+  expect(asked.ok).toBe(status === 200)
+  expect(asked.headers.get('access-control-allow-origin')).toBe(status === 200 ? origin : null)
+})
+
+test.each([
   ['broken JSON', '{"teamId":', {}, 200, 'error'],
   ['a list instead of a record', '[]', {}, 200, 'error'],
   ['more than a megabyte', JSON.stringify({ teamId: 'x'.repeat(1_100_000) }), {}, 200, 'error'],

@@ -10,9 +10,32 @@ export const settings = {
   timeZone: setting('TIME_ZONE') || 'Asia/Shanghai',
   demoUserId: setting('DEMO_USER_ID'),
   demoPassword: setting('DEMO_PASSWORD'),
+  staffUserIds: setting('STAFF_USER_IDS').split(/[,\s]+/),
   wechat: {
     phone: { appId: setting('WECHAT_PHONE_APP_ID'), secret: setting('WECHAT_PHONE_APP_SECRET') },
     web: { appId: setting('WECHAT_WEB_APP_ID'), secret: setting('WECHAT_WEB_APP_SECRET') },
+  },
+  customerService: {
+    token: setting('WECHAT_SERVICE_TOKEN'),
+    /** Product ids by the original id of their mini program. */
+    miniPrograms: Object.fromEntries(
+      setting('WECHAT_MINI_PROGRAMS')
+        .split(',')
+        .map((pair) => pair.trim().split('=').reverse()),
+    ) as Record<string, string | undefined>,
+  },
+  storage: {
+    host: setting('OSS_HOST').replace(/\/+$/, ''),
+    accessId: setting('OSS_ACCESS_ID'),
+    accessSecret: setting('OSS_ACCESS_SECRET'),
+  },
+  textMessages: { address: setting('TEXT_MESSAGE_URL'), secret: setting('TEXT_MESSAGE_SECRET') },
+  notices: { address: setting('NOTICE_URL'), secret: setting('NOTICE_SECRET') },
+  printers: { address: setting('PRINTER_URL'), secret: setting('PRINTER_SECRET') },
+  phoneApp: {
+    id: setting('PHONE_APP_ID'),
+    appleTeamId: setting('APPLE_TEAM_ID'),
+    androidCertificates: setting('ANDROID_CERTIFICATES').match(/[^,\s]+/g) ?? [],
   },
   dataFolder: process.env.DATA_DIR || 'data',
   databaseUrl: process.env.DATABASE_URL ?? '',

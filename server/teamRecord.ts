@@ -12,7 +12,7 @@ export async function teamRecord(db: Database, membership: Membership) {
     .select({ avatarUrl: account.avatarUrl, smallAvatarUrl: account.smallAvatarUrl })
     .from(account)
     .where(eq(account.userId, member.userId))
-  const { settings, createdAt: _, ...ownFields } = team
+  const { settings, createdAt: _, reportedOn: __, ...ownFields } = team
   return {
     // Settings that came to the product after this team have their first values.
     ...(newTeamSettings(products[team.projectId]!) as Record<string, string | number>),

@@ -1,4 +1,6 @@
 import { request } from '../utils/request'
+import { isPhoneApp, siteAddress } from './platform'
+import type { Card } from './share'
 
 const memory = 'wechatLogin'
 
@@ -10,10 +12,17 @@ export interface WeChatLogin {
 }
 
 /**
- * Asks WeChat who the person is. A browser leaves for WeChat's own page ("elsewhere") and comes back to the
+ * Asks WeChat who the person is. The phone's WeChat answers at once; a browser leaves for WeChat's own page ("elsewhere") and comes back to the
  * sign-in page; where WeChat can't be asked there is no login.
  */
 export async function logInWithWeChat(goto?: string): Promise<WeChatLogin | 'elsewhere' | undefined> {
+  if (isPhoneApp) {
+    const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
+    return CapacitorWechat.auth({ scope: 'snsapi_userinfo' }).then(
+      ({ code }) => ({ code, via: 'phone' as const, goto }),
+      () => undefined,
+    )
+  }
   const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
@@ -27,4 +36,44 @@ export function finishWebLogin(code: string, state?: string): WeChatLogin | unde
   const begun = JSON.parse(sessionStorage.getItem(memory) ?? '{}') as { state?: string; goto?: string }
   sessionStorage.removeItem(memory)
   return state && begun.state === state ? { code, via: 'web', goto: begun.goto } : undefined
+}
+
+/** The products' mini programs that the server's settings name: product=original id, joined by commas. */
+const miniPrograms = new Map<string, string>(
+  ((import.meta.env.VITE_MINI_PROGRAMS as string | undefined) ?? '')
+    .split(',')
+    .map((pair) => pair.trim().split('=') as [string, string]),
+)
+
+/** WeChat and the product's mini program, where this phone has the one and the product the other. */
+async function findMiniProgram(route: string) {
+  const program = isPhoneApp && miniPrograms.get(route.split('/')[1]!)
+  if (!program) return undefined
+  const { CapacitorWechat: weChat } = await import('@capgo/capacitor-wechat')
+  return (await weChat.isInstalled()).installed ? { weChat, program } : undefined
+}
+
+/** Opens a page of a product's mini program; false where there is none. */
+export async function openMiniProgram(route: string) {
+  const found = await findMiniProgram(route)
+  found?.weChat.openMiniProgram({ username: found.program, path: route, type: 0 }).catch(() => undefined)
+  return !!found
+}
+
+/** Hands a page to a chat as a card of the product's mini program; false where there is none. */
+export async function sendCard({ title, route, picture }: Card, link: string) {
+  const found = await findMiniProgram(route)
+  found?.weChat
+    .share({
+      type: 'miniprogram',
+      scene: 0,
+      title,
+      imageUrl: siteAddress + (picture ?? `/lanhe/${route.split('/')[1]}_share.png`),
+      miniProgramUsername: found.program,
+      miniProgramPath: route,
+      miniProgramType: 0,
+      miniProgramWebPageUrl: link,
+    })
+    .catch(() => undefined)
+  return !!found
 }

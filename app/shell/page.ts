@@ -1,4 +1,5 @@
-import { inject, onUnmounted, watchEffect, type InjectionKey, type Ref } from 'vue'
+import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
+import type { Card } from '../phone/share'
 import { back, callPageBelow, type StackedPage } from './stack'
 
 /** What the frame around a page knows and offers. */
@@ -7,7 +8,12 @@ export interface Frame {
   title: Ref<string>
   pullDown: Ref<(() => unknown) | undefined>
   reachBottom: Set<() => unknown>
+  beforeSave: Set<() => unknown>
   footer: Readonly<Ref<HTMLElement | null>>
+  /** What others get when the page is shared; there is no way to share it without. */
+  card: Ref<(() => Card) | undefined>
+  /** The guided tour leads through the page. */
+  isTouring: Ref<boolean>
 }
 
 export const frameKey: InjectionKey<Frame> = Symbol('frame')
@@ -28,7 +34,9 @@ interface PageSettings {
 /** The page's own query and title, and its way back. */
 export function usePage({ title, answers }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
-  if (title) watchEffect(() => (shown.value = (typeof title === 'string' ? title : title()) || 'dizi'))
+  if (typeof title === 'string') shown.value = title
+  // A function may read what the page's setup has yet to define.
+  else if (title) watchPostEffect(() => (shown.value = title() || 'dizi'))
   Object.assign(page.answers, answers)
   return {
     query: page.query,
@@ -52,9 +60,19 @@ export function onReturn(handler: () => unknown) {
 /** Lets the page be pulled down; the indicator turns until `handler` has ended. */
 export const onPullDown = (handler: () => unknown) => (useFrame().pullDown.value = handler)
 
+/** Lets the page be shared, from the corner of its title bar. */
+export const onShare = (card: () => Card) => (useFrame().card.value = card)
+
 /** Runs when the person has scrolled near the end of the page. */
 export function onReachBottom(handler: () => unknown) {
   const { reachBottom } = useFrame()
   reachBottom.add(handler)
   onUnmounted(() => reachBottom.delete(handler))
+}
+
+/** Runs before the page's form is saved. Saving waits for its end, and doesn't happen when it throws. */
+export function beforeSave(handler: () => unknown) {
+  const { beforeSave: handlers } = useFrame()
+  handlers.add(handler)
+  onUnmounted(() => handlers.delete(handler))
 }

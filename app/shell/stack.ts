@@ -1,6 +1,6 @@
 import { markRaw, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
-import { routes } from 'vue-router/auto-routes'
+import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 
 export const homePath = '/office/home/main'
 
@@ -31,6 +31,9 @@ export const router = createRouter({
   sensitive: true,
 })
 
+// A page that is saved during development stays where it is: only its route is renewed.
+if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace: async () => {} })
+
 /** Whether some page answers to this route. Rows and tabs that would lead nowhere are left out by it. */
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
 
@@ -52,8 +55,12 @@ export function back(steps = 1) {
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
   name ? stack.at(-2)?.answers[name]?.(value) : undefined
 
+/** Ends when the first page is open. */
+export let started: Promise<unknown> = Promise.resolve()
+export const start = () => (started = openFirst())
+
 /** The app always starts at the home; an address of an inner page opens above it. */
-export async function start() {
+async function openFirst() {
   const { pathname, search } = window.location
   const asked = pathname + search
   if (pathname === homePath || !hasPage(asked)) return relaunch(pathname === homePath ? asked : homePath)

@@ -1,14 +1,23 @@
 import type { Endpoint, Envelope } from '@/server/endpoint'
 import type { Api } from '@/.types/api'
+import { isPhoneApp } from '../phone/platform'
 import { tellFailure, tellNetworkFailure } from '../shell/failures'
 import { showWaiting } from '../shell/waiting'
 
-type Found<Product extends string, Section extends string, Name> = Name extends keyof Api[`${Product}/${Section}` &
-  keyof Api]
-  ? Api[`${Product}/${Section}` & keyof Api][Name]
-  : Name extends keyof Api[`[projectId]/${Section}` & keyof Api]
-    ? Api[`[projectId]/${Section}` & keyof Api][Name]
+type In<File extends keyof Api, Name> = [File] extends [never]
+  ? never
+  : Name extends keyof Api[File]
+    ? Api[File][Name]
     : never
+
+type Shared<Section extends string, Name> = In<`[projectId]/${Section}` & keyof Api, Name>
+
+/** A known product's own endpoint goes before the one that all products share. */
+type Found<Product extends string, Section extends string, Name> = string extends Product
+  ? Shared<Section, Name>
+  : [In<`${Product}/${Section}` & keyof Api, Name>] extends [never]
+    ? Shared<Section, Name>
+    : In<`${Product}/${Section}` & keyof Api, Name>
 
 type EndpointAt<Path extends string> = Path extends `/${infer Product}/${infer Section}/${infer Name}`
   ? Found<Product, Section, Name>
@@ -70,13 +79,24 @@ interface AnyReply {
   obj: unknown
 }
 
-async function post(path: string, body: object): Promise<AnyReply> {
+async function post(path: string, body: { file?: File }): Promise<AnyReply> {
+  if (isPhoneApp) return (await import('../phone/http')).post(path, body, body.file)
   const response = await fetch(path, {
     method: 'POST',
-    headers: { 'content-type': 'application/json', apptype: 'weixin' },
-    body: JSON.stringify(body),
+    ...(body.file instanceof File ? asForm(body.file) : asJson(body)),
     signal: AbortSignal.timeout(60_000),
   })
   if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
   return response.json()
+}
+
+const asJson = (body: object) => ({
+  headers: { 'content-type': 'application/json', apptype: 'weixin' },
+  body: JSON.stringify(body),
+})
+
+function asForm(file: File) {
+  const body = new FormData()
+  body.append('file', file)
+  return { headers: { apptype: 'weixin' }, body }
 }

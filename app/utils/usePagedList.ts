@@ -1,5 +1,12 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { onPullDown, onReachBottom, onReturn } from '../shell/page'
+import { onPullDown, onReachBottom, onReturn, usePage } from '../shell/page'
+import { getValue, setValue } from './localstore'
+
+interface ListSettings {
+  rowsAPage?: number
+  /** The name under which the device keeps the first page, to show it at once the next time. */
+  cachedAs?: string
+}
 
 export interface PageRequest {
   page: number
@@ -11,8 +18,12 @@ export interface PageRequest {
  * scrolls. Pulling down starts anew; coming back to the page refreshes quietly what is already shown.
  * `load` gets the page asked for and gives its rows; other values of the reply it keeps itself.
  */
-export function usePagedList<Row>(load: (asked: PageRequest) => Promise<readonly Row[]>, rowsAPage = 20) {
-  const rows = shallowRef<readonly Row[]>([])
+export function usePagedList<Row>(
+  load: (asked: PageRequest) => Promise<readonly Row[]>,
+  { rowsAPage = 20, cachedAs = '' }: ListSettings = {},
+) {
+  const teamId = usePage().query.teamId || 'ALL'
+  const rows = shallowRef<readonly Row[]>((cachedAs && getValue<Row[]>(teamId, cachedAs)) || [])
   const state = reactive({ page: 0, hasEnded: false, isLoading: false })
   let latest = 0
 
@@ -25,6 +36,7 @@ export function usePagedList<Row>(load: (asked: PageRequest) => Promise<readonly
       if (mine !== latest) return
       rows.value = asked.page === 1 ? loaded : [...rows.value, ...loaded]
       state.page = page
+      if (cachedAs && asked.page === 1) setValue(teamId, cachedAs, loaded.slice(0, rowsAPage))
       state.hasEnded = loaded.length < asked.rows
     } finally {
       if (mine === latest) state.isLoading = false

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { toast, whileBusy } from '../shell/busy'
-import { usePage } from '../shell/page'
+import { useFrame, usePage } from '../shell/page'
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 const newFormId = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
@@ -23,6 +23,7 @@ export function useSave<Reply extends { msg: string }>(
   { busyText = '保存中...', handBack, then }: SaveSettings<Reply> = {},
 ) {
   const page = usePage()
+  const { beforeSave } = useFrame()
   const isSaving = ref(false)
   let formId = newFormId()
 
@@ -30,6 +31,7 @@ export function useSave<Reply extends { msg: string }>(
     if (isSaving.value) return
     isSaving.value = true
     try {
+      for (const handler of beforeSave) await handler()
       const reply = await whileBusy(busyText, () => send({ formId }))
       formId = newFormId()
       toast(reply.msg)

@@ -3,17 +3,29 @@ import type { TeamRecord } from '@/server/teamRecord'
 import type { Privilege } from '@/products'
 import { onReturn, usePage } from '../shell/page'
 import { tell } from '../shell/dialogs'
-import { homePath, relaunch } from '../shell/stack'
-import { getValue, setValue } from './localstore'
-import { send } from './request'
+import { homePath, relaunch, type StackedPage } from '../shell/stack'
+import { forget, getValue, setValue } from './localstore'
+import { HandledError, request } from './request'
+import { getUserId } from './session'
 
 const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
 
 /** What is known of the team on this device; every page of the team shares it. */
 function known(teamId: string) {
-  if (!teams.has(teamId)) teams.set(teamId, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
-  return teams.get(teamId)!
+  const key = `${getUserId()}.${teamId}`
+  if (!teams.has(key)) teams.set(key, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
+  return teams.get(key)!
 }
+
+/** Notes the visit; the record shown is the first that the page's address names beside the team. */
+function logVisit(page: string, { teamId, ...query }: Readonly<Record<string, string>>) {
+  const recId = Object.entries(query).find(([key]) => key !== 'projectId' && /Id$/.test(key))?.[1]
+  request('/center/userAccessLog/create', { teamId, recId, page }, { silent: true }).catch(() => undefined)
+}
+
+/** The product of a page's team. Pages that all products open are told it. */
+export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) =>
+  path.startsWith('/office/') ? query.projectId! : path.split('/')[1]!
 
 /**
  * The team of this page with the signed-in member in it: at once as the device knows it, then as the server
@@ -22,20 +34,26 @@ function known(teamId: string) {
 export function useTeam() {
   const { query, path } = usePage()
   const teamId = query.teamId ?? ''
-  const projectId = path.split('/')[1]!
+  const projectId = productOf({ path, query })
   const record = known(teamId)
 
+  const keep = (fields: Partial<TeamRecord>) => {
+    record.value = { ...record.value, ...fields } as TeamRecord
+    setValue(teamId, 'teamInfo', record.value)
+  }
+
   async function reload() {
-    const { obj } = (await send(`/${projectId}/team/getInfo`, { teamId })) as { obj: TeamRecord }
-    if (obj.ifValue === 'N') {
-      await tell('团队已解散或你已不是团队成员', { confirmButtonText: '另选团队' })
-      return relaunch(homePath)
-    }
-    record.value = obj
-    setValue(teamId, 'teamInfo', obj)
+    const { obj } = await request(`/${projectId}/team/getInfo`, { teamId })
+    if (obj.ifValue === 'Y') return keep(obj)
+    record.value = undefined
+    forget(teamId)
+    await tell('团队已解散或你已不是团队成员', { confirmButtonText: '另选团队' })
+    await relaunch(homePath)
+    throw new HandledError('noTeam')
   }
   const loaded = reload()
   onReturn(reload)
+  logVisit(path, query)
 
   const isAdministrator = computed(() => record.value?.ifAdmin === 'Y')
   const isSupervisor = computed(() => isAdministrator.value || record.value?.role === '主管')
@@ -53,5 +71,7 @@ export function useTeam() {
     /** Ends when the server has answered for the first time. */
     loaded,
     reload,
+    /** Takes over what the server has just changed in the team. */
+    keep,
   })
 }

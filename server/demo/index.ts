@@ -1,11 +1,19 @@
-import { newMemberPermits, newTeamSettings, ordinaryRole, products, shortTitle } from '../../products'
+import { eq } from 'drizzle-orm'
+import { products, shortTitle } from '../../products'
 import type { Database } from '../database'
-import { findOrCreateByWeChat, initialsOf } from '../people'
-import { randomTeamId } from '../randomIds'
+import { addMember } from '../members'
+import { startTeam } from '../newTeam'
+import { findOrCreateByWeChat } from '../people'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
-import { company, team, teamMember } from '../tables/teams'
-import { samplePeople, type SamplePerson } from './people'
+import { company, teamMember } from '../tables/teams'
+import { samplePeople, type SamplePeople, type SamplePerson } from './people'
+
+/** What the sample team of a product has already written, by the product's file in records/. */
+const sampleRecords = import.meta.glob<(db: Database, teamId: string, people: SamplePeople) => Promise<unknown>>(
+  './records/*.ts',
+  { eager: true, import: 'default' },
+)
 
 /** Products that start hidden on the demo account's home, so that the home shows how hiding works. */
 const hiddenAtFirst = ['salary', 'check', 'lend']
@@ -27,33 +35,18 @@ export async function addDemoCompany(db: Database) {
   const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
   for (const [place, product] of Object.values(products).entries()) {
     const owner = place % 3 === 2 ? workshop! : bakery!
-    const ordinary = ordinaryRole(product)
-    const teamId = randomTeamId()
-    await db.insert(team).values({
-      teamId,
-      coId: owner.coId,
-      projectId: product.projectId,
-      teamName: owner.coName.slice(0, 2) + shortTitle(product.title),
-      adminId: people.lin,
-      settings: newTeamSettings(product),
-    })
-    await db.insert(teamMember).values([
-      {
-        teamId,
-        userId: people.lin,
-        userName: '林小满',
-        yjm: 'LXM',
-        role: ordinary,
-        sort: place,
-        ifHidden: hiddenAtFirst.includes(product.projectId) ? 'Y' : 'N',
-      },
-      ...colleagues.map((person) => {
-        const userName = samplePeople.find(({ subject }) => subject === person)!.userName
-        const role = person === 'zhao' ? product.roles[0] : ordinary
-        const permitActs = [...newMemberPermits(product, role)]
-        return { teamId, userId: people[person], userName, yjm: initialsOf(userName), role, permitActs }
-      }),
-    ])
+    const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
+    const { projectId } = product
+    const started = await startTeam(db, { projectId, teamName, coId: owner.coId, adminId: people.lin }, '林小满')
+    await db
+      .update(teamMember)
+      .set({ sort: place, ifHidden: hiddenAtFirst.includes(projectId) ? 'Y' : 'N' })
+      .where(eq(teamMember.teamId, started.teamId))
+    for (const { subject, userName } of samplePeople.filter(({ subject }) => colleagues.includes(subject))) {
+      const role = subject === 'zhao' ? product.roles[0] : undefined
+      await addMember(db, started, { userId: people[subject], userName, role })
+    }
+    await sampleRecords[`./records/${projectId}.ts`]?.(db, started.teamId, people)
   }
 }
 
@@ -62,7 +55,7 @@ async function addPeople(db: Database) {
     .insert(account)
     .values({ userId: settings.demoUserId, userName: '林小满', yjm: 'LXM', mobile: '13800000000' })
   await db.insert(accountLogin).values({ provider: 'wechat', subject: 'lin', userId: settings.demoUserId })
-  const people = {} as Record<SamplePerson, string>
+  const people = {} as SamplePeople
   for (const { subject, userName } of samplePeople) {
     people[subject] = await findOrCreateByWeChat(db, {
       openId: subject,

@@ -9,3 +9,6 @@ export const samplePeople = [
 ] as const
 
 export type SamplePerson = (typeof samplePeople)[number]['subject']
+
+/** Their user ids. */
+export type SamplePeople = Record<SamplePerson, string>

@@ -13,10 +13,10 @@ standInPages.get('/outside', (context) =>
       '已发出的内容',
       html`<p>这台服务器没有连接外部服务，下面是本来会发出的短信、通知和打印件。</p>
         ${sentThings.map(
-          ({ at, kind, to, text }) =>
+          ({ at, kind, to, text, address }) =>
             html`<article>
               <b>${kind}</b> → ${to} <small>${at.toLocaleString('zh-CN')}</small>
-              <pre>${text}</pre>
+              ${address ? html`<a href="${address}">${text}</a>` : html`<pre>${text}</pre>`}
             </article>`,
         )}
         ${sentThings.length ? '' : html`<p>还没有内容。</p>`}`,

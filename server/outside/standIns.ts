@@ -40,10 +40,12 @@ export interface SentThing {
   kind: string
   to: string
   text: string
+  /** Where a printed document opens. */
+  address?: string
 }
 export const sentThings: SentThing[] = []
 
-export function standInFor(kind: string, to: string, text: string) {
-  sentThings.unshift({ at: new Date(), kind, to, text })
+export function standInFor(kind: string, to: string, text: string, address?: string) {
+  sentThings.unshift({ at: new Date(), kind, to, text, address })
   sentThings.length = Math.min(sentThings.length, 200)
 }

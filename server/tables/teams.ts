@@ -1,6 +1,7 @@
-import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { sql } from 'drizzle-orm'
+import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, day, id, recordId, writtenAt, yesNo } from '../columns'
 
 export const company = pgTable('company', {
   coId: recordId(),
@@ -22,6 +23,8 @@ export const team = pgTable('team', {
   ymPrinterId: text().notNull().default(''),
   /** The product's own switches and values, as products/ lists them. */
   settings: jsonb().$type<Record<string, string | number>>().notNull().default({}),
+  /** The last day whose report went out. */
+  reportedOn: day(),
   createdAt: writtenAt(),
 })
 
@@ -66,5 +69,10 @@ export const teamApply = pgTable(
     decidedAt: dateTime(),
     appliedAt: writtenAt(),
   },
-  (table) => [index('team_apply_team').on(table.teamId, table.status), index('team_apply_user').on(table.userId)],
+  (table) => [
+    uniqueIndex('team_apply_pending')
+      .on(table.teamId, table.userId)
+      .where(sql`${table.status} = 'pending'`),
+    index('team_apply_user').on(table.userId),
+  ],
 )

@@ -1,7 +1,20 @@
-import { query } from '../../endpoint'
+import { and, eq, ne, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { mostPrinters, printersOf } from '../../../rules/printers'
+import { newMemberPermits, ordinaryRole, products } from '../../../products'
+import { companiesOf } from '../../companies'
+import { command, deleted, errand, query, saved } from '../../endpoint'
 import * as fields from '../../fields'
-import { findMembership, signedIn } from '../../guards'
+import { administrator, anyMember, findMembership, invited, signedIn } from '../../guards'
+import { requireMember, updateMember } from '../../members'
+import { startTeam } from '../../newTeam'
+import { bindPrinter } from '../../outside/printers'
+import { refuse, refuseRight } from '../../refusal'
+import { account } from '../../tables/people'
+import { team as teams, teamMember } from '../../tables/teams'
 import { teamRecord, type TeamRecord } from '../../teamRecord'
+
+const teamName = fields.requiredText('团队名称', 50)
 
 /** Former members, and members of a dissolved team, are told so and nothing else of the team. */
 export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, userId, call }, { teamId }) => {
@@ -10,3 +23,115 @@ export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, userI
   if (!isThere || found.member?.ifValue !== 'Y') return { teamId, ifValue: 'N' } as TeamRecord
   return teamRecord(db, { team: found.team, member: found.member })
 })
+
+/** The caller becomes the administrator, and must be reachable under a number of their own. */
+export const create = command(
+  signedIn,
+  { teamName, coId: fields.optionalId },
+  async ({ db, userId, call }, { teamName, coId }) => {
+    const [person] = await db.select().from(account).where(eq(account.userId, userId))
+    if (!person!.mobile) refuse('请绑定手机号')
+    if (coId && !(await companiesOf(db, userId)).some((company) => company.coId === coId)) refuse('请选择您所在的公司')
+    const values = { projectId: call.projectId!, teamName, coId, adminId: userId }
+    const { teamId } = await startTeam(db, values, person!.userName)
+    return { teamId }
+  },
+)
+
+export const updateTeamName = command(administrator, { teamName }, async ({ db, team }, { teamName }) => {
+  await db.update(teams).set({ teamName }).where(eq(teams.teamId, team.teamId))
+  return saved()
+})
+
+/** Dissolves the team. Its records stay, and nobody reaches them any more. */
+export const setUnValue = command(administrator, {}, async ({ db, team }) => {
+  await db.update(teams).set({ ifValue: 'N' }).where(eq(teams.teamId, team.teamId))
+})
+
+/** Both are on the printer's nameplate. */
+export const addYmPrinter = errand(
+  anyMember,
+  {
+    ymPrinterId: v.pipe(fields.requiredText('制造编号', 50), v.regex(/^[^,]*$/, '制造编号不正确')),
+    ymPrinterKey: fields.requiredText('校验码', 50),
+  },
+  async ({ inDatabase, call, team: { teamId } }, { ymPrinterId, ymPrinterKey }) => {
+    await bindPrinter(ymPrinterId, ymPrinterKey, call.isLocal)
+    await inDatabase(async (db) => {
+      const [team] = await db.select().from(teams).where(eq(teams.teamId, teamId)).for('update')
+      const printers = printersOf(team!)
+      if (printers.includes(ymPrinterId)) refuse('这台打印机已经绑定')
+      if (printers.length >= mostPrinters) refuse(`最多绑定${mostPrinters}台打印机`)
+      await db
+        .update(teams)
+        .set({ ymPrinterId: [...printers, ymPrinterId].join(',') })
+        .where(eq(teams.teamId, teamId))
+    })
+    return saved(null, '绑定成功')
+  },
+)
+
+export const deleteYmPrinter = command(
+  anyMember,
+  { ymPrinterId: fields.requiredText('制造编号', 50) },
+  async ({ db, team }, { ymPrinterId }) => {
+    const others = sql`array_to_string(array_remove(string_to_array(${teams.ymPrinterId}, ','), ${ymPrinterId}), ',')`
+    await db.update(teams).set({ ymPrinterId: others }).where(eq(teams.teamId, team.teamId))
+    return deleted()
+  },
+)
+
+/** What an invited person sees of the team before being let in. */
+export const getInfoForApply = query(invited, {}, async ({ db, team, member }, { teamId }) => {
+  const { teamName, imgUrl, adminId, settings } = team
+  const administrator = await findMembership(db, teamId, adminId)
+  return {
+    team: {
+      teamName,
+      imgUrl,
+      adminName: administrator!.member!.userName,
+      ifEnableApply: settings.ifEnableApply ?? 'Y',
+    },
+    teamUser: member && { ifValue: member.ifValue },
+  }
+})
+
+export const getGroupList = query(anyMember, {}, async ({ db }, { teamId }) => {
+  const groups = await db
+    .selectDistinct({ groupName: teamMember.groupName })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), ne(teamMember.groupName, '')))
+    .orderBy(teamMember.groupName)
+  return groups.map(({ groupName }) => groupName)
+})
+
+/** Gives a member the role above the ordinary one. */
+export const changeCharge = command(
+  administrator,
+  { chargeId: fields.optionalId, userId: fields.optionalId },
+  ({ db, team }, { chargeId, userId }) =>
+    updateMember(db, team, chargeId ?? userId ?? refuse('请选择成员'), { role: products[team.projectId]!.roles[0] }),
+)
+
+export const changeNormal = command(administrator, { userId: fields.id }, ({ db, team }, { userId }) =>
+  updateMember(db, team, userId, { role: ordinaryRole(products[team.projectId]!) }),
+)
+
+/** Hands the team to another member; who gives it away keeps the role above the ordinary one. */
+export const changeAdmin = command(
+  administrator,
+  { adminId: fields.id },
+  async ({ db, team, member }, { teamId, adminId }) => {
+    if (adminId === member.userId) refuse('您已经是管理员了')
+    await requireMember(db, team, adminId)
+    const handedOver = await db
+      .update(teams)
+      .set({ adminId })
+      .where(and(eq(teams.teamId, teamId), eq(teams.adminId, member.userId)))
+      .returning({ teamId: teams.teamId })
+    if (!handedOver.length) refuseRight()
+    const product = products[team.projectId]!
+    const role = product.roles[0]
+    await updateMember(db, team, member.userId, { role, permitActs: [...newMemberPermits(product, role)] })
+  },
+)

@@ -1,0 +1,53 @@
+import { shallowRef } from 'vue'
+import { whileBusy } from '@/app/shell/busy'
+import { confirm } from '@/app/shell/dialogs'
+import { usePage } from '@/app/shell/page'
+import { open } from '@/app/shell/stack'
+import { send } from '@/app/utils/request'
+
+/** A flat list of names that a team keeps, with the words that its pages and endpoints have for it. */
+export interface Dictionary {
+  /** Its pages and endpoints are below this path. */
+  path: string
+  /** Names of an entry's fields. */
+  id: string
+  name: string
+  /** Name of the endpoint that changes the name. */
+  rename: string
+  /** What one entry is called. */
+  noun: string
+  /** Whether there is one list for what comes in and one for what goes out. */
+  isSided?: boolean
+}
+
+export type Entry = Record<string, string>
+export type InOut = 'in' | 'out'
+
+/** The entries, and what one does with them, for the list page and the picker. */
+export function useDictionary({ path, id, name }: Dictionary, inOut: () => InOut | undefined) {
+  const { query } = usePage()
+  const entries = shallowRef<Entry[]>()
+
+  async function load() {
+    const { obj } = await send(`${path}/getList`, { teamId: query.teamId, inOut: inOut() })
+    entries.value = obj as Entry[]
+  }
+
+  const edit = (entry?: Entry) =>
+    open(`${path}/edit`, {
+      teamId: query.teamId,
+      inOut: inOut(),
+      callback: 'getList',
+      ...(entry && { [id]: entry[id], [name]: entry[name] }),
+    })
+
+  async function remove(entry: Entry) {
+    if (!(await confirm('确定要删除吗?'))) return
+    await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
+    await load()
+  }
+
+  usePage({ answers: { getList: load } })
+  load()
+  return { entries, load, edit, remove }
+}

@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest'
+import { chipsOf, emptied, fill, isChosen, type Filter } from './filters'
+
+const nothing = {
+  keyword: '',
+  selName: '',
+  startDate: '',
+  endDate: '',
+  ifValue: '',
+  sort: '',
+  order: '',
+  typeId: '',
+  inTypeName: '',
+  outTypeName: '',
+}
+type Values = typeof nothing
+
+const keyword: Filter<Values> = { kind: 'keyword', name: 'keyword', placeholder: '搜索' }
+const period: Filter<Values> = { kind: 'period' }
+const sort = {
+  kind: 'choice',
+  title: '排序',
+  options: [
+    { text: '最近联系', sort: 'lastActDate', order: 'desc' },
+    { text: '最早联系', sort: 'lastActDate', order: 'asc' },
+  ],
+} satisfies Filter<Values>
+const categoryFilter = (name: 'inTypeName' | 'outTypeName'): Filter<Values> => ({
+  kind: 'page',
+  title: '分类',
+  page: '/cash/type/pick',
+  takes: { typeId: 'typeId', [name]: 'typeName' },
+  shows: name,
+})
+const income = categoryFilter('inTypeName')
+const expense = categoryFilter('outTypeName')
+const filters = [keyword, period, sort, income, expense]
+
+it('empties a filter that fills the same member, and no other', () => {
+  const some = { ...nothing, keyword: '面粉', typeId: '1', inTypeName: '销售收入' }
+  const filled = fill(some, filters, expense, { typeId: '2', outTypeName: '进货' })
+  expect(filled).toEqual({ ...nothing, keyword: '面粉', typeId: '2', outTypeName: '进货' })
+  expect(fill(filled, filters, expense, {})).toEqual({ ...nothing, keyword: '面粉' })
+})
+
+it('tells options apart by all that they fill', () => {
+  const values = { ...nothing, sort: 'lastActDate', order: 'asc' }
+  expect(sort.options.map((option) => isChosen(option, values))).toEqual([false, true])
+})
+
+it.each<[Partial<Values>, string[]]>([
+  [{}, []],
+  [{ selName: '本月', startDate: '2024-02-01', endDate: '2024-02-29' }, ['本月']],
+  [{ endDate: '2024-02-29' }, ['自定义日期']],
+  [
+    { typeId: '2', outTypeName: '进货', sort: 'lastActDate', order: 'desc', keyword: '面粉' },
+    ['面粉', '最近联系', '进货'],
+  ],
+])('shows for %o the chips %o', (values, chips) => {
+  expect(chipsOf(filters, { ...nothing, ...values })).toEqual(chips)
+  expect(chipsOf(filters, emptied({ ...nothing, ...values }))).toEqual([])
+})

@@ -1,0 +1,8 @@
+export {}
+
+declare module '@vue/runtime-dom' {
+  interface HTMLAttributes {
+    /** What the guided tour says of the element. */
+    'data-tour'?: string
+  }
+}

@@ -1,0 +1,55 @@
+import type { Filter } from '@/app/components/filters'
+import { monthEnd, monthStart, today } from '@/rules/dates'
+
+export const noFilters = {
+  selName: '',
+  startDate: '',
+  endDate: '',
+  detail: '',
+  acId: '',
+  acName: '',
+  typeId: '',
+  inTypeName: '',
+  outTypeName: '',
+}
+
+/** One category at a time: choosing an income's clears an expense's. */
+export const cashFilters: readonly Filter<typeof noFilters>[] = [
+  { kind: 'keyword', name: 'detail', placeholder: '搜索备注' },
+  { kind: 'period' },
+  { kind: 'page', title: '账户', page: '/cash/ac/pick', takes: { acId: 'acId', acName: 'acName' }, shows: 'acName' },
+  {
+    kind: 'page',
+    title: '收入分类',
+    page: '/cash/type/pick',
+    query: { inOut: 'in' },
+    takes: { typeId: 'typeId', inTypeName: 'typeName' },
+    shows: 'inTypeName',
+  },
+  {
+    kind: 'page',
+    title: '支出分类',
+    page: '/cash/type/pick',
+    query: { inOut: 'out' },
+    takes: { typeId: 'typeId', outTypeName: 'typeName' },
+    shows: 'outTypeName',
+  },
+]
+
+export const monthOf = (date: string) => (date || today()).slice(0, 7)
+
+/** The whole month as a period, with the name that people give it. */
+export function monthPeriod(month = monthOf(today())) {
+  const startDate = `${month}-01`
+  const selName = startDate === monthStart() ? '本月' : startDate === monthStart(-1) ? '上月' : ''
+  return { selName, startDate, endDate: monthEnd(0, startDate) }
+}
+
+/** What the head of a page says of its period: "2026年" over "12月". */
+export function periodTitle({ selName, startDate, endDate }: { selName: string; startDate: string; endDate: string }) {
+  if (!startDate && !endDate) return { year: '日期', month: '不限' }
+  const year = `${startDate.slice(0, 4)}年`
+  if (selName === '本年' || selName === '去年') return { year, month: '01-12月' }
+  const isMonth = startDate.endsWith('-01') && endDate === monthEnd(0, startDate)
+  return isMonth ? { year, month: `${startDate.slice(5, 7)}月` } : { year: '日期', month: selName || '自定义' }
+}

@@ -1,0 +1,25 @@
+import { FileTransfer } from '@capacitor/file-transfer'
+import { FileViewer } from '@capacitor/file-viewer'
+import { Directory, Filesystem } from '@capacitor/filesystem'
+import { whileBusy } from '../shell/busy'
+import { tell } from '../shell/dialogs'
+
+/** Shows a document in the phone's own viewer. */
+export async function openDocument(address: string) {
+  let step = `下载文件出错:${address},`
+  try {
+    const path = await whileBusy('下载中...', () => download(address))
+    step = '打开文件出错:'
+    await whileBusy('打开中...', () => FileViewer.openDocumentFromLocalPath({ path }))
+  } catch (error) {
+    const { code, message } = error as { code?: string; message: string }
+    tell(step + JSON.stringify({ code, message }))
+  }
+}
+
+async function download(address: string) {
+  const name = new URL(address).pathname.split('/').at(-1)!
+  const { uri } = await Filesystem.getUri({ directory: Directory.Cache, path: name })
+  await FileTransfer.downloadFile({ url: address, path: uri, connectTimeout: 60_000, readTimeout: 60_000 })
+  return uri
+}

@@ -1,0 +1,127 @@
+import { showImagePreview } from 'vant/es/image-preview'
+import 'vant/es/image-preview/style'
+import { fileKind, fullPicture } from '@/rules/files'
+import { whileBusy } from '../shell/busy'
+import { tell } from '../shell/dialogs'
+import { open } from '../shell/stack'
+import { tellFailure } from '../shell/failures'
+import { send } from '../utils/request'
+import { isOnIphone, isPhoneApp, siteAddress } from './platform'
+
+const pickers = {
+  拍照或相册: { accept: 'image/*' },
+  聊天文件: { accept: '' },
+  图片: { accept: 'image/*', capture: 'environment' },
+  视频: { accept: 'video/*', capture: 'environment' },
+}
+
+/** Where files come from, in the words of the sheet that asks: album, any file, camera, film camera. */
+export type FileSource = keyof typeof pickers
+
+/** Lets the person pick files; none when they change their mind. */
+export async function pickFiles(source: FileSource, multiple = false) {
+  // Everywhere else the chooser itself offers the camera beside the album.
+  if (source === '拍照或相册' && isPhoneApp && !isOnIphone) {
+    const { choose } = await import('../shell/choose')
+    const way = await choose('拍照', '从相册选择')
+    if (!way) return []
+    if (way === '拍照') source = '图片'
+  }
+  const input = Object.assign(document.createElement('input'), { type: 'file', multiple, ...pickers[source] })
+  return new Promise<File[]>((resolve) => {
+    input.onchange = () => resolve([...(input.files ?? [])])
+    input.oncancel = () => resolve([])
+    input.click()
+  })
+}
+
+/**
+ * Opens a file as its kind asks. `log` is given for files of the file cabinet, which remembers who looked at them.
+ */
+export async function openFile(given: string, log?: { teamId: string; fileId: string }) {
+  // An app on https shows nothing that comes without.
+  const address = siteAddress.startsWith('https:') ? given.replace('http://', 'https://') : given
+  if (log) send('/filing/file/addLog', { ...log, actType: '查看' }, { silent: true }).catch(() => undefined)
+  switch (fileKind(address)) {
+    case 'picture':
+      return showPictures([address])
+    case 'video':
+    case 'sound':
+      return open('/office/forum/video', { url: address })
+    case 'text':
+      return open('/office/forum/video', { url: address, title: '文件' })
+    case 'document':
+      return download(address)
+    default:
+      if (await copy(address)) {
+        await tell(`已复制地址:${address}到剪贴板中，可以直接粘贴到浏览器中下载该文件`, { title: '' })
+      }
+  }
+}
+
+/** The full address of what a page was asked to show; none when it isn't on the web. */
+export function shownAddress(given = '') {
+  try {
+    const { protocol, href } = new URL(given, siteAddress)
+    return given && /^https?:$/.test(protocol) ? href : ''
+  } catch {
+    return ''
+  }
+}
+
+/** Full-screen pictures to swipe through, beginning with one of them. */
+export const showPictures = (addresses: string[], startPosition = 0) =>
+  showImagePreview({
+    images: addresses.map(fullPicture),
+    startPosition,
+    closeable: true,
+    closeOnPopstate: true,
+    showIndex: addresses.length > 1,
+  })
+
+/** Opens a file of a list; pictures can be swiped through with the others. */
+export function openAmong(files: readonly { fileUrl: string }[], file: { fileUrl: string }) {
+  if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl)
+  const pictures = files.filter(({ fileUrl }) => fileKind(fileUrl) === 'picture')
+  return showPictures(
+    pictures.map(({ fileUrl }) => fileUrl),
+    pictures.findIndex(({ fileUrl }) => fileUrl === file.fileUrl),
+  )
+}
+
+async function download(address: string) {
+  if (isPhoneApp) return (await import('./documents')).openDocument(address)
+  Object.assign(document.createElement('a'), { href: address, target: '_blank', rel: 'noopener' }).click()
+}
+
+export async function copy(text: string) {
+  try {
+    if (isPhoneApp) {
+      const { Clipboard } = await import('@capacitor/clipboard')
+      await Clipboard.write({ string: text })
+      return true
+    }
+    await navigator.clipboard.writeText(text)
+    return true
+  } catch {
+    // Browsers offer the clipboard on https pages only.
+    return false
+  }
+}
+
+/** Shows a document as the server prints it: a picture under `path`, such as "/appr/apply/printNote". */
+export async function showPrint(path: string, query: Record<string, string>) {
+  const print = await whileBusy('打印中...', async () => {
+    const address = `${path}?${new URLSearchParams(query)}`
+    if (isPhoneApp) return (await import('./http')).loadFile(address)
+    const response = await fetch(address)
+    if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
+    return response.blob()
+  }).catch((error) => tell(`下载文件出错:,${error.message}`))
+  if (!(print instanceof Blob)) return
+  if (print.type.startsWith('image/')) return showPictures([URL.createObjectURL(print)])
+  const refusal =
+    print.type.startsWith('application/json') && (JSON.parse(await print.text()) as { state: string; msg: string })
+  if (refusal) tellFailure(refusal.state, refusal.msg)
+  else tell('请设置打印模板')
+}

@@ -1,0 +1,52 @@
+import { CapacitorHttp, type HttpOptions } from '@capacitor/core'
+import { Device } from '@capacitor/device'
+import { getValue } from '../utils/localstore'
+import { siteAddress } from './platform'
+
+/** Requests of the phone app. They go through the phone's own HTTP, which keeps the session's cookie. */
+export async function post(path: string, body: object, file?: File) {
+  return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
+}
+
+/** What the server shows to this person alone, such as a print. */
+export async function loadFile(path: string) {
+  const { data, headers } = await send(path, 'GET', { ...asJson(), responseType: 'blob' })
+  const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1] ?? ''
+  // Replies in JSON arrive read, whatever was asked for.
+  if (typeof data !== 'string') return new Blob([JSON.stringify(data)], { type })
+  return new Blob([Uint8Array.from(atob(data.replace(/\s/g, '')), (byte) => byte.charCodeAt(0))], { type })
+}
+
+const manufacturer = Device.getInfo().then((device) => device.manufacturer.toLowerCase())
+
+async function send(path: string, method: string, { headers, ...options }: Omit<HttpOptions, 'url'>) {
+  // Phones of these two makers lose the cookie.
+  const session = ['vivo', 'samsung'].includes(await manufacturer) && getValue<string>('', 'sessionId')
+  const response = await CapacitorHttp.request({
+    url: siteAddress + path,
+    method,
+    headers: { ...headers, apptype: 'weixin', ...(session && { Cookie: `ASP.NET_SessionId=${session}` }) },
+    connectTimeout: 60_000,
+    readTimeout: 60_000,
+    ...options,
+  })
+  if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
+  return response
+}
+
+const asJson = (data?: object) => ({ headers: { 'Content-Type': 'application/json' }, data })
+
+async function asForm(file: File): Promise<Omit<HttpOptions, 'url'>> {
+  const value = await new Promise<string>((resolve, reject) => {
+    const reader = new FileReader()
+    reader.onload = () => resolve((reader.result as string).split(',')[1]!)
+    reader.onerror = () => reject(reader.error)
+    reader.readAsDataURL(file)
+  })
+  const fileName = encodeURIComponent(file.name)
+  return {
+    headers: { 'Content-Type': 'multipart/form-data' },
+    dataType: 'formData',
+    data: [{ type: 'base64File', key: 'file', value, contentType: file.type, fileName }],
+  }
+}

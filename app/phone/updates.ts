@@ -1,0 +1,64 @@
+import appPackage from '@/rules/appPackage.json'
+import { whileBusy } from '../shell/busy'
+import { tell } from '../shell/dialogs'
+import { isPhoneApp, siteAddress } from './platform'
+
+const folder = `${siteAddress}/appUpgrade`
+const packageAddress = `${folder}/${appPackage.id}.wgt`
+
+/** The newest package that the server has for phones. */
+interface Published {
+  jsVersion?: unknown
+  sessionKey?: string
+  checksum?: string
+}
+
+export interface Versions {
+  installed: string
+  /** Empty while the server has no package. */
+  published: string
+  isNewer: boolean
+  proof: Pick<Published, 'sessionKey' | 'checksum'>
+}
+
+/** Nothing but the version on this phone when the server can't be asked. */
+export async function checkVersions(): Promise<Versions> {
+  const { jsVersion, ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
+    .then((response) => response.json() as Promise<Published>)
+    .catch((): Published => ({}))
+  const published = /^\d{8}$/.test(String(jsVersion)) ? String(jsVersion) : ''
+  // A browser always runs what the server has.
+  const installed = isPhoneApp ? await installedVersion() : published || appPackage.version
+  return { installed, published, isNewer: published > installed, proof }
+}
+
+async function installedVersion() {
+  const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
+  const { bundle, native } = await CapacitorUpdater.current()
+  return bundle.id === 'builtin' ? native : bundle.version
+}
+
+/** Installs the server's package. Unless its signature is right, the phone refuses it and keeps the one it has. */
+export async function install({ published, proof }: Versions) {
+  const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
+  const failure = await whileBusy('下载中...', async () => {
+    if (!(await isPackageThere())) return '下载wgt失败！'
+    try {
+      await CapacitorUpdater.next(
+        await CapacitorUpdater.download({ url: packageAddress, version: published, ...proof }),
+      )
+    } catch (error) {
+      if (!(await isPackageThere())) return '下载wgt失败！'
+      const { code = '', message } = error as { code?: string; message: string }
+      return `安装wgt文件失败[${code}]：${message}`
+    }
+  })
+  await tell(failure ?? '应用资源更新完成！', { title: '' })
+  if (!failure) await CapacitorUpdater.reload()
+}
+
+const isPackageThere = () =>
+  fetch(packageAddress, { method: 'HEAD' }).then(
+    ({ status }) => status === 200,
+    () => false,
+  )

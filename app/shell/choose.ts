@@ -1,0 +1,32 @@
+import { createApp, h, ref } from 'vue'
+import { ActionSheet } from 'vant/es/action-sheet'
+import 'vant/es/action-sheet/style'
+
+/** Lets the person choose one of these; nothing when they change their mind. */
+export function choose<Name extends string>(...names: Name[]) {
+  return new Promise<Name | undefined>((resolve) => {
+    const root = document.body.appendChild(document.createElement('div'))
+    const isOpen = ref(false)
+    let chosen: Name | undefined
+    const sheet = createApp(() =>
+      h(ActionSheet, {
+        show: isOpen.value,
+        actions: names.map((name) => ({ name })),
+        cancelText: '取消',
+        closeOnPopstate: true,
+        'onUpdate:show': (show: boolean) => (isOpen.value = show),
+        onSelect: ({ name }: { name: string }) => {
+          chosen = name as Name
+          isOpen.value = false
+        },
+        onClosed: () => {
+          sheet.unmount()
+          root.remove()
+          resolve(chosen)
+        },
+      }),
+    )
+    sheet.mount(root)
+    isOpen.value = true
+  })
+}

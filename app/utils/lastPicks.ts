@@ -1,0 +1,7 @@
+import { getValue, setValue } from './localstore'
+
+/** What was last chosen in the team's pickers, by field name; new records start with it. */
+export const lastPicks = (teamId: string) => getValue<Record<string, string>>(teamId, 'lastPickData') ?? {}
+
+export const rememberPicks = (teamId: string, picks: Record<string, string>) =>
+  setValue(teamId, 'lastPickData', { ...lastPicks(teamId), ...picks })

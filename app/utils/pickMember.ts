@@ -1,0 +1,42 @@
+import { watch } from 'vue'
+import { currentPage, open, type Query } from '../shell/stack'
+import type { ObjOf } from './request'
+import { productOf } from './useTeam'
+
+export type Member = ObjOf<'/office/user/getList'>[number]
+
+interface OneOf {
+  /** Offers "所有人" too, a member whose `userId` is "". */
+  orEveryone?: boolean
+  /** Offers "上级主管" too, a member whose `userId` is "supervisor": the applicant's own, whoever that is. */
+  orSupervisor?: boolean
+}
+
+interface SomeOf {
+  /** Who is ticked at first: their ids joined by commas, or "all". */
+  ticked?: string
+  /** Chooses among the members of this project instead of the whole team. */
+  ofProject?: string
+}
+
+/**
+ * Lets the person choose a member of this page's team. The next line runs when the page is shown again,
+ * and never runs when the person comes back without a choice.
+ */
+export const pickMember = ({ orEveryone, orSupervisor }: OneOf = {}) =>
+  pick<Member>({ ifAddAll: orEveryone && 'Y', fromForm: orSupervisor && 'Y' })
+
+/** The same for several members. `userIds` joins theirs by commas; for all, now and later, it may be "all". */
+export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
+  const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject })
+  if (picked === 'all') return { userIds: picked, members: [] }
+  return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
+}
+
+const pick = <Picked>(query: Query) =>
+  new Promise<Picked>((resolve) => {
+    const page = currentPage()!
+    // Only once the picker has left: it would take a dialog that opens now along with it.
+    page.answers.picked = (picked: Picked) => watch(currentPage, () => resolve(picked), { once: true })
+    open(`/${productOf(page)}/user/pick`, { teamId: page.query.teamId, callback: 'picked', ...query })
+  })

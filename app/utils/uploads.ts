@@ -1,0 +1,114 @@
+import type { FileRecord } from '@/server/files'
+import { fileKind, fileSizeMessage, isFileTooLarge } from '@/rules/files'
+import { pickFiles, type FileSource } from '../phone/files'
+import { toast, whileBusy } from '../shell/busy'
+import { tell } from '../shell/dialogs'
+import { HandledError, request, type ObjOf } from './request'
+
+export type { FileRecord }
+
+type Signature = ObjOf<'/ossUpload/getSignature'>
+
+interface Sending {
+  /** Hears how many percent have been sent. */
+  onProgress?: (percent: number) => void
+  /** Ends the upload. */
+  signal?: AbortSignal
+}
+
+/** Sends a file to the storage. A lost connection is tried again for a while before this throws. */
+export async function uploadFile(teamId: string, picked: File, sending: Sending = {}): Promise<FileRecord> {
+  const file = await makeLighter(picked)
+  const pauses = [1000, 3000, 10_000]
+  while (true) {
+    try {
+      return await uploadOnce(teamId, file, sending)
+    } catch (error) {
+      const isRefused = error instanceof HandledError && error.reason !== 'network'
+      const pause = pauses.shift()
+      if (isRefused || !pause || sending.signal?.aborted) throw error
+      await new Promise((resolve) => {
+        setTimeout(resolve, pause)
+        sending.signal?.addEventListener('abort', resolve)
+      })
+    }
+  }
+}
+
+async function uploadOnce(teamId: string, file: File, sending: Sending) {
+  sending.signal?.throwIfAborted()
+  const { obj: form } = await request('/ossUpload/getSignature', {
+    teamId,
+    fileName: file.name.slice(-12),
+    fileSize: file.size,
+  })
+  await post(teamId, form, file, sending)
+  const { fileId, fileName, fileSize, fileType, fileUrl } = form
+  return { fileId, fileName, fileSize, fileType, fileUrl }
+}
+
+/** The browser's `fetch` can't tell how much has been sent. */
+function post(teamId: string, form: Signature, file: File, { onProgress, signal }: Sending) {
+  const body = new FormData()
+  body.append('name', form.fileId)
+  body.append('key', `${teamId}/${form.fileId}`)
+  body.append('policy', form.policyBase64)
+  body.append('OSSAccessKeyId', form.accessId)
+  body.append('signature', form.signature)
+  body.append('success_action_status', '200')
+  body.append('file', file)
+  return new Promise<void>((resolve, reject) => {
+    const call = new XMLHttpRequest()
+    call.upload.onprogress = ({ loaded, total }) => onProgress?.(Math.floor((loaded / total) * 100))
+    call.onload = () => (call.status === 200 ? resolve() : reject(new Error(`HTTP ${call.status}`)))
+    call.onerror = () => reject(new Error('connection lost'))
+    call.onabort = () => reject(new Error('cancelled'))
+    signal?.addEventListener('abort', () => call.abort())
+    call.open('POST', form.ossHost)
+    call.send(body)
+  })
+}
+
+/** Photos are turned upright and get a size that is quick to send and good to read. */
+export async function makeLighter(file: File, longestEdge = 2400) {
+  if (!file.type.startsWith('image/') || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
+  // A format that this phone can't read is sent as it is.
+  const picture = await createImageBitmap(file).catch(() => undefined)
+  if (!picture) return file
+  const scale = Math.min(1, longestEdge / Math.max(picture.width, picture.height))
+  const canvas = Object.assign(document.createElement('canvas'), {
+    width: Math.round(picture.width * scale),
+    height: Math.round(picture.height * scale),
+  })
+  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  picture.close()
+  // Drawings and screenshots keep their transparency; all else becomes what every phone can show.
+  const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
+  const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
+  if (!drawn || (file.type === type && drawn.size >= file.size)) return file
+  return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
+}
+
+/** Lets the person pick files of which none is too large: one that is stops the whole choice. */
+export async function pickForUpload(source: FileSource, most: number) {
+  const picked = await pickFiles(source, most > 1)
+  const files = picked.slice(0, most)
+  if (picked.length > most) toast(`最多还能添加${most}个文件`)
+  if (!files.some(({ size }) => isFileTooLarge(size))) return files
+  await tell(fileSizeMessage)
+  return []
+}
+
+/** For a field that takes a single file: picks it and waits until it has been sent; nothing when either fails. */
+export async function pickAndUpload(teamId: string, source: FileSource = '拍照或相册') {
+  const [file] = await pickForUpload(source, 1)
+  if (!file) return undefined
+  return whileBusy('上传中...', () => uploadFile(teamId, file)).catch((error) => {
+    if (!(error instanceof HandledError)) toast('上传失败，请重试')
+    return undefined
+  })
+}
+
+/** What documents call an uploaded file: "文件.pdf", "视频.mp4". */
+export const nameInDocument = ({ fileType }: FileRecord) =>
+  (fileKind(fileType) === 'video' ? '视频' : '文件') + fileType

@@ -1,0 +1,89 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { drizzle } from 'drizzle-orm/pglite'
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { openServerData } from '../server/data'
+import type { Database } from '../server/database'
+import { createServer, sessionCookie } from '../server/http'
+import { calls, type MeasuredCall } from './calls'
+import { fill } from './fill'
+
+interface Statement {
+  text: string
+  values: unknown[]
+}
+
+const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
+const data = await openServerData({ url: '', folder })
+const client = (data.db as unknown as { $client: PGlite }).$client
+await client.exec(fill)
+
+/** The statements of the call that is being watched. */
+let noted: Statement[] | undefined
+const logger = { logQuery: (text: string, values: unknown[]) => void noted?.push({ text, values }) }
+const db = drizzle(client, { casing: 'snake_case', logger }) as unknown as Database
+const server = createServer({ ...data, db })
+
+let session = ''
+async function post(path: string, body: object) {
+  const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookie}=${session}` }
+  const reply = await (await server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+  if (reply.state !== 'success') throw new Error(`${path}: ${reply.state} ${reply.msg}`)
+  return reply
+}
+
+session = (await post('/center/login/loginByDemo', {})).sessionId
+const companies: { teamList: { teamId: string; projectId: string }[] }[] = (
+  await post('/center/userTeam/getJoinedTeamListByCo2', {})
+).obj
+const teams = companies.flatMap(({ teamList }) => teamList).filter(({ teamId }) => teamId.length === 12)
+
+async function measure({ name, path, teamOf, body }: MeasuredCall) {
+  const teamId = teams.find(({ projectId }) => projectId === teamOf)?.teamId
+  const call = () => post(path, { teamId, ...body })
+  noted = []
+  await call()
+  const statements = noted
+  noted = undefined
+
+  const writes = statements.some(({ text }) => !/^select/i.test(text))
+  const bare = () => (writes ? client.transaction((open) => runAll(open, statements)) : runAll(client, statements))
+  // In turns, so that a busy moment of the machine hits both.
+  const rounds: { call: number; bare: number }[] = []
+  for (let round = 0; round < 5; round++) rounds.push({ call: await rate(call), bare: await rate(bare) })
+  const median = (way: 'call' | 'bare') => rounds.map((round) => round[way]).sort((a, b) => a - b)[2]!
+  return {
+    call: name,
+    'requests/s': Math.round(median('call')),
+    'bare SQL/s': Math.round(median('bare')),
+    ratio: Number((median('call') / median('bare')).toFixed(2)),
+    statements: statements.length,
+  }
+}
+
+async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
+  for (const { text, values } of statements) await open.query(text, values.map(renewed), { rowMode: 'array' })
+}
+
+/** A token or its hash can be written only once. */
+const renewed = (value: unknown) =>
+  typeof value === 'string' && /^[0-9a-f]{32,}$/.test(value) ? randomBytes(value.length / 2).toString('hex') : value
+
+/** How often a second holds it. */
+async function rate(work: () => Promise<unknown>) {
+  const start = performance.now()
+  let times = 0
+  while (performance.now() - start < 600) {
+    await work()
+    times++
+  }
+  return (times * 1000) / (performance.now() - start)
+}
+
+const results = []
+for (const call of calls) results.push(await measure(call))
+console.table(results)
+await data.close()
+rmSync(folder, { recursive: true })

@@ -1,0 +1,100 @@
+import { once } from 'node:events'
+import { cpSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright'
+import { inject } from 'vitest'
+import { findChromium } from '../scripts/prepare.mjs'
+import { freePort } from '../scripts/freePort.mjs'
+import { launch } from './launch'
+
+/** The built server in a process of its own, with the sample company in a data folder of its own. */
+export async function startServer(settings: Record<string, string> = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-journey-'))
+  const port = await freePort()
+  const address = `http://127.0.0.1:${port}`
+  cpSync(inject('sampleData'), folder, { recursive: true })
+  let running = await launch(folder, port, settings)
+
+  return {
+    address,
+    folder,
+    async start() {
+      running = await launch(folder, port, settings)
+    },
+    async stop(signal: NodeJS.Signals = 'SIGTERM') {
+      if (running.exitCode !== null || running.signalCode) return
+      running.kill(signal)
+      await once(running, 'exit')
+    },
+    /** Posts without a browser. */
+    async post(path: string, body: object = {}, session = '') {
+      const headers = { 'content-type': 'application/json', cookie: `ASP.NET_SessionId=${session}` }
+      return (await fetch(address + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+    },
+    async close() {
+      await this.stop()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+/** The server and a browser in which everybody has a phone of their own. */
+export async function startApp() {
+  const server = await startServer()
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const faults: string[] = []
+
+  return {
+    server,
+    async phone() {
+      const context = await browser.newContext({
+        baseURL: server.address,
+        viewport: { width: 390, height: 844 },
+        isMobile: true,
+        hasTouch: true,
+        locale: 'zh-CN',
+      })
+      context.setDefaultTimeout(10_000)
+      const page = await context.newPage()
+      page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
+      page.on('console', (message) => {
+        const isFault = message.type() === 'error' && !message.text().startsWith('Failed to load resource')
+        if (isFault) faults.push(message.text())
+      })
+      return phoneWith(page)
+    },
+    /** Fails when a script in one of the browsers did. */
+    async close() {
+      await browser.close()
+      await server.close()
+      if (faults.length) throw new Error(`Faults in the browser:\n${faults.join('\n')}`)
+    },
+  }
+}
+
+/** What a person does with a phone. Only what is on screen counts: pages below stay in the document. */
+export function phoneWith(page: Page) {
+  const shown = (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true })
+  return {
+    page,
+    shown,
+    open: (path: string) => page.goto(path),
+    tap: (text: string | RegExp) => shown(text).last().click(),
+    type: (placeholder: string, text: string) =>
+      page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),
+    /** Ends when the text is there. */
+    sees: (text: string | RegExp) => shown(text).last().waitFor(),
+    /** The title of the page on top. */
+    title: () => page.locator('.page:not(.under) .van-nav-bar__title').innerText(),
+    /** Signs in as the demo account, or as one of the sample people by name. */
+    async signIn(name?: string) {
+      await page.goto('/office/login/login')
+      await shown(name ? '微信登录' : '登录演示帐号').click()
+      if (name) await page.getByRole('link', { name }).click()
+      await page.waitForURL('**/office/home/main*')
+    },
+  }
+}
+
+export type Phone = ReturnType<typeof phoneWith>

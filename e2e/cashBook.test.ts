@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let owner: Phone
+let operator: Phone
+beforeAll(async () => {
+  app = await startApp()
+  owner = await app.phone()
+  operator = await app.phone()
+  await Promise.all([owner.signIn('林小满'), operator.signIn('赵立春')])
+  for (const phone of [owner, operator]) await phone.tap('小满记账')
+})
+afterAll(() => app.close())
+
+const record = (phone: Phone, text: string) => phone.page.locator('.record').filter({ hasText: text, visible: true })
+
+test('one person writes records one after another, the other finds them in the month’s sums', async () => {
+  await operator.tap('新增收入')
+  await operator.type('请输入', '1,000.50')
+  await operator.type('请输入摘要', '第一笔')
+  await operator.tap('点击选择账户')
+  await operator.tap('现金')
+  await operator.tap('点击选择分类')
+  await operator.tap('服务收入')
+  await operator.tap('保存')
+  await operator.tap('继续添加')
+  // The next record starts with the same account and category, and nothing else.
+  await expect.poll(() => operator.page.getByPlaceholder('请输入', { exact: true }).inputValue()).toBe('')
+  await operator.sees('服务收入')
+  await operator.type('请输入', '0.25')
+  await operator.type('请输入摘要', '第二笔')
+  await operator.tap('保存')
+  await operator.tap('返回')
+  await record(operator, '第二笔').waitFor()
+
+  await owner.tap('报表')
+  await owner.tap('收入合计')
+  const total = () => owner.page.locator('.page:not(.under) .income').innerText()
+  const before = await total()
+  await owner.page.goBack()
+  await record(owner, '第一笔').click()
+  await owner.tap('删除')
+  await owner.tap('确认')
+  await expect.poll(() => record(owner, '第一笔').count()).toBe(0)
+  await owner.tap('报表')
+  await expect.poll(total).not.toBe(before)
+  await owner.page.goBack()
+})
+
+test('a reply lost on its way neither doubles the record nor loses what was typed', async () => {
+  await owner.tap('新增支出')
+  await owner.type('请输入', '88')
+  await owner.type('请输入摘要', '信号不好')
+  // The server writes the record, and the phone never hears of it.
+  await owner.page.route('**/cash/rec/create', async (route) => {
+    await route.fetch()
+    await route.abort()
+  })
+  await owner.tap('保存')
+  await owner.sees('网络连接失败')
+  await owner.page.unroute('**/cash/rec/create')
+  expect(await owner.page.getByPlaceholder('请输入摘要').inputValue()).toBe('信号不好')
+  await owner.tap('保存')
+  await owner.tap('返回')
+  await expect.poll(() => record(owner, '信号不好').count()).toBe(1)
+})

@@ -1,0 +1,199 @@
+import type { AppPlugin } from '@capacitor/app'
+import type { CapacitorHttp, HttpHeaders, HttpResponse } from '@capacitor/core'
+import type { DevicePlugin } from '@capacitor/device'
+import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation'
+import type { SplashScreenPlugin } from '@capacitor/splash-screen'
+import type { BundleInfo, CapacitorUpdaterPlugin } from '@capgo/capacitor-updater'
+import { unzipSync } from 'fflate'
+import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { chromium } from 'playwright'
+import { findChromium } from '../scripts/prepare.mjs'
+import { phoneWith } from './app'
+
+/** The app's files by their path. */
+type Files = Record<string, Uint8Array>
+
+const types: Record<string, string> = {
+  html: 'text/html',
+  js: 'text/javascript',
+  css: 'text/css',
+  svg: 'image/svg+xml',
+}
+
+interface Installation {
+  /** Where the built app lies. */
+  folder: string
+  version: string
+  publicKey: string
+  /** The address that was built in, and the server that answers for it. */
+  site: string
+  server: string
+}
+
+/**
+ * An Android phone with the app: the built pages and Capacitor's own bridge in a browser, and behind the bridge
+ * stand-ins for the plugins. The updater's checks, installs and goes back as the real one does.
+ */
+export async function installApp({ folder, version, publicKey, site, server }: Installation) {
+  const builtin: BundleInfo = { id: 'builtin', version, downloaded: '', checksum: '', status: 'success' }
+  const bundles = new Map([[builtin, readFiles(folder)]])
+  let [current, before, next] = [builtin, builtin, builtin]
+  let isReady = false
+  let isHidden = false
+
+  async function restart(bundle: BundleInfo) {
+    ;[before, current, isReady] = [current, bundle, false]
+    await page.goto('https://localhost/')
+    setTimeout(() => !isReady && current === bundle && bundle !== builtin && restart(before), 3000)
+  }
+
+  const updater: Pick<CapacitorUpdaterPlugin, 'current' | 'download' | 'next' | 'reload' | 'notifyAppReady'> = {
+    current: async () => ({ bundle: current, native: version }),
+    async download({ url, version, sessionKey = '', checksum = '' }) {
+      const packed = Buffer.from(await (await fetch(url.replace(site, server))).arrayBuffer())
+      const [start, secret] = sessionKey.split(':').map((part) => Buffer.from(part, 'base64'))
+      const decipher = createDecipheriv('aes-128-cbc', publicDecrypt(publicKey, secret!), start!)
+      const zip = Buffer.concat([decipher.update(packed), decipher.final()])
+      const expected = publicDecrypt(publicKey, Buffer.from(checksum, 'hex'))
+      if (!createHash('sha256').update(zip).digest().equals(expected)) throw new Error('Checksum failed')
+      const bundle: BundleInfo = { ...builtin, id: `${bundles.size}`, version, status: 'pending' }
+      bundles.set(bundle, unzipSync(zip))
+      return bundle
+    },
+    next: async ({ id }) => (next = [...bundles.keys()].find((bundle) => bundle.id === id)!),
+    reload: () => restart(next),
+    async notifyAppReady() {
+      isReady = true
+      return { bundle: current }
+    },
+  }
+
+  const http: Pick<typeof CapacitorHttp, 'request'> = {
+    async request({ url, method, headers, data, dataType, responseType }): Promise<HttpResponse> {
+      const body = dataType === 'formData' ? asForm(data) : data && JSON.stringify(data)
+      const { 'Content-Type': type, ...others } = headers as HttpHeaders
+      const sent = body instanceof FormData ? others : { ...others, 'Content-Type': type! }
+      const response = await fetch(url.replace(site, server), { method, headers: sent, body })
+      const answer = Buffer.from(await response.arrayBuffer())
+      const isJson = response.headers.get('content-type')?.includes('application/json')
+      return {
+        url,
+        status: response.status,
+        headers: Object.fromEntries(response.headers),
+        data: isJson ? JSON.parse(`${answer}`) : answer.toString(responseType === 'blob' ? 'base64' : 'utf8'),
+      }
+    },
+  }
+
+  const app: Pick<AppPlugin, 'getLaunchUrl' | 'minimizeApp'> = {
+    getLaunchUrl: async () => undefined,
+    minimizeApp: async () => void (isHidden = true),
+  }
+  // One of the makes whose phones lose the session's cookie.
+  const device: Pick<DevicePlugin, 'getInfo'> = {
+    getInfo: async () => ({
+      manufacturer: 'Samsung',
+      model: '',
+      platform: 'android',
+      operatingSystem: 'android',
+      osVersion: '',
+      isVirtual: true,
+      webViewVersion: '',
+    }),
+  }
+  const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
+  const orientation: Pick<ScreenOrientationPlugin, 'lock'> = { lock: async () => {} }
+  const plugins: Record<string, object> = {
+    App: app,
+    CapacitorHttp: http,
+    CapacitorUpdater: updater,
+    Device: device,
+    ScreenOrientation: orientation,
+    SplashScreen: splashScreen,
+  }
+
+  const browser = await chromium.launch({ executablePath: findChromium() })
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'zh-CN' })
+  context.setDefaultTimeout(10_000)
+  await context.exposeFunction('callPlugin', async (plugin: string, method: string, options: object) => {
+    try {
+      const call = (plugins[plugin] as Record<string, (options: object) => Promise<unknown>>)[method]!
+      return { success: true, data: await call(options) }
+    } catch (error) {
+      return { success: false, error: { message: (error as Error).message } }
+    }
+  })
+  const headers = Object.entries(plugins).map(([name, methods]) => ({
+    name,
+    methods: [
+      { name: 'addListener', rtype: 'callback' },
+      ...Object.keys(methods).map((method) => ({ name: method, rtype: 'promise' })),
+    ],
+  }))
+  await context.addInitScript(`
+    window.Capacitor = { Plugins: {}, PluginHeaders: ${JSON.stringify(headers)} }
+    window.listeners = {}
+    window.androidBridge = {
+      async postMessage(message) {
+        const { callbackId, pluginId, methodName, options } = JSON.parse(message)
+        if (methodName === 'addListener') return (listeners[options.eventName] = callbackId)
+        Capacitor.fromNative({ callbackId, pluginId, ...(await callPlugin(pluginId, methodName, options)) })
+      },
+    }`)
+  await context.addInitScript({ path: 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js' })
+
+  await context.route('https://localhost/**', (route) => {
+    const path = new URL(route.request().url()).pathname.slice(1)
+    const file = /\.\w+$/.test(path) ? path : 'index.html'
+    const body = bundles.get(current)![file]
+    return body
+      ? route.fulfill({ body: Buffer.from(body), contentType: types[file.split('.').at(-1)!] })
+      : route.fulfill({ status: 404 })
+  })
+  // The phone's own pages speak to the server from another address; the browser heeds the server's answer to that.
+  await context.route(`${site}/**`, async (route) =>
+    route.fulfill({ response: await route.fetch({ url: route.request().url().replace(site, server) }) }),
+  )
+
+  const page = await context.newPage()
+  const faults: string[] = []
+  page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
+  await page.goto('https://localhost/')
+  return {
+    ...phoneWith(page),
+    version: () => current.version,
+    isHidden: () => isHidden,
+    /** What the phone itself tells the app, such as that its back button was pressed. */
+    tell: (event: string, data: object = {}) =>
+      page.evaluate(
+        ([event, data]) => {
+          const { Capacitor, listeners } = window as any
+          Capacitor.fromNative({ callbackId: listeners[event], success: true, save: true, data })
+        },
+        [event, data] as const,
+      ),
+    /** Fails when a script on the phone did. */
+    async close() {
+      await browser.close()
+      if (faults.length) throw new Error(`Faults on the phone:\n${faults.join('\n')}`)
+    },
+  }
+}
+
+function readFiles(folder: string): Files {
+  if (!existsSync(folder)) throw new Error(`${folder} is missing`)
+  const paths = readdirSync(folder, { recursive: true }) as string[]
+  return Object.fromEntries(
+    paths.filter((path) => /\.\w+$/.test(path)).map((path) => [path, readFileSync(join(folder, path))]),
+  )
+}
+
+function asForm(parts: { key: string; value: string; contentType: string; fileName: string }[]) {
+  const form = new FormData()
+  for (const { key, value, contentType, fileName } of parts) {
+    form.append(key, new File([Buffer.from(value, 'base64')], fileName, { type: contentType }))
+  }
+  return form
+}

@@ -1,0 +1,133 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let owner: Phone
+let newcomer: Phone
+beforeAll(async () => {
+  app = await startApp()
+  owner = await app.phone()
+  newcomer = await app.phone()
+  await owner.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await owner.signIn('林小满')
+  await owner.sees('小满烘焙坊')
+})
+afterAll(() => app.close())
+
+/** What the server answers to this person's phone. */
+const ask = (phone: Phone, path: string, body: object) =>
+  phone.page.evaluate(
+    async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),
+    [path, body] as const,
+  )
+
+type Team = Record<'projectId' | 'teamId' | 'teamName', string>
+
+const row = (phone: Phone, name: string) =>
+  phone.page.locator('.page:not(.under) .van-cell', { hasText: name }).filter({ visible: true })
+
+test.each([
+  {
+    way: 'with a name and a role',
+    projectId: 'crm',
+    async admit() {
+      await expect.poll(() => owner.page.getByPlaceholder('请输入名称').inputValue()).toBe('郑新来')
+      await owner.type('请输入名称', '小郑 & 徒弟')
+      await owner.tap('普通用户')
+      await owner.tap('保存')
+    },
+    name: '小郑 & 徒弟',
+    hasRight: async (teamId: string) => (await ask(newcomer, '/crm/my/getInfo', { teamId })).obj.role === '主管',
+  },
+  {
+    way: 'by choosing a role',
+    projectId: 'cash',
+    admit: () => owner.tap('设为查阅员'),
+    name: '郑新来',
+    hasRight: async (teamId: string) =>
+      (await ask(newcomer, '/cash/ac/create', { teamId, acName: '零钱' })).state !== 'noPermit',
+  },
+  {
+    way: 'at once',
+    projectId: 'stock',
+    admit: () => undefined,
+    name: '郑新来',
+    hasRight: async (teamId: string) =>
+      'stockout_del' in (await ask(newcomer, '/stock/my/getInfo', { teamId })).obj.permitActIdListObj,
+  },
+])('somebody joins $projectId, admitted $way, is disabled, comes back and leaves', async (product) => {
+  const { projectId, name } = product
+  const { obj: companies } = await ask(owner, '/center/userTeam/getJoinedTeamListByCo2', {})
+  const teams = companies.flatMap(({ teamList }: { teamList: Team[] }) => teamList)
+  const { teamId, teamName } = teams.find((team: Team) => team.projectId === projectId)
+
+  const roster = `/${projectId}/user/main?teamId=${teamId}`
+  await owner.open(roster)
+  await owner.tap('添加成员')
+  await owner.tap('邀请成员加入')
+  await owner.tap('分享给好友')
+  await owner.sees(/^链接已复制/)
+  const invitation = /http\S+/.exec(await owner.page.evaluate(() => navigator.clipboard.readText()))![0]
+
+  await newcomer.open(invitation)
+  await signInIfAsked()
+  await newcomer.sees(teamName)
+  await bindMobileIfAsked()
+  await newcomer.page.getByLabel('姓名').fill('郑新来')
+  await newcomer.tap('申请加入')
+  await expect.poll(newcomer.title).toBe('等待审批')
+
+  await owner.open(`/${projectId}/team/main?teamId=${teamId}`)
+  await owner.tap('待审批成员')
+  await owner.tap('同意')
+  await product.admit()
+  await owner.sees('没有数据')
+
+  await newcomer.open(roster)
+  await newcomer.sees(name)
+  expect(await product.hasRight(teamId)).toBe(false)
+  await owner.open(roster)
+  await row(owner, name).click()
+  await owner.page.getByRole('radio').first().click()
+  await owner.sees('设置成功')
+  expect(await product.hasRight(teamId)).toBe(true)
+
+  await owner.tap('禁用')
+  await owner.tap('确认')
+  await expect.poll(() => row(owner, name).count()).toBe(0)
+  await newcomer.page.reload()
+  await newcomer.sees(/^团队已解散或你已不是团队成员/)
+
+  await owner.tap('已禁用的成员')
+  await owner.tap('启用')
+  await owner.tap('确认')
+  await owner.sees('没有数据')
+  expect(await product.hasRight(teamId)).toBe(true)
+
+  await newcomer.open(`/${projectId}/my/main?teamId=${teamId}`)
+  await newcomer.tap('退出团队')
+  await newcomer.tap('确认')
+  await newcomer.sees('退出成功')
+  await owner.open(roster)
+  await owner.sees('孙芒种')
+  expect(await row(owner, name).count()).toBe(0)
+})
+
+async function signInIfAsked() {
+  await expect.poll(newcomer.title).toMatch(/登陆|加入团队/)
+  if ((await newcomer.title()) === '加入团队') return
+  await newcomer.tap('微信登录')
+  await newcomer.page.getByRole('link', { name: '郑新来' }).click()
+}
+
+async function bindMobileIfAsked() {
+  if (!(await newcomer.shown('点击绑定').count())) return
+  await newcomer.tap('点击绑定')
+  await newcomer.type('请输入手机号', '13912345678')
+  await newcomer.tap('获取验证码')
+  await newcomer.sees(/^\d+s$/)
+  const messages = await (await fetch(`${app.server.address}/outside`)).text()
+  await newcomer.type('请输入验证码', /验证码是(\d{6})/.exec(messages)![1]!)
+  await newcomer.tap('保存')
+  await newcomer.sees('13912345678')
+}

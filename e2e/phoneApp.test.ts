@@ -1,0 +1,149 @@
+import { execFile } from 'node:child_process'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { packUpdate, publicKey } from '../scripts/signUpdate.mjs'
+import { startServer } from './app'
+import { installApp } from './installedApp'
+
+const site = 'https://dizi.example.com'
+let server: Awaited<ReturnType<typeof startServer>>
+let phone: Awaited<ReturnType<typeof installApp>>
+let key: string
+
+beforeAll(async () => {
+  server = await startServer({ PUBLIC_URL: site })
+  key = join(server.folder, 'key.pem')
+  const known = publicKey(key)
+  await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
+    env: { ...process.env, DATA_DIR: server.folder, PUBLIC_URL: site, UPDATE_KEY: key },
+  })
+  phone = await installApp({
+    folder: 'dist/phone',
+    version: '20200618',
+    publicKey: known,
+    site,
+    server: server.address,
+  })
+})
+afterAll(async () => {
+  await phone.close()
+  await server.close()
+})
+
+const published = (file: string) => join(server.folder, 'appUpgrade', file)
+const offer = (version: string, { packed, proof }: ReturnType<typeof packUpdate>) => {
+  writeFileSync(published('package.wgt'), packed)
+  writeFileSync(published('appVersion.txt'), JSON.stringify({ jsVersion: version, ...proof }))
+}
+
+/** Opens the app anew, and its versions once they are known. */
+async function openVersions({ areNewer }: { areNewer: boolean }) {
+  await phone.page.goto('https://localhost/')
+  await phone.tap('设置')
+  await phone.tap('个人设置')
+  if (areNewer) await phone.page.locator('.van-badge--dot').waitFor()
+  else await phone.sees(/版本 \d{8}/)
+  await phone.tap('系统')
+}
+
+test('the app works on the phone: session, pictures, files, links and the back button', async () => {
+  await phone.tap('登录演示帐号')
+  await phone.sees('小满烘焙坊')
+
+  await phone.tap('设置')
+  await phone.tap('个人设置')
+  await phone.tap('头像')
+  const chooser = phone.page.waitForEvent('filechooser')
+  await phone.tap('从相册选择')
+  await (await chooser).setFiles('server/content/pictures/cash-1.png')
+  const avatar = phone.page.locator('.page:not(.under) .van-cell', { hasText: '头像' }).locator('img')
+  await expect.poll(() => avatar.getAttribute('src'), { timeout: 10_000 }).toMatch(new RegExp(`^${site}/files/`))
+
+  await phone.tell('appUrlOpen', {
+    url: `${site}/office/home/main?goto=${encodeURIComponent('/office/project/lanhe')}`,
+  })
+  await expect.poll(phone.title).toBe('dizi')
+  const drawn = phone.page.locator('.page:not(.under) img').first()
+  const width = () => drawn.evaluate((image: HTMLImageElement) => image.naturalWidth)
+  await expect.poll(width, { timeout: 10_000 }).toBe(750)
+
+  for (const title of ['设置', '我的', '首页']) {
+    await phone.tell('backButton')
+    await expect.poll(phone.title).toBe(title)
+  }
+  expect(phone.isHidden()).toBe(false)
+  await phone.tell('backButton')
+  await expect.poll(phone.isHidden).toBe(true)
+})
+
+test('an update is offered, installed at a tap, and runs with the same person signed in', async () => {
+  await openVersions({ areNewer: true })
+  await phone.tap('系统升级')
+  await phone.sees('应用资源更新完成！')
+  expect(phone.version()).toBe('20200618')
+  await phone.tap('确认')
+  await phone.sees('小满烘焙坊')
+  expect(phone.version()).toBe('20201231')
+
+  await openVersions({ areNewer: false })
+  await phone.sees('当前版本号：20201231')
+  expect(await phone.shown('系统升级').count()).toBe(0)
+})
+
+test.each([
+  {
+    fault: 'changed on its way',
+    make() {
+      const update = packUpdate('dist/phone', key)
+      update.packed[1000]! ^= 1
+      return update
+    },
+  },
+  {
+    fault: 'signed with another key',
+    make() {
+      const foreign = join(server.folder, 'foreign.pem')
+      publicKey(foreign)
+      return packUpdate('dist/phone', foreign)
+    },
+  },
+])('a package $fault is refused, and the app goes on as it was', async ({ make }) => {
+  offer('20210101', make())
+  await openVersions({ areNewer: true })
+  await phone.tap('系统升级')
+  await phone.sees(/^安装wgt文件失败\[.*\]：.+/)
+  await phone.tap('确认')
+  expect(phone.version()).toBe('20201231')
+})
+
+test('a package that does not start gives way to the one before', async () => {
+  const folder = join(server.folder, 'broken')
+  mkdirSync(folder)
+  writeFileSync(
+    join(folder, 'index.html'),
+    readFileSync('dist/phone/index.html', 'utf8').replace(/\/assets\//g, '/lost/'),
+  )
+  offer('20210102', packUpdate(folder, key))
+  await openVersions({ areNewer: true })
+  await phone.tap('系统升级')
+  await phone.tap('确认')
+  await expect.poll(phone.version).toBe('20210102')
+  await phone.sees('小满烘焙坊')
+  expect(phone.version()).toBe('20201231')
+})
+
+test('nothing is offered without a proper version, and a missing package is told', async () => {
+  const update = packUpdate('dist/phone', key)
+  offer('2099', update)
+  await openVersions({ areNewer: false })
+  await phone.sees('服务器版本号：')
+  expect(await phone.shown('系统升级').count()).toBe(0)
+
+  offer('20210103', update)
+  await openVersions({ areNewer: true })
+  rmSync(published('package.wgt'))
+  await phone.tap('系统升级')
+  await phone.sees('下载wgt失败！')
+})

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let phone: Phone
+beforeAll(async () => {
+  app = await startApp()
+  phone = await app.phone()
+})
+afterAll(() => app.close())
+
+const tickedNames = () =>
+  phone.page
+    .locator('.page:not(.under) .member-list .van-cell', { has: phone.page.locator('[aria-checked=true]') })
+    .locator('.name')
+    .allInnerTexts()
+
+test('ticks outlast a search, and are there the next time', async () => {
+  await phone.signIn()
+  await phone.tap('切换')
+  await phone.tap('白露木作工坊')
+  await phone.tap('白露CRM')
+  await phone.page.waitForURL('**/crm/home/main?*')
+  const teamId = new URL(phone.page.url()).searchParams.get('teamId')
+  await phone.open(`/crm/user/main?teamId=${teamId}`)
+  await phone.tap('孙芒种')
+  await phone.tap('设置可看用户')
+
+  await phone.tap('周白露')
+  await phone.type('搜索', 'wsj')
+  await phone.tap('吴霜降')
+  await phone.tap('保存(2)')
+  await phone.sees('禁用')
+
+  await phone.tap('设置可看用户')
+  await phone.sees('保存(2)')
+  await expect.poll(tickedNames).toEqual(['吴霜降', '周白露'])
+})

@@ -1,0 +1,33 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { freePort } from '../scripts/freePort.mjs'
+import { startServer } from './app'
+import { launch } from './launch'
+
+let server: Awaited<ReturnType<typeof startServer>>
+beforeAll(async () => {
+  server = await startServer()
+})
+afterAll(() => server.close())
+
+test('a server that is killed while it writes has kept all that it answered', async () => {
+  const answered: string[] = []
+  const keepWriting = async () => {
+    for (;;) answered.push((await server.post('/center/login/loginByDemo')).sessionId)
+  }
+  const writers = Promise.allSettled(Array.from({ length: 8 }, keepWriting))
+  await expect.poll(() => answered.length, { timeout: 40_000 }).toBeGreaterThan(30)
+  await server.stop('SIGKILL')
+  await writers
+
+  await server.start()
+  const latest = answered.slice(-200)
+  const replies = await Promise.all(
+    latest.map((session) => server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)),
+  )
+  expect(replies.map(({ state }) => state)).toEqual(latest.map(() => 'success'))
+})
+
+test('a second server leaves the data of the first alone, and says why', async () => {
+  await expect(launch(server.folder, await freePort())).rejects.toThrow('另一个服务进程正在使用数据目录')
+  expect((await server.post('/center/login/loginByDemo')).state).toBe('success')
+})

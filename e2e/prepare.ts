@@ -1,0 +1,26 @@
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { TestProject } from 'vitest/node'
+import { freePort } from '../scripts/freePort.mjs'
+import { buildIfChanged } from '../scripts/prepare.mjs'
+import { launch } from './launch'
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** Data as the first start leaves them; every journey begins with a copy. */
+    sampleData: string
+  }
+}
+
+/** Journeys go through the built app, as people do. */
+export default async function prepare({ provide }: TestProject) {
+  buildIfChanged()
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-sample-'))
+  const server = await launch(folder, await freePort())
+  server.kill()
+  await once(server, 'exit')
+  provide('sampleData', folder)
+  return () => rmSync(folder, { recursive: true })
+}

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let phone: Phone
+beforeAll(async () => {
+  app = await startApp()
+  phone = await app.phone()
+})
+afterAll(() => app.close())
+
+const teamNames = () => phone.page.locator('.page:not(.under) .teams .name').allInnerTexts()
+const more = (team: string) =>
+  phone.page.locator('.van-cell', { hasText: team }).getByRole('button', { name: '更多' }).click()
+
+test('a person signs in, chooses a company, and arranges its teams', async () => {
+  await phone.open('/')
+  await phone.tap('登录演示帐号')
+  await phone.sees('小满烘焙坊')
+  const atFirst = await teamNames()
+  expect(atFirst.length).toBeGreaterThan(5)
+
+  await more(atFirst[2]!)
+  await phone.tap('置顶')
+  await expect.poll(teamNames).toEqual([atFirst[2], atFirst[0], atFirst[1], ...atFirst.slice(3)])
+  await more(atFirst[0]!)
+  await phone.tap('隐藏')
+  await expect.poll(teamNames).not.toContain(atFirst[0])
+  const arranged = await teamNames()
+  await phone.page.reload()
+  await phone.sees(arranged[0]!)
+  await expect.poll(teamNames).toEqual(arranged)
+  await phone.tap(/^显示隐藏团队/)
+  expect(await teamNames()).toContain(atFirst[0])
+
+  await phone.tap('切换')
+  await phone.tap('白露木作工坊')
+  await phone.sees('白露木作工坊')
+  expect(await teamNames()).not.toContain(arranged[0])
+})
+
+test('an inner page is opened by its link and left to the home, also after a reload', async () => {
+  const [team] = await teamNames()
+  await phone.tap(team!)
+  await expect.poll(phone.title).toBe(team)
+  const link = phone.page.url()
+  await phone.page.reload()
+  await expect.poll(phone.title).toBe(team)
+  await phone.page.goBack()
+  await expect.poll(phone.title).toBe('首页')
+
+  const stranger = await app.phone()
+  await stranger.open(link)
+  await stranger.tap('登录演示帐号')
+  await expect.poll(stranger.title).toBe(team)
+  await stranger.page.goBack()
+  await expect.poll(stranger.title).toBe('首页')
+})
+
+test('a session that has ended leads to the sign-in, and from there home', async () => {
+  await phone.page.context().clearCookies()
+  await phone.page.reload()
+  await phone.tap('登录演示帐号')
+  await phone.sees('白露木作工坊')
+  await expect.poll(phone.title).toBe('首页')
+})
+
+test('a lost connection is told once, and the list stays', async () => {
+  await app.server.stop()
+  const notices = phone.page.evaluate(
+    () =>
+      new Promise<string[]>((resolve) => {
+        const seen: string[] = []
+        const note = () => {
+          const text = document.querySelector<HTMLElement>('.van-toast:not([style*="none"])')?.innerText ?? ''
+          if (text !== seen.at(-1)) seen.push(text)
+        }
+        new MutationObserver(note).observe(document.body, { subtree: true, childList: true, attributes: true })
+        setTimeout(() => resolve(seen.filter((text) => text.includes('网络'))), 4500)
+      }),
+  )
+  const teams = await teamNames()
+  for (let pull = 0; pull < 2; pull++) await pullDown()
+  expect(await notices).toEqual(['网络连接失败'])
+  expect(await teamNames()).toEqual(teams)
+  await app.server.start()
+})
+
+async function pullDown() {
+  const { page } = phone
+  const touch = await page.context().newCDPSession(page)
+  const at = (y: number) => [{ x: 200, y }]
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(150) })
+  for (let y = 170; y <= 450; y += 20) {
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(y) })
+  }
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForTimeout(500)
+}

@@ -1,0 +1,72 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import sharp from 'sharp'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let owner: Phone
+let colleague: Phone
+let photo: { name: string; mimeType: string; buffer: Buffer }
+beforeAll(async () => {
+  app = await startApp()
+  owner = await app.phone()
+  colleague = await app.phone()
+  await Promise.all([owner.signIn('林小满'), colleague.signIn('孙芒种')])
+  // Held sideways: the bytes lie on their side, and a note in the file says so.
+  const buffer = await sharp({ create: { width: 3600, height: 1200, channels: 3, background: 'teal' } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  photo = { name: 'IMG_0001.JPG', mimeType: 'image/jpeg', buffer }
+})
+afterAll(() => app.close())
+
+/** Chooses `photo` wherever a file is asked for. */
+const carryPhotos = ({ page }: Phone, count: number) =>
+  page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(Array(count).fill(photo)))
+
+test('a comment with a mention and a picture is read by the colleague', async () => {
+  const session = (await owner.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const { teamId } = companies
+    .flatMap(({ teamList }: { teamList: object[] }) => teamList)
+    .find(({ projectId }: { projectId: string }) => projectId === 'notice')
+  const { obj } = await app.server.post('/notice/notice/create', { teamId, subject: '周五盘点' }, session)
+  const notice = `/notice/notice/info?teamId=${teamId}&noticeId=${obj.noticeId}`
+
+  carryPhotos(owner, 1)
+  await owner.open(notice)
+  await owner.tap('评论')
+  await owner.type('回复内容', '带上本子')
+  await owner.page.getByLabel('提醒成员').click()
+  await owner.tap('孙芒种')
+  await owner.page.getByLabel('附件').click()
+  await owner.tap('拍照或相册')
+  await owner.sees('图片.jpg')
+  await owner.tap('发表')
+  await owner.sees('周五盘点')
+  await owner.sees(/带上本子 @孙芒种/)
+
+  await colleague.open(notice)
+  await colleague.sees(/带上本子 @孙芒种/)
+  await colleague.tap('图片.jpg')
+  const picture = colleague.page.locator('.van-image-preview img')
+  const size = () => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])
+  await expect.poll(size).toEqual([800, 2400])
+})
+
+test('photos outlast a lost connection, and the record waits for them', async () => {
+  carryPhotos(owner, 2)
+  await owner.open('/office/home/main')
+  await owner.tap('小满记账')
+  await owner.tap('新增支出')
+  await owner.type('请输入', '12')
+  let lost = 0
+  await owner.page.route('**/files', (route) => (lost++ < 2 ? route.abort() : route.continue()))
+  await owner.tap('附件')
+  await owner.tap('拍照或相册')
+  await expect.poll(() => lost).toBe(2)
+  await owner.tap('保存')
+  await owner.tap('返回')
+  await owner.tap(/12\.00/)
+  await expect.poll(() => owner.page.locator('.files img').filter({ visible: true }).count()).toBe(2)
+})

@@ -1,0 +1,26 @@
+import { dateBefore, today } from './dates'
+import { subtractMoney, sumMoney, type Money } from './money'
+
+/**
+ * Who may change or delete a cash record: the administrator every one, an operator their own of today and
+ * yesterday, others none.
+ */
+export function mayChangeCashRecord(
+  member: { role?: string; userId?: string },
+  record: { recDate: string; creatorId: string },
+  day = today(),
+) {
+  if (member.role === '管理员') return true
+  const isRecent = [day, dateBefore(day)].includes(record.recDate)
+  return member.role === '操作员' && isRecent && record.creatorId === member.userId
+}
+
+export const mayAddCashRecords = (role?: string) => role === '管理员' || role === '操作员'
+
+/** Rows beyond the tenth become one, "其他", which is what the ten leave of the total. */
+export function largestTen<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
+  if (rows.length <= 10) return rows
+  const largest = rows.slice(0, 10)
+  const rest = subtractMoney(total, sumMoney(largest.map(({ amount }) => amount)))
+  return [...largest, { typeName: '其他', amount: rest }]
+}

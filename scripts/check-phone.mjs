@@ -1,0 +1,48 @@
+// Makes the phone app's projects and looks for what no phone can do without.
+import assert from 'node:assert/strict'
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import './prepare.mjs'
+
+const site = 'https://dizi.example.com'
+const keys = mkdtempSync(join(tmpdir(), 'dizi-key-'))
+Object.assign(process.env, { PUBLIC_URL: site, UPDATE_KEY: join(keys, 'key.pem') })
+await import('./phone.mjs')
+rmSync(keys, { recursive: true })
+
+const read = (path) => readFileSync(join('phone', path), 'utf8')
+const textsIn = (folder) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && /\.(ts|vue|js)$/.test(entry.name))
+    .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8'))
+    .join('\n')
+
+const used = new Set(textsIn('app').match(/@(capacitor|capgo)\/[\w-]+/g))
+used.delete('@capacitor/core')
+assert(used.has('@capgo/capacitor-updater'))
+
+const projects = {
+  android: { files: 'android/app/src/main/assets', plugins: 'android/app/src/main/assets/capacitor.plugins.json' },
+  ios: { files: 'ios/App/App', plugins: 'ios/App/CapApp-SPM/Package.swift' },
+}
+for (const [project, { files, plugins }] of Object.entries(projects)) {
+  assert.equal(read(`${files}/public/index.html`).match(/<script type="module"/g)?.length, 1, `${project}: the app`)
+  assert(textsIn(`phone/${files}/public/assets`).includes(site), `${project}: the server's address`)
+  for (const plugin of used) assert(read(plugins).includes(plugin), `${project}: ${plugin}`)
+  const { CapacitorUpdater: updater } = JSON.parse(read(`${files}/capacitor.config.json`)).plugins
+  const { autoUpdate, updateUrl, statsUrl, channelUrl } = updater
+  assert.deepEqual([autoUpdate, updateUrl, statsUrl, channelUrl], [false, '', '', ''], `${project}: silent updater`)
+  assert.match(updater.publicKey, /^-----BEGIN RSA PUBLIC KEY-----/, `${project}: signed updates`)
+}
+
+const facts = read('ios/App/App/Info.plist')
+for (const ability of ['Camera', 'Microphone', 'PhotoLibrary']) {
+  const reason = new RegExp(`<key>NS${ability}UsageDescription</key>\\s*<string>\\p{Script=Han}.*</string>`, 'u')
+  assert.match(facts, reason, `iOS asks for ${ability}`)
+}
+// Whoever adds one that people are asked for says why, in the app, before they are.
+const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
+  .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
+  .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])
+assert.deepEqual([...new Set(permissions)], ['android.permission.INTERNET'], 'Android permissions')

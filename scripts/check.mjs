@@ -1,0 +1,9 @@
+import { installPackages, run } from './prepare.mjs'
+
+installPackages()
+await import('./types.mjs')
+run('npx', 'eslint', '.')
+run('npx', 'vue-tsc', '--noEmit')
+run(process.execPath, 'scripts/build.mjs')
+run(process.execPath, 'scripts/size.mjs')
+run(process.execPath, 'scripts/check-phone.mjs')

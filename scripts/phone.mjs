@@ -1,0 +1,236 @@
+// Writes the Android and iOS projects of the phone app, complete and anew each time, into the folder "phone".
+import { execFileSync } from 'node:child_process'
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { installPackages } from './prepare.mjs'
+
+installPackages()
+const { default: sharp } = await import('sharp')
+const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
+const { publicKey } = await import('./signUpdate.mjs')
+
+const { name, version } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
+const appId = setting('PHONE_APP_ID')
+const weChatId = setting('WECHAT_PHONE_APP_ID')
+const appleTeamId = setting('APPLE_TEAM_ID')
+const site = await buildPhoneApp()
+const { host } = new URL(site)
+
+/** The colour of the bars, of the start screen and behind a page that is pulled down. */
+const background = '#F8F8F8'
+
+const config = {
+  appId,
+  appName: name,
+  webDir: '../dist/phone',
+  backgroundColor: background,
+  // Prints are shown in a frame.
+  server: { allowNavigation: [host] },
+  plugins: {
+    CapacitorUpdater: {
+      autoUpdate: false,
+      // Its maker's servers are asked for nothing and told nothing.
+      updateUrl: '',
+      statsUrl: '',
+      channelUrl: '',
+      publicKey: publicKey(setting('UPDATE_KEY')),
+      responseTimeout: 60,
+    },
+    CapacitorWechat: { appId: weChatId, universalLink: `${site}/app/` },
+    SplashScreen: { launchAutoHide: false, launchFadeOutDuration: 0, backgroundColor: background, showSpinner: true },
+    SystemBars: { style: 'LIGHT', initialViewportFitValueHint: 'cover' },
+  },
+}
+
+rmSync('phone', { recursive: true, force: true })
+mkdirSync('phone')
+writeFileSync('phone/capacitor.config.json', JSON.stringify(config, null, 2))
+// Capacitor finds its plugins by this list.
+const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
+writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dependencies }))
+execFileSync(
+  'npx',
+  [
+    '--yes',
+    '--loglevel=error',
+    '--ignore-scripts=false',
+    '-p',
+    'node@22',
+    '-p',
+    '@capacitor/cli@8',
+    '-c',
+    'cap add android && cap add ios',
+  ],
+  { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'], shell: process.platform === 'win32' },
+)
+
+/** Every text has to be there, or the projects have changed and this has to follow. */
+function change(path, ...changes) {
+  let content = readFileSync(path, 'utf8')
+  for (const [old, text] of changes) {
+    if (!content.includes(old)) throw new Error(`${path} has no "${old}"`)
+    content = content.replaceAll(old, () => text)
+  }
+  writeFileSync(path, content)
+}
+
+function write(path, content) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, content)
+}
+
+// --- Android ---
+const android = 'phone/android/app'
+const java = join(android, 'src/main/java', ...appId.split('.'))
+
+change(`${android}/build.gradle`, ['versionCode 1', `versionCode ${version}`], ['"1.0"', `"${version}"`])
+change(
+  `${android}/src/main/AndroidManifest.xml`,
+  [
+    '        </activity>\n',
+    `            <intent-filter android:autoVerify="true">
+                <action android:name="android.intent.action.VIEW" />
+                <category android:name="android.intent.category.DEFAULT" />
+                <category android:name="android.intent.category.BROWSABLE" />
+                <data android:scheme="https" android:host="${host}" android:path="/office/home/main" />
+            </intent-filter>
+        </activity>
+
+        <activity
+            android:name=".wxapi.WXEntryActivity"
+            android:exported="true"
+            android:launchMode="singleTask"
+            android:taskAffinity="${appId}"
+            android:theme="@android:style/Theme.Translucent.NoTitleBar" />
+`,
+  ],
+  [
+    '    <!-- Permissions -->\n',
+    `    <!-- The other apps that this one asks for something: WeChat, and those that take pictures and films. -->
+    <queries>
+        <package android:name="com.tencent.mm" />
+        <intent>
+            <action android:name="android.media.action.IMAGE_CAPTURE" />
+        </intent>
+        <intent>
+            <action android:name="android.media.action.VIDEO_CAPTURE" />
+        </intent>
+    </queries>
+`,
+  ],
+)
+// The app has one look, also on phones that are set to dark.
+change(`${android}/src/main/res/values/styles.xml`, [
+  'Theme.AppCompat.DayNight.NoActionBar">',
+  'Theme.AppCompat.Light.NoActionBar">\n        <item name="android:windowBackground">@color/bars</item>',
+])
+write(
+  `${android}/src/main/res/values/bars.xml`,
+  `<?xml version="1.0" encoding="utf-8"?>\n<resources>\n    <color name="bars">${background}</color>\n</resources>\n`,
+)
+change(`${android}/src/main/res/values/ic_launcher_background.xml`, ['#FFFFFF', '#E64340'])
+write(
+  `${java}/MainActivity.java`,
+  `package ${appId};
+
+import android.os.Bundle;
+import androidx.activity.EdgeToEdge;
+import com.getcapacitor.BridgeActivity;
+
+public class MainActivity extends BridgeActivity {
+    @Override
+    public void onCreate(Bundle savedInstanceState) {
+        EdgeToEdge.enable(this);
+        super.onCreate(savedInstanceState);
+    }
+}
+`,
+)
+// WeChat hands its answers to a class of this name.
+write(
+  `${java}/wxapi/WXEntryActivity.java`,
+  `package ${appId}.wxapi;
+
+import ee.forgr.plugin.capacitor_wechat.WechatResponseActivity;
+
+public class WXEntryActivity extends WechatResponseActivity {}
+`,
+)
+
+// --- iOS ---
+const ios = 'phone/ios/App'
+const list = (...texts) => `<array>${texts.map((text) => `<string>${text}</string>`).join('')}</array>`
+const reasons = {
+  NSCameraUsageDescription: '用于拍摄照片和视频，添加到您的单据中',
+  NSMicrophoneUsageDescription: '用于录制视频的声音，添加到您的单据中',
+  NSPhotoLibraryUsageDescription: '用于从相册中选择图片，添加到您的单据中',
+}
+const facts = {
+  ...Object.fromEntries(Object.entries(reasons).map(([key, reason]) => [key, `<string>${reason}</string>`])),
+  CFBundleLocalizations: list('zh_CN'),
+  LSApplicationQueriesSchemes: list('weixin', 'weixinULAPI', 'weixinURLParamsAPI'),
+  UIUserInterfaceStyle: '<string>Light</string>',
+  ...(weChatId && {
+    CFBundleURLTypes: `<array><dict><key>CFBundleURLName</key><string>weixin</string><key>CFBundleURLSchemes</key>${list(weChatId)}</dict></array>`,
+  }),
+}
+change(
+  `${ios}/App/Info.plist`,
+  ['<string>en</string>', '<string>zh_CN</string>'],
+  [
+    '<plist version="1.0">\n<dict>\n',
+    `<plist version="1.0">\n<dict>\n${Object.entries(facts)
+      .map(([key, value]) => `\t<key>${key}</key>\n\t${value}\n`)
+      .join('')}`,
+  ],
+)
+change(
+  `${ios}/App.xcodeproj/project.pbxproj`,
+  ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${version};`],
+  ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${version};`],
+  ['TARGETED_DEVICE_FAMILY = "1,2";', 'TARGETED_DEVICE_FAMILY = 1;'],
+  [
+    'INFOPLIST_FILE = App/Info.plist;',
+    `INFOPLIST_FILE = App/Info.plist;
+				CODE_SIGN_ENTITLEMENTS = App/App.entitlements;${appleTeamId && `\n\t\t\t\tDEVELOPMENT_TEAM = ${appleTeamId};`}`,
+  ],
+)
+write(
+  `${ios}/App/App.entitlements`,
+  `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+	<key>com.apple.developer.applesignin</key>
+	${list('Default')}
+	<key>com.apple.developer.associated-domains</key>
+	${list(`applinks:${host}`)}
+</dict>
+</plist>
+`,
+)
+change(`${ios}/App/SceneDelegate.swift`, ['= CAPBridgeViewController()', '= AppViewController()'])
+appendFileSync(`${ios}/App/SceneDelegate.swift`, readFileSync('scripts/AppViewController.swift'))
+
+// --- Icons and start screens ---
+/** Puts the app's own sign in the place of each picture, in its size. */
+async function draw(path) {
+  const { width, height } = await sharp(path).metadata()
+  const isStartScreen = /splash/.test(path)
+  const share = isStartScreen ? 0.25 : path.includes('foreground') ? 0.6 : 1
+  const size = Math.round(Math.min(width, height) * share)
+  const sign = await sharp('app/public/icon.svg', { density: (72 * size) / 64 })
+    .resize(size, size)
+    .png()
+    .toBuffer()
+  const ground = isStartScreen ? background : path.includes('AppIcon') ? '#E64340' : '#0000'
+  const picture = sharp({ create: { width, height, channels: 4, background: ground } }).composite([{ input: sign }])
+  const isOpaque = ground !== '#0000'
+  writeFileSync(path, await (isOpaque ? sharp(await picture.png().toBuffer()).removeAlpha() : picture).png().toBuffer())
+}
+const pictures = readdirSync('phone', { recursive: true }).filter((path) =>
+  /(ic_launcher\w*|splash[\w-]*|AppIcon[^/]*)\.png$/.test(path),
+)
+await Promise.all(pictures.map((path) => draw(join('phone', path))))
+
+console.log(`${name} ${version} for ${site} is in phone/android and phone/ios`)

@@ -1,0 +1,48 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { chownSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { freePort } from './freePort.mjs'
+
+/** Starts a PostgreSQL server of its own for tests, whose data is gone when it stops. */
+export async function startPostgres(programs) {
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-postgres-'))
+  const who = process.getuid() === 0 ? ownerOfPostgres() : {}
+  if (who.uid) chownSync(folder, who.uid, who.gid)
+  const data = join(folder, 'data')
+  execFileSync(
+    join(programs, 'initdb'),
+    ['-D', data, '-U', 'postgres', '--auth=trust', '--encoding=UTF8', '--locale=C', '--no-sync'],
+    { stdio: ['ignore', 'ignore', 'inherit'], cwd: folder, ...who },
+  )
+
+  const port = await freePort()
+  const settings = [`port=${port}`, 'listen_addresses=127.0.0.1', `unix_socket_directories=${folder}`]
+  const quick = ['fsync=off', 'full_page_writes=off', 'max_connections=400']
+  const server = spawn(
+    join(programs, 'postgres'),
+    ['-D', data, ...[...settings, ...quick].flatMap((setting) => ['-c', setting])],
+    { stdio: ['ignore', 'ignore', 'pipe'], cwd: folder, ...who },
+  )
+  const stopped = once(server, 'exit')
+  await new Promise((resolve, reject) => {
+    server.once('exit', () => reject(new Error('PostgreSQL did not start')))
+    server.stderr.on('data', (lines) => String(lines).includes('ready to accept connections') && resolve())
+  })
+
+  return {
+    url: `postgres://postgres@127.0.0.1:${port}/postgres`,
+    async stop() {
+      server.kill('SIGINT')
+      await stopped
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+/** PostgreSQL refuses to run as root. */
+function ownerOfPostgres() {
+  const idOf = (option) => Number(execFileSync('id', [option, 'postgres']))
+  return { uid: idOf('-u'), gid: idOf('-g') }
+}

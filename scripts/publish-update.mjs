@@ -1,0 +1,42 @@
+// Brings the app as it is now to every phone that has it: npm run publish-update [-- <version>]
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { installPackages } from './prepare.mjs'
+
+installPackages()
+const { default: dayjs } = await import('dayjs')
+const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
+const { packUpdate } = await import('./signUpdate.mjs')
+
+const folder = join(process.env.DATA_DIR || 'data', 'appUpgrade')
+const versionFile = join(folder, 'appVersion.txt')
+const { version: released } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
+const published = existsSync(versionFile) ? JSON.parse(readFileSync(versionFile, 'utf8')).jsVersion : ''
+const last = published > released ? published : released
+
+/** Versions are dates. A second one on the same day takes the next day's. */
+const today = dayjs().format('YYYYMMDD')
+const version = process.argv[2] ?? (last < today ? today : dayjs(last).add(1, 'day').format('YYYYMMDD'))
+if (!/^\d{8}$/.test(version) || version <= last) {
+  console.error(`The version has to be a date of eight digits, later than ${last}`)
+  process.exit(1)
+}
+
+const key = setting('UPDATE_KEY')
+if (!existsSync(key)) {
+  console.error(`${key} is missing: phones take only what is signed with the key that they were built with`)
+  process.exit(1)
+}
+
+await buildPhoneApp()
+const { packed, proof } = packUpdate('dist/phone', key)
+mkdirSync(folder, { recursive: true })
+// The version goes last: who reads it finds its package.
+for (const [name, content] of [
+  ['package.wgt', packed],
+  ['appVersion.txt', JSON.stringify({ jsVersion: version, ...proof })],
+]) {
+  writeFileSync(join(folder, `${name}.new`), content)
+  renameSync(join(folder, `${name}.new`), join(folder, name))
+}
+console.log(`Published ${version}: ${(packed.length / 1e6).toFixed(1)} MB`)

@@ -1,0 +1,28 @@
+import { eq } from 'drizzle-orm'
+import { command, query } from '../../endpoint'
+import * as fields from '../../fields'
+import { anyMember } from '../../guards'
+import { named, updateMember } from '../../members'
+import { permitsOf } from '../../permits'
+import { account } from '../../tables/people'
+
+const asObject = (permits: readonly string[]) => Object.fromEntries(permits.map((permit) => [permit, true]))
+
+/** The caller as a member of the team. */
+export const getInfo = query(anyMember, {}, async ({ db, team, member }) => {
+  const [person] = await db
+    .select({ avatarUrl: account.avatarUrl, smallAvatarUrl: account.smallAvatarUrl, mobile: account.mobile })
+    .from(account)
+    .where(eq(account.userId, member.userId))
+  const { userId, userName, role, groupName, ifSubscribeReport } = member
+  const permitActIdListObj = asObject(permitsOf({ team, member }))
+  return { ...person!, userId, userName, role, groupName, ifSubscribeReport, permitActIdListObj }
+})
+
+export const getPermitAct = query(anyMember, {}, async (membership) => asObject(permitsOf(membership)))
+
+export const updateUserName = command(
+  anyMember,
+  { userName: fields.requiredText('姓名', 50) },
+  ({ db, team, member }, { userName }) => updateMember(db, team, member.userId, named(userName)),
+)

@@ -1,0 +1,34 @@
+import * as v from 'valibot'
+import { printersOf } from '../../../rules/printers'
+import { errand, saved } from '../../endpoint'
+import { findEndpoint } from '../../endpoints'
+import * as fields from '../../fields'
+import { anyMember } from '../../guards'
+import { printDocument } from '../../outside/printers'
+import { refuse } from '../../refusal'
+
+/** Prints what opens under `url`, an address on this server, if the caller may open it. */
+export const printToYmPrinter = errand(
+  anyMember,
+  {
+    url: v.pipe(fields.requiredText('单据', 1000), v.startsWith('/', '单据不存在')),
+    ymPrinterId: fields.requiredText('打印机'),
+  },
+  async ({ inDatabase, call, team }, { url, ymPrinterId }) => {
+    if (!printersOf(team).includes(ymPrinterId)) refuse('团队没有绑定这台打印机')
+    const { pathname, search, searchParams } = new URL(`http://localhost${url}`)
+    const { endpoint, projectId } = findEndpoint(pathname) ?? {}
+    if (endpoint?.method !== 'GET') refuse('单据不存在')
+    const document = await inDatabase((db) =>
+      endpoint.run(db, { ...call, projectId }, Object.fromEntries(searchParams)),
+    )
+    if (!(document instanceof Response) || !document.ok) refuse('单据不存在')
+    const type = document.headers.get('content-type') ?? ''
+    await printDocument(
+      ymPrinterId,
+      { address: pathname + search, type, bytes: await document.arrayBuffer() },
+      call.isLocal,
+    )
+    return saved(null, '已发送到打印机')
+  },
+)

@@ -1,0 +1,237 @@
+import { and, asc, eq, ne, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { allPermits, permitCatalogue, products } from '../../../products'
+import type { YesNo } from '../../columns'
+import type { Database } from '../../database'
+import { Answer, command, query, saved } from '../../endpoint'
+import * as fields from '../../fields'
+import { administrator, anyMember, findMembership, invited, isAdministrator, ownerOf, type Team } from '../../guards'
+import { addMember, endMembership, memberRow, named, selectMembers, updateMember } from '../../members'
+import { noticeTo } from '../../outside/notices'
+import { mayDoEverything, permitsOf } from '../../permits'
+import { refuse, refuseRight } from '../../refusal'
+import { settings } from '../../settings'
+import { account } from '../../tables/people'
+import { team as teams, teamApply, teamMember } from '../../tables/teams'
+
+const name = fields.requiredText('名称', 50)
+const groupName = fields.text('分组', 50)
+
+/** The administrator comes first, then supervisors, then the others by their initials. */
+export const getList = query(
+  anyMember,
+  { ifValue: v.optional(fields.yesNo, 'Y') },
+  async ({ db, ...membership }, { teamId, ifValue }) => {
+    if (ifValue === 'N' && !isAdministrator(membership)) refuseRight()
+    return selectMembers(db)
+      .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, ifValue)))
+      .orderBy(
+        sql`${teams.adminId} = ${teamMember.userId} desc, ${teamMember.role} = '主管' desc`,
+        asc(teamMember.yjm),
+        asc(teamMember.userId),
+      )
+  },
+)
+
+export const getInfo = query(anyMember, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
+  const [shown] = await selectMembers(db).where(memberRow(teamId, userId))
+  const found = await findMembership(db, teamId, userId)
+  if (!shown || !found?.member) refuse('该用户不是团队成员')
+  const membership = { team, member: found.member }
+  const permitAct = permitsOf(membership).join()
+  const member = {
+    ...shown,
+    permitUserIds: found.member.permitUserIds.join(),
+    permitAct,
+    permitActIdList: mayDoEverything(membership) ? 'all' : permitAct,
+  }
+  return new Answer(member, '', products[team.projectId]!.members?.flatReply ? member : {})
+})
+
+/** Only the administrator decides; others see nobody waiting. */
+export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, { teamId }) => {
+  if (!isAdministrator(membership)) return []
+  return db
+    .select({
+      applyId: teamApply.applyId,
+      userName: teamApply.userName,
+      mobile: teamApply.mobile,
+      remark: teamApply.remark,
+    })
+    .from(teamApply)
+    .where(and(eq(teamApply.teamId, teamId), eq(teamApply.status, 'pending')))
+    .orderBy(asc(teamApply.applyId))
+})
+
+/**
+ * Asks to be let in, or comes in at once where the team has it so. Whoever was disabled always waits.
+ * Asking again changes the application that is waiting.
+ */
+export const apply = command(
+  invited,
+  { userName: fields.requiredText('姓名', 50), remark: fields.text('备注', 200) },
+  async ({ db, afterwards, userId, team, member }, { teamId, userName, remark }) => {
+    if (member?.ifValue === 'Y') refuse('你已经是该团队的成员')
+    const [person] = await db.select({ mobile: account.mobile }).from(account).where(eq(account.userId, userId))
+    if (!person!.mobile) refuse('请输入姓名和手机号')
+
+    if (team.settings.ifEnableApply === 'N' && member?.outBy !== 'administrator') {
+      await addMember(db, team, { userId, userName })
+      return { ifJoined: 'Y', ifNoticed: 'N' } as Outcome
+    }
+    const application = { userName, remark, mobile: person!.mobile }
+    await db
+      .insert(teamApply)
+      .values({ teamId, userId, ...application })
+      .onConflictDoUpdate({
+        target: [teamApply.teamId, teamApply.userId],
+        targetWhere: eq(teamApply.status, 'pending'),
+        set: application,
+      })
+    const page = `/${team.projectId}/user/approve?teamId=${teamId}`
+    afterwards(await noticeTo(db, [team.adminId], { text: `${userName}申请加入${team.teamName}`, page }))
+    return { ifJoined: 'N', ifNoticed: settings.notices.address ? 'Y' : 'N' } as Outcome
+  },
+)
+
+interface Outcome {
+  ifJoined: YesNo
+  /** Whether this server sends notices: of the application, and of what becomes of it. */
+  ifNoticed: YesNo
+}
+
+const applicationToDecide = ownerOf(teamApply, 'applyId', administrator)
+
+export const approve = command(
+  applicationToDecide,
+  { userName: fields.text('名称', 50), role: fields.text('角色', 20), groupName },
+  async ({ db, afterwards, team, member, record }, { userName, role, groupName }) => {
+    await decide(db, record, 'approved', member.userId)
+    await addMember(db, team, { userId: record.userId, userName: userName || record.userName, role, groupName })
+    const page = `/${team.projectId}/home/main?teamId=${team.teamId}`
+    afterwards(await noticeTo(db, [record.userId], { text: `您已加入${team.teamName}`, page }))
+  },
+)
+
+export const reject = command(applicationToDecide, {}, async ({ db, afterwards, team, member, record }) => {
+  await decide(db, record, 'rejected', member.userId)
+  const page = `/${team.projectId}/user/apply?teamId=${team.teamId}`
+  afterwards(await noticeTo(db, [record.userId], { text: `您加入${team.teamName}的申请未通过`, page }))
+})
+
+async function decide(
+  db: Database,
+  { applyId }: { applyId: string },
+  status: 'approved' | 'rejected',
+  decidedBy: string,
+) {
+  const decided = await db
+    .update(teamApply)
+    .set({ status, decidedBy, decidedAt: sql`localtimestamp` })
+    .where(and(eq(teamApply.applyId, applyId), eq(teamApply.status, 'pending')))
+    .returning({ applyId: teamApply.applyId })
+  if (!decided.length) refuse('该申请已处理')
+}
+
+export const exit = command(anyMember, {}, ({ db, team, member }) => endMembership(db, team, member.userId, 'self'))
+
+/** Disables a member, who then comes back only when the administrator says so. */
+export const setUnValue = command(administrator, { userId: fields.id }, ({ db, team }, { userId }) =>
+  endMembership(db, team, userId, 'administrator'),
+)
+
+/** Lets a former member back in, as they were. */
+export const setValue = command(administrator, { userId: fields.id }, async ({ db }, { teamId, userId }) => {
+  const enabled = await db
+    .update(teamMember)
+    .set({ ifValue: 'Y', outBy: null })
+    .where(memberRow(teamId, userId))
+    .returning({ userId: teamMember.userId })
+  if (!enabled.length) refuse('该用户不是团队成员')
+})
+
+export const updateUserName = command(
+  administrator,
+  { userId: fields.id, userName: name },
+  ({ db, team }, { userId, userName }) => updateMember(db, team, userId, named(userName)),
+)
+
+export const updateGroupName = command(
+  administrator,
+  { userId: fields.id, groupName },
+  ({ db, team }, { userId, groupName }) => updateMember(db, team, userId, { groupName }),
+)
+
+/** What can be granted in the team's product, one by one. */
+export const getSysPermitActList = query(anyMember, {}, async ({ team }) => permitCatalogue(products[team.projectId]!))
+
+const permits = fields.text('权限', 5000)
+
+export const updatePermitActIdList = command(
+  administrator,
+  { userId: fields.id, permitActIdList: permits },
+  ({ db, team }, { userId, permitActIdList }) => grant(db, team, userId, permitActIdList),
+)
+
+export const updatePermitAct = command(
+  administrator,
+  { userId: fields.id, permitAct: permits },
+  ({ db, team }, { userId, permitAct }) => grant(db, team, userId, permitAct),
+)
+
+async function grant(db: Database, team: Team, userId: string, permits: string) {
+  const { member } = (await findMembership(db, team.teamId, userId))!
+  const known = new Set([...allPermits(products[team.projectId]!), ...(member?.permitActs ?? [])])
+  const permitActs = [...new Set(permits.split(','))].filter((permit) => known.has(permit))
+  await updateMember(db, team, userId, { permitActs })
+  return saved()
+}
+
+/** Members of another team of the caller's, whatever its product, and whether they are in this one. */
+export const getUserList = query(
+  administrator,
+  { fromTeamId: fields.id },
+  async ({ db, member }, { teamId, fromTeamId }) => {
+    const from = await findMembership(db, fromTeamId, member.userId)
+    if (from?.team.ifValue !== 'Y' || from.member?.ifValue !== 'Y') refuse('你不是该团队的成员')
+    const joined = alias(teamMember, 'joined')
+    return db
+      .select({
+        userId: teamMember.userId,
+        userName: teamMember.userName,
+        ifJoin: sql<YesNo>`coalesce(${joined.ifValue}, 'N')`,
+      })
+      .from(teamMember)
+      .leftJoin(joined, and(eq(joined.teamId, teamId), eq(joined.userId, teamMember.userId)))
+      .where(and(eq(teamMember.teamId, fromTeamId), eq(teamMember.ifValue, 'Y')))
+      .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  },
+)
+
+/** Takes in, without asking them, somebody with whom the caller is in another team. */
+export const importFromOtherTeam = command(
+  administrator,
+  { userId: fields.id, userName: name },
+  async ({ db, team, member }, { userId, userName }) => {
+    const caller = alias(teamMember, 'caller')
+    const [shared] = await db
+      .select({ teamId: teams.teamId })
+      .from(teamMember)
+      .innerJoin(caller, and(eq(caller.teamId, teamMember.teamId), eq(caller.userId, member.userId)))
+      .innerJoin(teams, eq(teams.teamId, teamMember.teamId))
+      .where(
+        and(
+          eq(teamMember.userId, userId),
+          ne(teamMember.teamId, team.teamId),
+          eq(teamMember.ifValue, 'Y'),
+          eq(caller.ifValue, 'Y'),
+          eq(teams.ifValue, 'Y'),
+        ),
+      )
+      .limit(1)
+    if (!shared) refuse('只能导入你其他团队的成员')
+    await addMember(db, team, { userId, userName })
+    return saved(null, '导入成功')
+  },
+)

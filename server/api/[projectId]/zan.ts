@@ -1,0 +1,13 @@
+import { and, eq } from 'drizzle-orm'
+import { readerOfDocument } from '../../documents'
+import { command } from '../../endpoint'
+import { like } from '../../tables/comments'
+
+export const create = command(readerOfDocument, {}, async ({ db, team, member, docId }) => {
+  await db.insert(like).values({ docId, teamId: team.teamId, userId: member.userId }).onConflictDoNothing()
+})
+
+const remove = command(readerOfDocument, {}, async ({ db, member, docId }) => {
+  await db.delete(like).where(and(eq(like.docId, docId), eq(like.userId, member.userId)))
+})
+export { remove as delete }

@@ -1,0 +1,1 @@
+export { getSysPermitActList } from '../[projectId]/user'

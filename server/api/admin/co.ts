@@ -1,0 +1,27 @@
+import { eq } from 'drizzle-orm'
+import type { Database } from '../../database'
+import { command, query, saved } from '../../endpoint'
+import * as fields from '../../fields'
+import { staff } from '../../guards'
+import { refuse } from '../../refusal'
+import { account } from '../../tables/people'
+import { company } from '../../tables/teams'
+
+async function findPerson(db: Database, userId: string) {
+  const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))
+  return person ?? refuse('没有这个用户，请核对用户ID')
+}
+
+/** Who would own the company, so that a mistyped id shows before anything is made. */
+export const getOwner = query(staff, { userId: fields.id }, ({ db }, { userId }) => findPerson(db, userId))
+
+/** Makes a company for a person, who can file new teams under it from then on. */
+export const create = command(
+  staff,
+  { coName: fields.requiredText('公司名称', 50), ownerId: fields.id },
+  async ({ db }, { coName, ownerId }) => {
+    await findPerson(db, ownerId)
+    const [created] = await db.insert(company).values({ coName, ownerId }).returning({ coId: company.coId })
+    return saved(created!, '公司已创建')
+  },
+)

@@ -1,0 +1,45 @@
+import { and, asc, desc, eq, sql } from 'drizzle-orm'
+import { products } from '../../../products'
+import { query } from '../../endpoint'
+import * as fields from '../../fields'
+import { staff } from '../../guards'
+import { account, accountLogin } from '../../tables/people'
+import { serviceMessage } from '../../tables/portal'
+
+/** One row for each person and product, with the last message; the latest first. */
+export const getList = query(staff, fields.paging, async ({ db }, { page, rows }) => {
+  const last = db
+    .selectDistinctOn([serviceMessage.userOpenId, serviceMessage.projectId])
+    .from(serviceMessage)
+    .orderBy(serviceMessage.userOpenId, serviceMessage.projectId, desc(serviceMessage.at))
+    .as('last')
+  const list = await db
+    .select({
+      userOpenId: last.userOpenId,
+      // WeChat doesn't tell who writes; those who signed in with the same id are known.
+      userName: sql<string>`coalesce(${account.userName}, '微信用户')`,
+      avatarUrl: sql<string>`coalesce(${account.smallAvatarUrl}, '')`,
+      projectId: last.projectId,
+      lastDate: last.at,
+      lastContent: last.content,
+    })
+    .from(last)
+    .leftJoin(accountLogin, and(eq(accountLogin.provider, 'wechat'), eq(accountLogin.subject, last.userOpenId)))
+    .leftJoin(account, eq(account.userId, accountLogin.userId))
+    .orderBy(desc(last.at), last.userOpenId)
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list: list.map((row) => ({ ...row, projectName: products[row.projectId]?.title ?? row.projectId })) }
+})
+
+/** What one person wrote about one product. */
+export const getInfo = query(
+  staff,
+  { userOpenId: fields.requiredText('用户'), projectId: fields.product },
+  ({ db }, { userOpenId, projectId }) =>
+    db
+      .select({ messageId: serviceMessage.messageId, content: serviceMessage.content, at: serviceMessage.at })
+      .from(serviceMessage)
+      .where(and(eq(serviceMessage.userOpenId, userOpenId), eq(serviceMessage.projectId, projectId)))
+      .orderBy(asc(serviceMessage.at)),
+)

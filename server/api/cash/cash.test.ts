@@ -1,0 +1,129 @@
+import { sql } from 'drizzle-orm'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { dateBefore, today } from '../../../rules/dates'
+import { sendDailyReports } from '../../dailyReports'
+import { sentThings } from '../../outside/standIns'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let administrator: Caller, operator: Caller, viewer: Caller, stranger: Caller
+let teamId: string
+
+const account = async (acName: string) => (await administrator('/cash/ac/create', { teamId, acName })).obj.acId
+const category = async (inOut: string, typeName: string) =>
+  (await administrator('/cash/type/create', { teamId, inOut, typeName })).obj.typeId
+const add = (caller: Caller, record: object) =>
+  caller('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today(), ...record })
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  administrator = await testServer.signIn('lin')
+  operator = await testServer.signIn('zhao')
+  viewer = await testServer.signIn('sun')
+  stranger = await testServer.signIn('new')
+  teamId = await teamOf(administrator, 'cash')
+})
+afterAll(() => testServer.close())
+
+test('who may add, change and delete records', async () => {
+  const beforeYesterday = dateBefore(dateBefore(today()))
+  expect((await add(viewer, {})).state).toBe('noPermit')
+  expect((await add(stranger, {})).state).toBe('noMember')
+  const own = (await add(operator, {})).obj.recId
+  const old = (await add(operator, { recDate: beforeYesterday })).obj.recId
+  const others = (await add(administrator, {})).obj.recId
+
+  const change = (caller: Caller, recId: string) =>
+    caller('/cash/rec/update', { recId, inOut: 'in', amount: '2', recDate: today() }).then(({ state }) => state)
+  expect(await change(operator, own)).toBe('success')
+  expect(await change(operator, old)).toBe('noPermit')
+  expect(await change(operator, others)).toBe('noPermit')
+  expect(await change(viewer, own)).toBe('noPermit')
+  expect(await change(administrator, old)).toBe('success')
+  expect((await operator('/cash/rec/delete', { recId: others })).state).toBe('noPermit')
+  expect((await stranger('/cash/rec/getInfo', { recId: own })).state).toBe('noMember')
+  expect((await administrator('/cash/rec/delete', { recId: own })).state).toBe('success')
+  expect((await administrator('/cash/rec/getInfo', { recId: own })).state).toBe('error')
+})
+
+test('amounts are read as people type them, or refused', async () => {
+  const amounts = {
+    '1,234.50': '1234.50',
+    '12.5': '12.50',
+    '-5': null,
+    abc: null,
+    '': null,
+    '0': null,
+    '12345678901234567890': null,
+  }
+  for (const [typed, kept] of Object.entries(amounts)) {
+    const { obj, state } = await add(administrator, { amount: typed })
+    expect(state, typed).toBe(kept ? 'success' : 'error')
+    if (kept) expect((await administrator('/cash/rec/getInfo', { recId: obj.recId })).obj.amount).toBe(kept)
+  }
+})
+
+test('a record takes accounts and categories of its own team and side only', async () => {
+  const expense = await category('out', '房租')
+  expect((await add(administrator, { typeId: expense })).state).toBe('error')
+  const { obj: other } = await administrator('/cash/team/create', { teamName: '另一本账' })
+  const { obj: foreign } = await administrator('/cash/ac/getList', { teamId: other.teamId })
+  expect((await add(administrator, { acId: foreign[0].acId })).msg).toContain('所选账户不存在')
+})
+
+test('accounts and categories in use can’t be deleted, nor through each other’s paths', async () => {
+  const acId = await account('收银台')
+  expect((await administrator('/cash/type/delete', { typeId: acId })).state).toBe('error')
+  await add(administrator, { acId })
+  expect((await administrator('/cash/ac/delete', { acId })).msg).toContain('不能删除')
+  expect((await viewer('/cash/ac/updateAcName', { acId, acName: '我的' })).state).toBe('noPermit')
+})
+
+test('a form sent again after a lost reply makes one record', async () => {
+  const form = { formId: 'form-1', detail: '只记一次' }
+  const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
+  expect(second.obj).toEqual(first.obj)
+  expect((await operator('/cash/rec/getList', { teamId, detail: '只记一次' })).obj.list).toHaveLength(1)
+})
+
+describe('100,000 records', () => {
+  test('sums agree to the cent with the same sums by hand', async () => {
+    const acId = await account('大账户')
+    const typeId = await category('in', '大类')
+    await testServer.db.execute(sql`
+      insert into cash_record (team_id, is_in_out, amount, ac_id, type_id, rec_date, creator_id)
+      select ${teamId}, case when n % 3 = 0 then 'out' else 'in' end, (n * 7919 % 1000003)::numeric / 100, ${acId},
+        case when n % 3 = 0 then null else ${typeId}::bigint end, date '2019-01-01' + n % 365, ${administrator.userId}
+      from generate_series(1, 100000) n`)
+    // In whole fen, which a binary fraction holds exactly.
+    const fen = { in: 0, out: 0 }
+    for (let n = 1; n <= 100_000; n++) fen[n % 3 ? 'in' : 'out'] += (n * 7919) % 1_000_003
+    const money = (amount: number) => `${Math.trunc(amount / 100)}.${String(amount % 100).padStart(2, '0')}`
+
+    const year = { startDate: '2019-01-01', endDate: '2019-12-31' }
+    const { obj } = await administrator('/cash/rec/getList', { teamId, ...year, acId })
+    expect(obj).toMatchObject({ income: money(fen.in), expend: money(fen.out), balance: money(fen.in - fen.out) })
+    const { obj: balances } = await administrator('/cash/rec/getBalanceList', { teamId, date: '2019-12-31' })
+    expect(balances.find((each: { acId: string }) => each.acId === acId).balance).toBe(money(fen.in - fen.out))
+    const { obj: byType } = await administrator('/cash/rec/getAmountByType', {
+      teamId,
+      beginDate: year.startDate,
+      endDate: year.endDate,
+    })
+    expect(byType.inInfo).toEqual({ inAmount: money(fen.in), types: [{ typeName: '大类', amount: money(fen.in) }] })
+    expect(byType.outInfo.types).toEqual([{ typeName: '未分类', amount: money(fen.out) }])
+  })
+})
+
+test('the day’s sums go to the members once, in the evening, where the team wants them', async () => {
+  const sent = () => sentThings.filter(({ text }) => text.includes('今日收入'))
+  await sendDailyReports(testServer.db, today(), '20')
+  expect(sent()).toHaveLength(0)
+  await viewer('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
+  await sendDailyReports(testServer.db, today(), '19')
+  expect(sent()).toHaveLength(0)
+  await sendDailyReports(testServer.db, today(), '20')
+  await sendDailyReports(testServer.db, today(), '21')
+  expect(sent()).toHaveLength(1)
+  expect(sent()[0]!.to).toContain('孙芒种')
+})

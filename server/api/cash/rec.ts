@@ -1,0 +1,210 @@
+import { and, asc, desc, eq, gte, lte, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { mayChangeCashRecord } from '../../../rules/cash'
+import { spokenDate } from '../../../rules/dates'
+import { compareMoney, type Money } from '../../../rules/money'
+import type { Database } from '../../database'
+import { command, deleted, query, saved } from '../../endpoint'
+import * as fields from '../../fields'
+import { attachFiles, fileList, withFiles } from '../../files'
+import { anyMember, ownerOf, role } from '../../guards'
+import { refuse, refuseRight } from '../../refusal'
+import { cashRecord } from '../../tables/cash'
+import { dictionaryEntry } from '../../tables/dictionary'
+import { teamMember } from '../../tables/teams'
+
+const cashAccount = alias(dictionaryEntry, 'cash_account')
+const cashType = alias(dictionaryEntry, 'cash_type')
+const creator = alias(teamMember, 'creator')
+const editor = alias(teamMember, 'editor')
+
+export const income = sql<Money>`coalesce(sum(${cashRecord.amount}) filter (where ${cashRecord.isInOut} = 'in'), 0.00)::text`
+export const expend = sql<Money>`coalesce(sum(${cashRecord.amount}) filter (where ${cashRecord.isInOut} = 'out'), 0.00)::text`
+const signedAmount = sql`case ${cashRecord.isInOut} when 'in' then ${cashRecord.amount} else -${cashRecord.amount} end`
+
+const filters = {
+  startDate: fields.optionalDate('开始日期'),
+  endDate: fields.optionalDate('结束日期'),
+  inOut: fields.inOutOrBoth,
+  acId: fields.optionalId,
+  typeId: fields.optionalId,
+  detail: fields.text('备注'),
+}
+
+/** One page of the records that match, newest first, with the totals of all that match. */
+export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, body) => {
+  const { startDate, endDate, inOut, acId, typeId, detail, page, rows } = body
+  const matches = and(
+    eq(cashRecord.teamId, team.teamId),
+    within(startDate, endDate),
+    inOut ? eq(cashRecord.isInOut, inOut) : undefined,
+    acId ? eq(cashRecord.acId, acId) : undefined,
+    typeId ? eq(cashRecord.typeId, typeId) : undefined,
+    detail ? sql`strpos(lower(${cashRecord.detail}), lower(${detail})) > 0` : undefined,
+  )
+  const list = await selectRecords(db, matches)
+    .orderBy(desc(cashRecord.recDate), desc(cashRecord.recId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [totals] = await db
+    .select({ income, expend, balance: sql<Money>`coalesce(sum(${signedAmount}), 0.00)::text` })
+    .from(cashRecord)
+    .where(matches)
+  return { list: list.map((record) => ({ ...record, tempRecDate: spokenDate(record.recDate) })), ...totals! }
+})
+
+export const getInfo = query(ownerOf(cashRecord, 'recId'), {}, async ({ db, record, member }) => {
+  const [found] = await withFiles(db, await selectRecords(db, eq(cashRecord.recId, record.recId)), 'recId')
+  return {
+    ...found!,
+    tempRecDate: spokenDate(record.recDate),
+    tempYMDRecDate: record.recDate,
+    tempRole: member.role,
+  }
+})
+
+const content = {
+  inOut: fields.inOut,
+  amount: fields.amount('金额'),
+  acId: fields.optionalId,
+  typeId: fields.optionalId,
+  recDate: fields.date('日期'),
+  detail: fields.text('摘要', 5000),
+  fileList,
+}
+
+export const create = command(role('操作员'), content, async ({ db, team, member }, body) => {
+  const { teamId } = team
+  await checkContent(db, teamId, body)
+  const { inOut: isInOut, amount, acId, typeId, recDate, detail } = body
+  const [created] = await db
+    .insert(cashRecord)
+    .values({ teamId, isInOut, amount, acId, typeId, recDate, detail, creatorId: member.userId })
+    .returning({ recId: cashRecord.recId })
+  await attachFiles(db, teamId, created!.recId, body.fileList)
+  return saved(created!)
+})
+
+const ownRecord = ownerOf(cashRecord, 'recId', role('操作员'))
+
+export const update = command(ownRecord, content, async ({ db, record, member }, body) => {
+  if (!mayChangeCashRecord(member, record)) refuseRight()
+  await checkContent(db, record.teamId, { ...body, inOut: record.isInOut })
+  const { amount, acId = null, typeId = null, recDate, detail } = body
+  await db
+    .update(cashRecord)
+    .set({ amount, acId, typeId, recDate, detail, editorId: member.userId, editDate: sql`localtimestamp` })
+    .where(eq(cashRecord.recId, record.recId))
+  await attachFiles(db, record.teamId, record.recId, body.fileList)
+  return saved()
+})
+
+const remove = command(ownRecord, {}, async ({ db, record, member }) => {
+  if (!mayChangeCashRecord(member, record)) refuseRight()
+  await attachFiles(db, record.teamId, record.recId, [])
+  await db.delete(cashRecord).where(eq(cashRecord.recId, record.recId))
+  return deleted()
+})
+export { remove as delete }
+
+/** What each account held at the end of `date`, or holds in all. */
+export const getBalanceList = query(anyMember, { date: fields.optionalDate('日期') }, ({ db, team }, { date }) =>
+  db
+    .select({
+      acId: dictionaryEntry.entryId,
+      acName: dictionaryEntry.name,
+      balance: sql<Money>`coalesce(sum(${signedAmount}), 0.00)::text`,
+    })
+    .from(dictionaryEntry)
+    .leftJoin(cashRecord, and(eq(cashRecord.acId, dictionaryEntry.entryId), within('', date)))
+    .where(and(eq(dictionaryEntry.teamId, team.teamId), eq(dictionaryEntry.list, 'cash/ac')))
+    .groupBy(dictionaryEntry.entryId)
+    .orderBy(asc(dictionaryEntry.entryId)),
+)
+
+/** Where the period's money came from and went to, largest first. */
+export const getAmountByType = query(
+  anyMember,
+  { beginDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') },
+  async ({ db, team }, { beginDate, endDate }) => {
+    const rows = await db
+      .select({
+        isInOut: cashRecord.isInOut,
+        typeName: sql<string>`coalesce(${cashType.name}, '未分类')`,
+        amount: sql<Money>`sum(${cashRecord.amount})::text`,
+        sideTotal: sql<Money>`sum(sum(${cashRecord.amount})) over (partition by ${cashRecord.isInOut})::text`,
+      })
+      .from(cashRecord)
+      .leftJoin(cashType, eq(cashType.entryId, cashRecord.typeId))
+      .where(and(eq(cashRecord.teamId, team.teamId), within(beginDate, endDate)))
+      .groupBy(cashRecord.isInOut, cashType.entryId)
+    const side = (inOut: 'in' | 'out') => {
+      const ofSide = rows.filter(({ isInOut }) => isInOut === inOut)
+      return {
+        total: ofSide[0]?.sideTotal ?? '0.00',
+        types: ofSide
+          .map(({ typeName, amount }) => ({ typeName, amount }))
+          .sort((left, right) => compareMoney(right.amount, left.amount)),
+      }
+    }
+    const [comesIn, goesOut] = [side('in'), side('out')]
+    return {
+      inInfo: { inAmount: comesIn.total, types: comesIn.types },
+      outInfo: { outAmount: goesOut.total, types: goesOut.types },
+    }
+  },
+)
+
+const within = (startDate: string, endDate: string) =>
+  and(
+    startDate ? gte(cashRecord.recDate, startDate) : undefined,
+    endDate ? lte(cashRecord.recDate, endDate) : undefined,
+  )
+
+const selectRecords = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      recId: cashRecord.recId,
+      isInOut: cashRecord.isInOut,
+      amount: cashRecord.amount,
+      acId: sql<string>`coalesce(${cashRecord.acId}::text, '')`,
+      acName: sql<string>`coalesce(${cashAccount.name}, '')`,
+      typeId: sql<string>`coalesce(${cashRecord.typeId}::text, '')`,
+      typeName: sql<string>`coalesce(${cashType.name}, '')`,
+      recDate: cashRecord.recDate,
+      detail: cashRecord.detail,
+      creatorId: cashRecord.creatorId,
+      creatorName: creator.userName,
+      createDate: cashRecord.createDate,
+      editorId: sql<string>`coalesce(${cashRecord.editorId}::text, '')`,
+      editorName: editor.userName,
+      editDate: cashRecord.editDate,
+    })
+    .from(cashRecord)
+    .leftJoin(cashAccount, eq(cashAccount.entryId, cashRecord.acId))
+    .leftJoin(cashType, eq(cashType.entryId, cashRecord.typeId))
+    .leftJoin(creator, and(eq(creator.teamId, cashRecord.teamId), eq(creator.userId, cashRecord.creatorId)))
+    .leftJoin(editor, and(eq(editor.teamId, cashRecord.teamId), eq(editor.userId, cashRecord.editorId)))
+    .where(matches)
+    .$dynamic()
+
+/** Accounts and categories must be this team's, and the category of the record's own side. */
+async function checkContent(
+  db: Database,
+  teamId: string,
+  { inOut, amount, acId, typeId }: { inOut: string; amount: Money; acId?: string; typeId?: string },
+) {
+  if (compareMoney(amount, '0') <= 0) refuse('请输入大于0的金额')
+  const isThere = async (list: string, entryId: string, isInOut: string) => {
+    const { teamId: ofTeam, list: ofList, isInOut: ofSide } = dictionaryEntry
+    const [entry] = await db
+      .select({ entryId: dictionaryEntry.entryId })
+      .from(dictionaryEntry)
+      .where(and(eq(dictionaryEntry.entryId, entryId), eq(ofTeam, teamId), eq(ofList, list), eq(ofSide, isInOut)))
+      // Kept until the record is written, or it could be deleted in between.
+      .for('share')
+    return Boolean(entry)
+  }
+  if (acId && !(await isThere('cash/ac', acId, ''))) refuse('所选账户不存在或已被删除，请重新选择')
+  if (typeId && !(await isThere('cash/type', typeId, inOut))) refuse('所选分类不存在或已被删除，请重新选择')
+}

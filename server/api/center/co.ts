@@ -1,0 +1,18 @@
+import { companiesOf } from '../../companies'
+import { Answer, errand, query } from '../../endpoint'
+import * as fields from '../../fields'
+import { signedIn } from '../../guards'
+import { newCode } from '../../mobileProof'
+import { sendTextMessage } from '../../outside/textMessages'
+
+export const getList = query(signedIn, {}, ({ db, userId }) => companiesOf(db, userId))
+
+export const sendSmsForCreate = errand(
+  signedIn,
+  { mobile: fields.mobile },
+  async ({ inDatabase, userId, call }, { mobile }) => {
+    const code = await inDatabase((db) => newCode(db, userId, mobile))
+    const text = `您的验证码是${code}，5分钟内有效。如非本人操作，请忽略。`
+    return new Answer(null, await sendTextMessage(mobile, text, call.isLocal))
+  },
+)

@@ -1,0 +1,59 @@
+import { and, asc, eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { isProduct, products } from '../../../products'
+import { examLevel } from '../../../rules/scores'
+import { exams } from '../../content'
+import { command, query } from '../../endpoint'
+import * as fields from '../../fields'
+import { anyMember, signedIn } from '../../guards'
+import { examScore } from '../../tables/portal'
+import { teamMember } from '../../tables/teams'
+
+const project = fields.product
+
+/** With the right answers: the device marks the paper, so that it shows what was wrong without a connection. */
+export const getQuestionList = query(signedIn, { project }, async (_, { project }) => exams[project] ?? [])
+
+/** The score is the device's own word. It is shown to colleagues, and no right depends on it. */
+export const update = command(
+  signedIn,
+  { project, score: v.pipe(v.number('分数不正确'), v.minValue(0, '分数不正确'), v.maxValue(100, '分数不正确')) },
+  async ({ db, userId }, { project, score }) => {
+    await db
+      .insert(examScore)
+      .values({ userId, projectId: project, score })
+      .onConflictDoUpdate({ target: [examScore.userId, examScore.projectId], set: { score } })
+    return { level: examLevel(score) }
+  },
+)
+
+/** The caller's result in one product; null without one. */
+export const getUserProjectScore = query(signedIn, { project }, async ({ db, userId }, { project }) => {
+  const [taken] = await db
+    .select({ score: examScore.score })
+    .from(examScore)
+    .where(and(eq(examScore.userId, userId), eq(examScore.projectId, project)))
+  return taken ? { ...taken, level: examLevel(taken.score) } : null
+})
+
+export const getUserScore = query(signedIn, {}, async ({ db, userId }) => {
+  const taken = await db
+    .select({ projectId: examScore.projectId, score: examScore.score })
+    .from(examScore)
+    .where(eq(examScore.userId, userId))
+    .orderBy(examScore.projectId)
+  return taken
+    .filter(({ projectId }) => isProduct(projectId))
+    .map((each) => ({ ...each, projectName: products[each.projectId]!.title, level: examLevel(each.score) }))
+})
+
+/** The results of the team's members in the team's own product. */
+export const getTeamProjectScore = query(anyMember, {}, async ({ db, team }) => {
+  const members = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName, score: examScore.score })
+    .from(teamMember)
+    .leftJoin(examScore, and(eq(examScore.userId, teamMember.userId), eq(examScore.projectId, team.projectId)))
+    .where(and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y')))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  return members.map((member) => ({ ...member, level: member.score === null ? '' : examLevel(member.score) }))
+})

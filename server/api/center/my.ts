@@ -1,0 +1,77 @@
+import { eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { smallPicture } from '../../../rules/files'
+import type { Database } from '../../database'
+import { command, errand, query, saved } from '../../endpoint'
+import * as fields from '../../fields'
+import { isStaff, signedIn } from '../../guards'
+import { hasProven, tryCode } from '../../mobileProof'
+import { keepFile } from '../../outside/storage'
+import { initialsOf } from '../../people'
+import { plainPicture } from '../../plainPicture'
+import { randomSecretId } from '../../randomIds'
+import { refuse } from '../../refusal'
+import { account } from '../../tables/people'
+
+/** The person across all teams. */
+export const getInfo = query(signedIn, {}, async ({ db, userId }) => {
+  const { userName, avatarUrl, smallAvatarUrl, mobile, ifSubscribeWxmp } = account
+  const [person] = await db
+    .select({ userId: account.userId, userName, avatarUrl, smallAvatarUrl, mobile, ifSubscribeWxmp })
+    .from(account)
+    .where(eq(account.userId, userId))
+  return { ...person!, ifStaff: isStaff(userId) ? ('Y' as const) : ('N' as const) }
+})
+
+export const updateUserName = command(
+  signedIn,
+  { userName: fields.requiredText('姓名', 20) },
+  async ({ db, userId }, { userName }) => {
+    await db
+      .update(account)
+      .set({ userName, yjm: initialsOf(userName) })
+      .where(eq(account.userId, userId))
+    return saved()
+  },
+)
+
+/** Folder of the pictures that belong to people and to no team. */
+const peopleFolder = '0'
+
+export const updateAvatar = errand(
+  signedIn,
+  { file: v.instance(File, '请选择图片') },
+  async ({ inDatabase, userId }, { file }) => {
+    const picture = await plainPicture(Buffer.from(await file.arrayBuffer()))
+      .then((picture) => picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).jpeg().toBuffer())
+      .catch(() => refuse('这张图片无法使用，请换一张'))
+    const avatarUrl = await keepFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
+    const smallAvatarUrl = smallPicture(avatarUrl)
+    await inDatabase((db) => db.update(account).set({ avatarUrl, smallAvatarUrl }).where(eq(account.userId, userId)))
+    return { avatarUrl }
+  },
+)
+
+const setMobile = (db: Database, userId: string, mobile: string) =>
+  db.update(account).set({ mobile }).where(eq(account.userId, userId))
+
+/** Binds the number when the code is right. An errand, since a refusal must not undo the counting of tries. */
+export const checkCode = errand(
+  signedIn,
+  { mobile: fields.mobile, code: fields.requiredText('验证码', 10) },
+  async ({ inDatabase, userId }, { mobile, code }) => {
+    const isRight = await inDatabase(async (db) => {
+      const isRight = await tryCode(db, userId, mobile, code)
+      if (isRight) await setMobile(db, userId, mobile)
+      return isRight
+    })
+    if (!isRight) refuse('验证码不正确或已过期')
+    return saved(null, '验证成功')
+  },
+)
+
+/** Goes back to a number that the person has proven before. */
+export const updateMobile = command(signedIn, { mobile: fields.mobile }, async ({ db, userId }, { mobile }) => {
+  if (!(await hasProven(db, userId, mobile))) refuse('请先验证手机号')
+  await setMobile(db, userId, mobile)
+})

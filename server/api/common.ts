@@ -1,0 +1,8 @@
+import { products } from '../../products'
+import { query } from '../endpoint'
+import { signedIn } from '../guards'
+
+/** The products that one can recommend, each with the words on its card. */
+export const getMomentShareList = query(signedIn, {}, async () =>
+  Object.values(products).map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
+)

@@ -1,0 +1,31 @@
+import { and, eq, inArray } from 'drizzle-orm'
+import { command, saved } from '../../endpoint'
+import * as fields from '../../fields'
+import { administrator, anyMember } from '../../guards'
+import { updateMember } from '../../members'
+import { teamMember } from '../../tables/teams'
+
+/** Chooses whose customers an ordinary member sees beside their own; `permitUserIds` is joined by commas. */
+export const updatePermitUserIds = command(
+  administrator,
+  { userId: fields.id, permitUserIds: fields.text('可看用户', 200_000) },
+  async ({ db, team }, { userId, permitUserIds }) => {
+    const sent = permitUserIds.split(',').filter((id) => /^\d{1,18}$/.test(id))
+    const members = sent.length
+      ? await db
+          .select({ userId: teamMember.userId })
+          .from(teamMember)
+          .where(and(eq(teamMember.teamId, team.teamId), inArray(teamMember.userId, sent)))
+      : []
+    await updateMember(db, team, userId, { permitUserIds: members.map((member) => member.userId) })
+    return saved()
+  },
+)
+
+/** Whether the caller gets the reports as messages. */
+export const setSubscribe = command(anyMember, {}, ({ db, team, member }) =>
+  updateMember(db, team, member.userId, { ifSubscribeReport: 'Y' }),
+)
+export const setUnSubscribe = command(anyMember, {}, ({ db, team, member }) =>
+  updateMember(db, team, member.userId, { ifSubscribeReport: 'N' }),
+)

@@ -1,0 +1,26 @@
+import { products } from '../../../products'
+import { helpPosts } from '../../content'
+import { query } from '../../endpoint'
+import * as fields from '../../fields'
+import { anyone } from '../../guards'
+import { refuse } from '../../refusal'
+
+const projectId = fields.product
+
+export const getStatByProject = query(anyone, { projectId }, async (_, { projectId }) => ({
+  project: { projectId, projectName: products[projectId]!.title },
+}))
+
+/** The questions about one product, those about all products among them. */
+export const getListByProject = query(anyone, { projectId }, async (_, { projectId }) =>
+  helpPosts
+    .filter(({ folder }) => folder === projectId || folder === 'shared')
+    .map(({ recId, subject, typeName, postDate }) => ({ recId, subject, typeName, postDate })),
+)
+
+export const getInfo = query(anyone, { recId: fields.id }, async (_, { recId }) => {
+  const post = helpPosts.find((each) => each.recId === recId)
+  if (!post) refuse('这篇问答不存在或已被删除')
+  const { folder: _folder, ...shown } = post
+  return shown
+})

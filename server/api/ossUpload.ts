@@ -1,0 +1,38 @@
+import * as v from 'valibot'
+import { command } from '../endpoint'
+import * as fields from '../fields'
+import { findMembership, signedIn } from '../guards'
+import { fileAddress, largestFile, signUpload } from '../outside/storage'
+import { randomSecretId } from '../randomIds'
+import { refuse, refuseRight } from '../refusal'
+import { storedFile } from '../tables/files'
+
+const fileSize = v.pipe(
+  v.number('文件大小不正确'),
+  v.integer('文件大小不正确'),
+  v.minValue(1, '文件是空的，无法上传'),
+  v.maxValue(largestFile, '文件太大，无法上传'),
+)
+
+/** Allows one file of this size to be sent to the storage. */
+export const getSignature = command(
+  signedIn,
+  { teamId: fields.id, fileName: fields.text('文件名'), fileSize },
+  async ({ db, userId }, { teamId, fileName, fileSize }) => {
+    const found = await findMembership(db, teamId, userId)
+    if (found?.team.ifValue !== 'Y') refuse('团队已解散')
+    // Outsiders fill in a form team's public forms, pictures included.
+    if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseRight()
+    const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
+    const fileId = randomSecretId() + fileType
+    await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })
+    return {
+      ...signUpload(teamId, fileId, fileSize),
+      fileId,
+      fileName,
+      fileSize,
+      fileType,
+      fileUrl: fileAddress(teamId, fileId),
+    }
+  },
+)

@@ -1,0 +1,49 @@
+import { and, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { dependentFlags, products, settingChanges, type Product, type SettingChange } from '../../products'
+import { command, type Endpoint } from '../endpoint'
+import * as fields from '../fields'
+import { administrator, anyMember } from '../guards'
+import { refuse } from '../refusal'
+import { team as teams } from '../tables/teams'
+
+/** An endpoint for each name under which products/ lets a team's setting be changed. */
+export const byPath: Record<string, Endpoint> = Object.fromEntries(
+  Object.values(products).flatMap((product) =>
+    Object.entries(settingChanges(product)).map(([name, change]) => [
+      `${product.projectId}/team/${name}`,
+      endpointFor(product, change),
+    ]),
+  ),
+)
+
+function endpointFor(product: Product, change: SettingChange): Endpoint {
+  const { row } = change
+  const isForAll = row.kind === 'switch' && row.turnedBy === 'everyone'
+  const sent = 'sentAs' in change ? { [change.sentAs]: valueOf(row) } : {}
+  return command(isForAll ? anyMember : administrator, sent, async ({ db, team }, body) => {
+    const value = 'sentAs' in change ? (body as Record<string, string | number>)[change.sentAs]! : change.value
+    const changed: Record<string, string | number> = { [row.kind === 'switch' ? row.flag : row.field]: value }
+    if (value === 'N' && row.kind === 'switch') {
+      for (const flag of dependentFlags(product, row.flag)) changed[flag] = 'N'
+    }
+    const needs = value === 'Y' && row.kind === 'switch' ? row.needs : undefined
+    const written = await db
+      .update(teams)
+      .set({ settings: sql`${teams.settings} || ${JSON.stringify(changed)}::jsonb` })
+      // The condition is part of the writing, or somebody could turn off meanwhile what this switch needs.
+      .where(and(eq(teams.teamId, team.teamId), needs && sql`${teams.settings} ->> ${needs.flag} = 'Y'`))
+      .returning({ teamId: teams.teamId })
+    if (!written.length) refuse(needs!.message)
+    return changed
+  })
+}
+
+function valueOf(row: SettingChange['row']) {
+  if (row.kind === 'switch') return fields.yesNo
+  if (row.kind === 'number') return fields.wholeNumber(row.inputLabel)
+  return v.pipe(
+    fields.wholeNumber(row.label, -1),
+    v.check((value) => row.choices.some((choice) => choice.value === value), `请选择${row.label}`),
+  )
+}

@@ -1,0 +1,22 @@
+import * as v from 'valibot'
+import { newsKinds, type NewsKind } from '../../../rules/news'
+import { articles } from '../../content'
+import { query } from '../../endpoint'
+import * as fields from '../../fields'
+import { anyone } from '../../guards'
+import { refuse } from '../../refusal'
+
+const pageType = v.picklist(Object.keys(newsKinds) as NewsKind[], '没有这个栏目')
+
+export const getList = query(anyone, { pageType, ...fields.paging }, async (_, { pageType, page, rows }) => ({
+  list: articles
+    .filter((article) => article.pageType === pageType)
+    .slice((page - 1) * rows, page * rows)
+    .map(({ pageId, articleTitle, postDate }) => ({ pageId, articleTitle, postDate })),
+}))
+
+export const getInfo = query(anyone, { pageId: fields.id }, async (_, { pageId }) => {
+  const article = articles.find((each) => each.pageId === pageId)
+  if (!article) refuse('这篇文章不存在或已被删除')
+  return article
+})

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { isProduct, products } from '../../products'
+import { articles, exams, helpPosts, introductions } from '.'
+import { readExam } from './exams'
+import { readText } from './textFile'
+
+test('links to texts hold: ids are unique, and those that pages link to exist', () => {
+  const posts = helpPosts.map(({ recId }) => recId)
+  const pages = articles.map(({ pageId }) => pageId)
+  expect(posts).toEqual([...new Set(posts)])
+  expect(pages).toEqual([...new Set(pages)])
+  expect(posts).toEqual(expect.arrayContaining(['100330', '100254']))
+  expect(pages).toContain('100011')
+})
+
+test('every product is introduced, and no text belongs to a product that isn’t there', () => {
+  expect(Object.keys(introductions).sort()).toEqual(Object.keys(products).sort())
+  const named = [...Object.keys(exams), ...helpPosts.map(({ folder }) => folder)]
+  expect(named.filter((name) => name !== 'shared' && !isProduct(name))).toEqual([])
+})
+
+test('a slip in a text is told with its file', () => {
+  expect(readText('a.md', '编号：7\r\n标题: 1:1\r\n\r\n**好**', ['编号', '标题'])).toMatchObject({
+    heading: { 编号: '7', 标题: '1:1' },
+    html: '<p><strong>好</strong></p>\n',
+  })
+  expect(() => readText('a.md', '编号: 7\n\n正文', ['编号', '标题'])).toThrow('a.md: "标题"')
+  expect(() => readExam('b.md', '## 问\n- [ ] 甲\n- [ ] 乙')).toThrow('b.md: "问"')
+})

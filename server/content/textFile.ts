@@ -1,0 +1,22 @@
+import { marked } from 'marked'
+
+/**
+ * A text that people write without code: a few lines "标题: …", an empty line, and then Markdown.
+ * Throws when one of `headings` is missing, so that a slip shows at once and not to a reader.
+ */
+export function readText<Heading extends string>(path: string, source: string, headings: readonly Heading[]) {
+  const [, head = '', body = ''] = /^([^]*?)\n\s*\n([^]*)$/.exec(source.replaceAll('\r', '')) ?? []
+  const given = new Map(
+    head.split('\n').map((line) => {
+      const [name = '', ...value] = line.split(/[:：]/)
+      return [name.trim(), value.join(':').trim()]
+    }),
+  )
+  const missing = headings.filter((heading) => !given.get(heading))
+  if (missing.length) throw new Error(`${path}: "${missing.join('", "')}" is missing in the first lines`)
+  return {
+    heading: Object.fromEntries(given) as Record<Heading, string> & Record<string, string | undefined>,
+    html: marked.parse(body, { async: false }),
+    body,
+  }
+}

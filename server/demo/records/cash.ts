@@ -1,0 +1,45 @@
+import { eq } from 'drizzle-orm'
+import { dateBefore, today } from '../../../rules/dates'
+import type { Database } from '../../database'
+import { cashRecord } from '../../tables/cash'
+import { dictionaryEntry } from '../../tables/dictionary'
+import type { SamplePeople } from '../people'
+
+/** What happens in a bakery, by how many days lie between. */
+const usual = [
+  { every: 1, inOut: 'in', type: '销售收入', account: '微信', amount: 1180, detail: '门店零售' },
+  { every: 2, inOut: 'in', type: '销售收入', account: '现金', amount: 320, detail: '' },
+  { every: 5, inOut: 'in', type: '服务收入', account: '支付宝', amount: 560, detail: '生日蛋糕定制' },
+  { every: 3, inOut: 'out', type: '进货', account: '银行卡', amount: 860, detail: '面粉、黄油、鸡蛋' },
+  { every: 7, inOut: 'out', type: '交通', account: '现金', amount: 45, detail: '送货加油' },
+  { every: 10, inOut: 'out', type: '办公', account: '微信', amount: 68.5, detail: '包装袋和标签' },
+  { every: 30, inOut: 'out', type: '房租', account: '银行卡', amount: 4500, detail: '门店房租' },
+  { every: 30, inOut: 'out', type: '工资', account: '银行卡', amount: 12600, detail: '三名员工' },
+  { every: 30, inOut: 'out', type: '水电', account: '支付宝', amount: 731.2, detail: '' },
+] as const
+
+/** The last two months of the bakery's cash. */
+export default async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+  const entries = await db.select().from(dictionaryEntry).where(eq(dictionaryEntry.teamId, teamId))
+  const idOf = (name: string) => entries.find((entry) => entry.name === name)?.entryId
+  const records = []
+  let recDate = today()
+  for (let daysAgo = 0; daysAgo < 60; daysAgo++, recDate = dateBefore(recDate)) {
+    for (const { every, inOut, type, account, amount, detail } of usual) {
+      if (daysAgo % every) continue
+      // Amounts that differ from day to day as those of a shop do.
+      const fen = Math.round(amount * (inOut === 'in' ? 85 + ((daysAgo * 37) % 31) : 100))
+      records.push({
+        teamId,
+        isInOut: inOut,
+        amount: (fen / 100).toFixed(2),
+        acId: idOf(account),
+        typeId: idOf(type),
+        recDate,
+        detail,
+        creatorId: inOut === 'in' ? people.zhao : people.lin,
+      })
+    }
+  }
+  await db.insert(cashRecord).values(records.reverse())
+}

@@ -1,0 +1,53 @@
+import dayjs from 'dayjs'
+import { Hono } from 'hono'
+import { createHash } from 'node:crypto'
+import type { Database } from '../database'
+import { settings } from '../settings'
+import { serviceMessage } from '../tables/portal'
+
+interface Message {
+  /** The mini program in which the person wrote. */
+  ToUserName: string
+  /** The person's open id there. */
+  FromUserName: string
+  /** In seconds. */
+  CreateTime: number
+  MsgId: number
+  MsgType: string
+  Content?: string
+}
+
+const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage: '[小程序卡片]' }
+
+/** WeChat brings here what people write to the customer service of a product's mini program. */
+export function customerService(db: Database) {
+  const { token, miniPrograms } = settings.customerService
+  const service = new Hono()
+
+  service.use('/wechat/messages', async (context, next) => {
+    const { signature, timestamp = '', nonce = '' } = context.req.query()
+    const expected = createHash('sha1').update([token, timestamp, nonce].sort().join('')).digest('hex')
+    if (!token || signature !== expected) return context.text('', 403)
+    await next()
+  })
+
+  /** Asked once, when the address is entered in WeChat's settings. */
+  service.get('/wechat/messages', (context) => context.text(context.req.query('echostr') ?? ''))
+
+  service.post('/wechat/messages', async (context) => {
+    const message = await context.req.json<Message>()
+    const content = message.MsgType === 'text' ? message.Content : otherKinds[message.MsgType]
+    const projectId = miniPrograms[message.ToUserName]
+    if (content && projectId) {
+      const at = dayjs.unix(message.CreateTime).format('YYYY-MM-DD HH:mm:ss')
+      const messageId = String(message.MsgId)
+      // It comes again when our answer was lost.
+      await db
+        .insert(serviceMessage)
+        .values({ messageId, userOpenId: message.FromUserName, projectId, content, at })
+        .onConflictDoNothing()
+    }
+    return context.text('success')
+  })
+  return service
+}

@@ -1,0 +1,41 @@
+import { refuse } from '../refusal'
+import { settings } from '../settings'
+import { postSigned } from './signedPost'
+import { mayStandIn, standInFor } from './standIns'
+
+/** Ends when the gateway has accepted the printer with the key from its nameplate. */
+export const bindPrinter = (printerId: string, printerKey: string, isLocal: boolean) =>
+  tellPrinter({ action: 'bind', printerId, printerKey }, '绑定', isLocal)
+
+export interface PrintedDocument {
+  /** Where this server shows the same document. */
+  address: string
+  type: string
+  bytes: ArrayBuffer
+}
+
+/** Ends when the gateway has taken the document for printing. */
+export const printDocument = (printerId: string, { address, type, bytes }: PrintedDocument, isLocal: boolean) =>
+  tellPrinter(
+    { action: 'print', printerId, type, document: Buffer.from(bytes).toString('base64') },
+    '打印的单据',
+    isLocal,
+    address,
+  )
+
+async function tellPrinter(
+  message: { printerId: string } & Record<string, string>,
+  inWords: string,
+  isLocal: boolean,
+  address?: string,
+) {
+  const gateway = settings.printers
+  if (!gateway.address) {
+    if (!isLocal || !mayStandIn()) refuse('服务器尚未设置云打印服务')
+    return standInFor('云打印机', message.printerId, inWords, address)
+  }
+  await postSigned(gateway, message).catch((error) => {
+    console.error('cloud printer not reached:', error)
+    refuse('云打印服务没有接受，请检查打印机后再试')
+  })
+}

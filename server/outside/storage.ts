@@ -1,0 +1,178 @@
+import { serveStatic } from '@hono/node-server/serve-static'
+import busboy from 'busboy'
+import { eq, sql } from 'drizzle-orm'
+import { Hono } from 'hono'
+import { getMimeType } from 'hono/utils/mime'
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createWriteStream, existsSync } from 'node:fs'
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { fileKind } from '../../rules/files'
+import type { Database } from '../database'
+import { plainPicture } from '../plainPicture'
+import { settings } from '../settings'
+import { storedFile } from '../tables/files'
+
+/**
+ * Phones send their files straight to the storage, with a form that this server signs for one file of one size.
+ * The storage is an object storage host of the OSS kind or, when none is set, this server's own disk,
+ * which takes the same form.
+ */
+const { host, accessId, accessSecret } = settings.storage
+const secret = accessSecret || randomBytes(32).toString('hex')
+
+export const largestFile = 200_000_000
+
+export const isStoredHere = () => !host
+
+/** Where anybody who knows the address reads the file; "@!wh200" after it gives a small picture. */
+export const fileAddress = (teamId: string, fileId: string) =>
+  `${host || `${settings.publicUrl}/files`}/${teamId}/${fileId}`
+
+export function signUpload(teamId: string, fileId: string, fileSize: number) {
+  const policy = {
+    expiration: new Date(Date.now() + 3_600_000).toISOString(),
+    conditions: [
+      ['eq', '$key', `${teamId}/${fileId}`],
+      ['content-length-range', fileSize, fileSize],
+    ],
+  }
+  const policyBase64 = Buffer.from(JSON.stringify(policy)).toString('base64')
+  return {
+    ossHost: host || `${settings.publicUrl}/files`,
+    accessId: accessId || 'dizi',
+    policyBase64,
+    signature: signatureOf(policyBase64),
+  }
+}
+
+/** Puts a file that this server made itself into the storage, and gives its address. */
+export async function keepFile(teamId: string, fileId: string, content: Buffer) {
+  if (isStoredHere()) {
+    await mkdir(join(folder(), teamId), { recursive: true })
+    await writeFile(join(folder(), teamId, fileId), content)
+  } else {
+    const { ossHost, accessId, policyBase64, signature } = signUpload(teamId, fileId, content.length)
+    const form = new FormData()
+    const fields = { key: `${teamId}/${fileId}`, policy: policyBase64, OSSAccessKeyId: accessId, signature }
+    for (const [name, value] of Object.entries(fields)) form.append(name, value)
+    form.append('file', new Blob([new Uint8Array(content)]))
+    const response = await fetch(ossHost, { method: 'POST', body: form, signal: AbortSignal.timeout(30_000) })
+    if (!response.ok) throw new Error(`the storage answered ${response.status}`)
+  }
+  return fileAddress(teamId, fileId)
+}
+
+const signatureOf = (policy: string) => createHmac('sha1', secret).update(policy).digest('base64')
+
+/** The key and size that the form may bring; nothing when it was not signed here or came too late. */
+function readPolicy({ policy = '', signature = '', key }: Record<string, string | undefined>) {
+  const expected = Buffer.from(signatureOf(policy))
+  const given = Buffer.from(signature)
+  if (given.length !== expected.length || !timingSafeEqual(given, expected)) return undefined
+  const { expiration, conditions } = JSON.parse(Buffer.from(policy, 'base64').toString()) as {
+    expiration: string
+    conditions: [[string, string, string], [string, number, number]]
+  }
+  const [[, , signedKey], [, size]] = conditions
+  return key === signedKey && Date.parse(expiration) > Date.now() ? { key: signedKey, size } : undefined
+}
+
+const folder = () => join(settings.dataFolder, 'files')
+
+/** The disk as a storage: takes signed forms, and serves what it took. */
+export function diskStorage(db: Database) {
+  const storage = new Hono()
+
+  storage.post('/files', async (context) => {
+    const status = await receive(db, context.req.raw).catch(() => 400 as const)
+    return context.body(null, status)
+  })
+
+  storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?(@!wh200)?}', async (context, next) => {
+    const { teamId, name } = context.req.param()
+    const [fileId = '', isSmall] = name.split('@!')
+    const whole = join(folder(), teamId, fileId)
+    const path = isSmall === undefined ? whole : await smallPictureOf(whole)
+    return serveStatic({
+      path,
+      onFound: () => {
+        context.header('cache-control', 'public, max-age=31536000, immutable')
+        // Whatever the bytes are, the browser takes them for what the ending says, and runs nothing.
+        context.header('x-content-type-options', 'nosniff')
+        const type = shownInBrowser(fileId)
+        context.header('content-type', type ?? 'application/octet-stream')
+        if (!type) context.header('content-disposition', 'attachment')
+      },
+    })(context, next)
+  })
+
+  return storage
+}
+
+function shownInBrowser(fileId: string) {
+  const isShown = ['picture', 'sound', 'video', 'text'].includes(fileKind(fileId)) || fileId.endsWith('.pdf')
+  return isShown ? getMimeType(fileId) : undefined
+}
+
+/** Stores the form's file, and gives the HTTP status that the phone understands. */
+async function receive(db: Database, request: Request): Promise<200 | 400 | 403> {
+  const form: Record<string, string> = {}
+  let outcome: Promise<200 | 400 | 403> = Promise.resolve(400)
+  const parts = busboy({
+    headers: Object.fromEntries(request.headers),
+    limits: { files: 1, fields: 20, fieldSize: 10_000, fileSize: largestFile },
+  })
+  parts.on('field', (name, value) => (form[name] = value))
+  parts.on('file', (_name, content) => {
+    outcome = store(db, form, content)
+    // Its failure is told below, after the rest of the form has been read.
+    outcome.catch(() => content.resume())
+  })
+  await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), parts)
+  return outcome
+}
+
+async function store(db: Database, form: Record<string, string>, content: Readable) {
+  const allowed = readPolicy(form)
+  if (!allowed) {
+    content.resume()
+    return 403
+  }
+  const fileId = allowed.key.split('/')[1]!
+  const target = join(folder(), allowed.key)
+  const arriving = `${target}.${randomBytes(6).toString('hex')}`
+  await mkdir(dirname(target), { recursive: true })
+  try {
+    let size = 0
+    content.on('data', (chunk: Buffer) => (size += chunk.length))
+    await pipeline(content, createWriteStream(arriving, { flush: true }))
+    if (size !== allowed.size) return 400
+    // A form that is sent again after a lost answer changes nothing: stored files stay as they are.
+    if (!existsSync(target)) await rename(arriving, target)
+    await db
+      .update(storedFile)
+      .set({ storedAt: sql`localtimestamp` })
+      .where(eq(storedFile.fileId, fileId))
+    return 200
+  } finally {
+    await rm(arriving, { force: true })
+  }
+}
+
+/** Made when first asked for. What can't be made smaller is shown as it is. */
+async function smallPictureOf(whole: string) {
+  const small = `${whole}@!wh200`
+  if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
+  try {
+    const picture = (await plainPicture(whole)).resize(200, 200, { fit: 'outside', withoutEnlargement: true })
+    const arriving = `${small}.${randomBytes(6).toString('hex')}`
+    await writeFile(arriving, await picture.toBuffer())
+    await rename(arriving, small)
+    return small
+  } catch {
+    return whole
+  }
+}

@@ -1,0 +1,19 @@
+import { refuse } from '../refusal'
+import { settings } from '../settings'
+import { postSigned } from './signedPost'
+import { mayStandIn, standInFor } from './standIns'
+
+/** Gives what to tell the person once the gateway has taken the message; whatever prevents that is told by itself. */
+export async function sendTextMessage(mobile: string, text: string, isLocal: boolean) {
+  const gateway = settings.textMessages
+  if (!gateway.address) {
+    if (!isLocal || !mayStandIn()) refuse('服务器尚未设置短信服务')
+    standInFor('短信', mobile, text)
+    return '短信在本机的 /outside 页面上'
+  }
+  await postSigned(gateway, { mobile, text }).catch((error) => {
+    console.error('text message not sent:', error)
+    refuse('短信发送失败，请稍后再试')
+  })
+  return '短信已发出'
+}

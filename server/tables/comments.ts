@@ -1,0 +1,25 @@
+import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { id, recordId, writtenAt } from '../columns'
+
+/** What people write below the documents of all products. */
+export const comment = pgTable(
+  'comment',
+  {
+    replyId: recordId(),
+    teamId: id().notNull(),
+    docType: text().notNull(),
+    docId: id().notNull(),
+    userId: id().notNull(),
+    detail: text().notNull(),
+    fileId: text().notNull().default(''),
+    fileName: text().notNull().default(''),
+    replyDate: writtenAt(),
+  },
+  (table) => [index('comment_document').on(table.docId), index('comment_team').on(table.teamId)],
+)
+
+export const like = pgTable(
+  'liking',
+  { docId: id().notNull(), userId: id().notNull(), teamId: id().notNull(), likedAt: writtenAt() },
+  (table) => [primaryKey({ columns: [table.docId, table.userId] }), index('liking_team').on(table.teamId)],
+)

@@ -1,0 +1,33 @@
+import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { dateTime, id, writtenAt } from '../columns'
+
+/** A file that a member was allowed to upload for the team. */
+export const storedFile = pgTable(
+  'stored_file',
+  {
+    /** 128 random bits and the ending: who knows the address may open the file. */
+    fileId: text().primaryKey(),
+    teamId: id().notNull(),
+    userId: id().notNull(),
+    /** The ending with its dot, in small letters. */
+    fileType: text().notNull(),
+    fileSize: integer().notNull(),
+    signedAt: writtenAt(),
+    /** When all of its bytes had arrived on this server's disk. */
+    storedAt: dateTime(),
+  },
+  (table) => [index('stored_file_team').on(table.teamId)],
+)
+
+/** The files of all records of all products, in the order in which the person put them. */
+export const attachment = pgTable(
+  'attachment',
+  {
+    recId: id().notNull(),
+    position: integer().notNull(),
+    teamId: id().notNull(),
+    fileId: text().notNull(),
+    fileName: text().notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.recId, table.position] }), index('attachment_team').on(table.teamId)],
+)

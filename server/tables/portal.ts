@@ -1,0 +1,28 @@
+import { doublePrecision, index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import type { ProjectId } from '../../products/types'
+import { dateTime, id } from '../columns'
+
+/** The last result of a person's exam about a product. */
+export const examScore = pgTable(
+  'exam_score',
+  {
+    userId: id().notNull(),
+    projectId: text().$type<ProjectId>().notNull(),
+    score: doublePrecision().notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.userId, table.projectId] })],
+)
+
+/** What people wrote to the customer service in WeChat. */
+export const serviceMessage = pgTable(
+  'service_message',
+  {
+    /** WeChat's own id of the message: it sends a message again when our answer was lost. */
+    messageId: text().primaryKey(),
+    userOpenId: text().notNull(),
+    projectId: text().$type<ProjectId>().notNull(),
+    content: text().notNull(),
+    at: dateTime().notNull(),
+  },
+  (table) => [index('service_message_person').on(table.userOpenId, table.projectId, table.at)],
+)
