@@ -4,6 +4,7 @@ import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import VueRouter from 'vue-router/vite'
 import { existsSync, readdirSync } from 'node:fs'
+import { pagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
 
 const productIds = readdirSync('products')
@@ -29,6 +30,7 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
         route.path = route.path.replace(/:projectId(?!\()/, `:projectId(${productIds.join('|')})`)
       },
     }),
+    pagesByFolder(),
     // Addresses such as /lanhe/… are answered by the server, not bundled.
     vue({ template: { transformAssetUrls: { includeAbsolute: false } } }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),

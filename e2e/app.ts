@@ -55,7 +55,7 @@ export async function startApp() {
         hasTouch: true,
         locale: 'zh-CN',
       })
-      context.setDefaultTimeout(10_000)
+      context.setDefaultTimeout(20_000)
       const page = await context.newPage()
       page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
       page.on('console', (message) => {

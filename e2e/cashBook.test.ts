@@ -65,3 +65,17 @@ test('a reply lost on its way neither doubles the record nor loses what was type
   await owner.tap('返回')
   await expect.poll(() => record(owner, '信号不好').count()).toBe(1)
 })
+
+test('a session that ends while a record is written leaves the record as it was', async () => {
+  await owner.tap('新增支出')
+  await owner.type('请输入', '12')
+  await owner.type('请输入摘要', '写到一半')
+  await owner.page.context().clearCookies()
+  await owner.tap('保存')
+  await owner.tap('登录演示帐号')
+  await expect.poll(owner.title).toBe('新增支出')
+  expect(await owner.page.getByPlaceholder('请输入摘要').inputValue()).toBe('写到一半')
+  await owner.tap('保存')
+  await owner.tap('返回')
+  await record(owner, '写到一半').waitFor()
+})

@@ -1,14 +1,13 @@
 import { toast } from './busy'
 import { tell } from './dialogs'
-import { currentPage, homePath, relaunch, replace, started } from './stack'
+import { currentPage, homePath, open, relaunch, replace } from './stack'
 
 export const loginPath = '/office/login/login'
 
 /** Tells the person what an unusual reply means, and leads them where they can go on. */
 export function tellFailure(state: string, message: string) {
   if (state === 'sessionTimeout') {
-    // The home may hear of it before the page above it, where the person wants to go, is open.
-    started.then(leadToSignIn)
+    leadToSignIn()
   } else if (state === 'noTeam' || state === 'noMember') {
     if (currentPage()?.path !== homePath) relaunch(homePath)
     tell('团队已解散或你已不是团队成员')
@@ -17,11 +16,12 @@ export function tellFailure(state: string, message: string) {
   }
 }
 
-/** Several requests may meet the same end: one sign-in page. */
+/** Several requests may meet the same end: one sign-in page. What was typed on the page waits below it. */
 function leadToSignIn() {
   const page = currentPage()
   if (page?.path === loginPath) return
-  replace(loginPath, { goto: page?.path === homePath ? page.query.goto : page?.fullPath })
+  if (page?.path === homePath) replace(loginPath, { goto: page.query.goto })
+  else open(loginPath, { goto: page?.fullPath })
 }
 
 let lastNotice = 0

@@ -1,4 +1,4 @@
-import { markRaw, shallowReactive, type Component } from 'vue'
+import { markRaw, ref, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 
@@ -55,17 +55,16 @@ export function back(steps = 1) {
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
   name ? stack.at(-2)?.answers[name]?.(value) : undefined
 
-/** Ends when the first page is open. */
-export let started: Promise<unknown> = Promise.resolve()
-export const start = () => (started = openFirst())
+/** Until the first page is open nothing shows: the home below it would begin to load for nobody. */
+export const hasStarted = ref(false)
 
 /** The app always starts at the home; an address of an inner page opens above it. */
-async function openFirst() {
+export async function start() {
   const { pathname, search } = window.location
   const asked = pathname + search
-  if (pathname === homePath || !hasPage(asked)) return relaunch(pathname === homePath ? asked : homePath)
-  await relaunch(homePath)
-  return open(asked)
+  await relaunch(pathname === homePath ? asked : homePath)
+  if (pathname !== homePath && hasPage(asked)) await open(asked)
+  hasStarted.value = true
 }
 
 type Way = 'push' | 'replace' | 'relaunch'

@@ -1,5 +1,5 @@
 import { isPhoneApp } from '../phone/platform'
-import { homePath, open, relaunch } from '../shell/stack'
+import { back, homePath, open, relaunch, stack } from '../shell/stack'
 import { forget, getValue, setValue } from './localstore'
 
 export const getUserId = () => getValue<string>('ALL', 'userId') ?? ''
@@ -9,12 +9,17 @@ interface SignedIn {
   obj: { userId: string }
 }
 
-/** Starts at the home as this person, and goes on to where they wanted to be before signing in. */
+/**
+ * Goes on as this person where they were or wanted to be. Somebody else starts at the home: the pages below
+ * show what the one before was doing.
+ */
 export async function enterAs({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
-  if (getUserId() !== userId) forget()
+  const isSamePerson = getUserId() === userId
+  if (!isSamePerson) forget()
   setValue('ALL', 'userId', userId)
   // Browsers keep it where no script can read it.
   if (isPhoneApp) setValue('', 'sessionId', sessionId)
+  if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)
   if (goto) await open(goto)
 }
