@@ -1,3 +1,5 @@
+import { monthEnd, monthStart } from '../rules/dates'
+
 /** The measured calls: one entry each. All are made by the demo account. */
 export interface MeasuredCall {
   name: string
@@ -7,8 +9,13 @@ export interface MeasuredCall {
   body?: object
 }
 
+const month = { startDate: monthStart(-1), endDate: monthEnd(-1) }
+
 export const calls: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
   { name: 'home, 500 teams', path: '/center/userTeam/getJoinedTeamListByCo2' },
+  { name: 'cash records, a month', path: '/cash/rec/getList', teamOf: 'cash', body: month },
+  { name: 'cash report, balances', path: '/cash/rec/getBalanceList', teamOf: 'cash' },
+  { name: 'cash report, by category', path: '/cash/rec/getAmountByType', teamOf: 'cash' },
   { name: 'cash records, first of 5,000 pages', path: '/cash/rec/getList', teamOf: 'cash', body: { rows: 20 } },
 ]

@@ -6,9 +6,12 @@ export const fill = `
   insert into team_member (team_id, user_id, user_name, role)
   select 1000 + n, 100001, '林小满', '操作员' from generate_series(1, 500) n;
 
-  insert into cash_record (team_id, is_in_out, amount, rec_date, detail, creator_id)
-  select (select min(team_id) from team where project_id = 'cash' and team_id > 10000),
-    case when n % 3 = 0 then 'in' else 'out' end, n % 1000 + 0.25, date '2026-01-01' - n % 1000, '第' || n || '笔', 100001
-  from generate_series(1, 100000) n;
+  insert into cash_record (team_id, is_in_out, amount, ac_id, type_id, rec_date, detail, creator_id)
+  select team_id, case when n % 3 = 0 then 'in' else 'out' end, n % 1000 + 0.25,
+    accounts[1 + n % 4], categories[1 + n % 8], current_date - n % 1000, '第' || n || '笔', 100001
+  from generate_series(1, 100000) n, (
+    select team_id, array_agg(entry_id) filter (where list = 'cash/ac') as accounts,
+      array_agg(entry_id) filter (where list = 'cash/type' and is_in_out = 'out') as categories
+    from dictionary_entry group by team_id) first_entries;
 
   analyze;`

@@ -25,7 +25,6 @@ export default {
   ],
   tabColor: '#DD1310',
   ownPage: { page: 'mysetting/main', showsExamScore: true },
-  video: 'appr_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {
     besideApplicants: [

@@ -21,7 +21,6 @@ export default {
   ],
   tabColor: '#DD1310',
   ownPage: { page: 'mysetting/main', showsExamScore: true },
-  video: 'attend_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {
     beforeBackup: [

@@ -19,7 +19,6 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'my/main' },
-  video: 'check_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {
     beforeBackup: [

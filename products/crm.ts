@@ -45,7 +45,6 @@ export default {
       paths: { on: 'setSubscribe', off: 'setUnSubscribe' },
     },
   },
-  video: 'crm_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {},
   otherSettings: { cusLabel: '客户', jxcTeamId: '' },

@@ -18,6 +18,5 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'mysetting/main', showsExamScore: true },
-  video: 'filling_wxapp_intro.mp4',
   teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
 } satisfies Product

@@ -22,7 +22,6 @@ export default {
   ],
   tabColor: '#DD1310',
   ownPage: { page: 'my/main', title: '我的' },
-  video: 'form_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
 } satisfies Product

@@ -18,7 +18,6 @@ export default {
   ],
   centreButton: { color: 'green', page: 'notice/edit', needs: 'supervisor' },
   ownPage: { page: 'my/main' },
-  video: 'notice_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: { dissolveAgain: '团队解散后,将无法访问,请再次确定!' },
 } satisfies Product

@@ -19,7 +19,6 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'my/main', showsExamScore: true },
-  video: 'star_wxapp_intro.mp4',
   teamSettings: {
     beforeBackup: [
       {

@@ -42,7 +42,6 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'my/main', title: '我的', showsExamScore: true },
-  video: 'stock_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {
     beforeBackup: [

@@ -30,8 +30,6 @@ export interface Product {
   ownPage: OwnPage
   /** The page below the product on which a new team starts, when it isn't the product's home. */
   startPage?: string
-  /** File in the folder of product videos; the entry is left out without one. */
-  video?: string
   /** Whether the settings tab can be shared as an introduction of the product. */
   sharesIntroduction?: boolean
   teamSettings: TeamSettings

@@ -37,7 +37,6 @@ export default {
   tabColor: '#DD1310',
   ownPage: { page: 'my/main' },
   startPage: 'team/main',
-  video: 'vip_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {
     beforeBackup: [

@@ -18,7 +18,6 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'mysetting/main' },
-  video: 'workrept_wxapp_intro.mp4',
   sharesIntroduction: true,
   teamSettings: {
     besideApplicants: [

@@ -16,6 +16,7 @@ import { pictures } from './pictures'
 import { Refusal } from './refusal'
 import { findSignedIn } from './sessions'
 import { settings } from './settings'
+import { videos } from './videos'
 
 export const sessionCookie = 'ASP.NET_SessionId'
 
@@ -37,6 +38,7 @@ export function createServer({ db }: ServerData) {
 
   server.route('/', standInPages)
   server.route('/', diskStorage(db))
+  server.route('/', videos)
   server.route('/', pictures)
   server.route('/', phoneApp)
   server.route('/', customerService(db))

@@ -19,6 +19,21 @@ export const introductions: Readonly<Record<string, string>> = Object.fromEntrie
   Object.entries(introductionFiles).map(([path, text]) => [nameOf(path), marked.parse(text, { async: false })]),
 )
 
+const feedbackFiles = import.meta.glob<string>('./feedback/*.md', { query: '?raw', import: 'default', eager: true })
+
+/** What users have said of a product: a line each, "- 王女士：对账方便多了". */
+export const feedback: Readonly<Record<string, { imgUrl: string; posterName: string; detail: string }[]>> =
+  Object.fromEntries(
+    Object.entries(feedbackFiles).map(([path, text]) => [
+      nameOf(path),
+      [...text.matchAll(/^- (.+?)[:：](.+)$/gm)].map(([, posterName = '', detail = '']) => ({
+        imgUrl: '',
+        posterName: posterName.trim(),
+        detail: detail.trim(),
+      })),
+    ]),
+  )
+
 const examFiles = import.meta.glob<string>('./exams/*.md', { query: '?raw', import: 'default', eager: true })
 
 /** The questions about each product that has an exam. */

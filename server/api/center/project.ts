@@ -1,8 +1,10 @@
 import * as v from 'valibot'
 import { isProduct, products, productsByGroup } from '../../../products'
-import { introductions } from '../../content'
+import { feedback, introductions } from '../../content'
 import { query } from '../../endpoint'
+import * as fields from '../../fields'
 import { anyone } from '../../guards'
+import { introductionVideo } from '../../videos'
 
 /** What the suite offers, in the groups in which people look for it. */
 export const getListByGroup = query(anyone, {}, async () =>
@@ -18,12 +20,24 @@ export const getListByGroup = query(anyone, {}, async () =>
   })),
 )
 
-export const getInfo = query(
-  anyone,
-  { projectId: v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品')) },
-  async (_, { projectId }) => {
-    const { title, intro, color } = products[projectId]!
-    const detail2 = introductions[projectId] ?? `<p>${intro}</p>`
-    return { projectId, projectName: title, intro, bgColor: color, detail2 }
-  },
+const ofProduct = { projectId: v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品')) }
+
+export const getFeedbackList = query(anyone, ofProduct, async (_, { projectId }) => feedback[projectId] ?? [])
+
+/** The file name of the video that introduces the product, or the whole app ("office"); "" without one. */
+export const getVideo = query(anyone, { projectId: fields.requiredText('产品', 20) }, async (_, { projectId }) =>
+  introductionVideo(projectId),
 )
+
+export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
+  const { title, intro, color } = products[projectId]!
+  const detail2 = introductions[projectId] ?? `<p>${intro}</p>`
+  return {
+    projectId,
+    projectName: title,
+    intro,
+    bgColor: color,
+    detail2,
+    introVideoFileId: introductionVideo(projectId),
+  }
+})
