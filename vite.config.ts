@@ -8,8 +8,8 @@ import { pagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
 
 const productIds = readdirSync('products')
+  .filter((file) => /^[a-z]+\.ts$/.test(file) && !['index.ts', 'types.ts'].includes(file))
   .map((file) => file.replace('.ts', ''))
-  .filter((name) => /^[a-z]+$/.test(name) && !['index', 'types'].includes(name))
 
 const vantStyles = readdirSync('node_modules/vant/es')
   .filter((name) => existsSync(`node_modules/vant/es/${name}/style/index.mjs`))

@@ -4,7 +4,7 @@ import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { tellNetworkFailure } from './shell/failures'
-import { router, start } from './shell/stack'
+import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
 
 // The person has been told of these; nobody needs to catch them.
@@ -19,6 +19,11 @@ router.onError(async (error, to) => {
   if (!server?.ok || hasReloaded) return tellNetworkFailure()
   sessionStorage.setItem('reloadedFor', to.fullPath)
   window.location.assign(to.fullPath)
+})
+
+// Somebody else has signed in beside this window: nothing here may go on in their name.
+window.addEventListener('storage', ({ key, newValue }) => {
+  if (key === 'ALL.userId' && newValue) relaunch(homePath)
 })
 
 const app = createApp(App).use(router)

@@ -79,3 +79,25 @@ test('a session that ends while a record is written leaves the record as it was'
   await owner.tap('返回')
   await record(owner, '写到一半').waitFor()
 })
+
+test('going back closes what lies over the form first, and then nothing leads the person away again', async () => {
+  await owner.tap('新增支出')
+  await owner.type('请输入', '7')
+  await owner.type('请输入摘要', '没等回复')
+  await owner.tap('日期')
+  await owner.sees('确定')
+  await owner.page.goBack()
+  await expect.poll(() => owner.shown('确定').count()).toBe(0)
+  expect(await owner.page.getByPlaceholder('请输入摘要').inputValue()).toBe('没等回复')
+
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await owner.page.route('**/cash/rec/create', (route) => isLetGo.then(() => route.continue()))
+  await owner.tap('保存')
+  await owner.sees('提交中...')
+  await owner.page.goBack()
+  await expect.poll(owner.title).toBe('小满记账')
+  letGo()
+  await record(owner, '没等回复').waitFor()
+  expect(await owner.shown('继续添加吗?').count()).toBe(0)
+})

@@ -29,7 +29,7 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.type('请输入验证码', await codeFromMessage())
   await phone.tap('保存')
   await expect.poll(phone.title).toBe('创建团队')
-  expect(await phone.shown('点击绑定').count()).toBe(0)
+  await expect.poll(() => phone.shown('点击绑定').count()).toBe(0)
   await phone.page.getByRole('button', { name: '创建', exact: true }).dblclick()
 
   await phone.sees('团队创建成功！')

@@ -81,7 +81,7 @@ test.each([
   await owner.tap('待审批成员')
   await owner.tap('同意')
   await product.admit()
-  await owner.sees('没有数据')
+  await owner.sees('暂无数据')
 
   await newcomer.open(roster)
   await newcomer.sees(name)
@@ -101,7 +101,7 @@ test.each([
   await owner.tap('已禁用的成员')
   await owner.tap('启用')
   await owner.tap('确认')
-  await owner.sees('没有数据')
+  await owner.sees('暂无数据')
   expect(await product.hasRight(teamId)).toBe(true)
 
   await newcomer.open(`/${projectId}/my/main?teamId=${teamId}`)

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { startApp, type Phone } from './app'
+import { phoneWith, startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
@@ -55,6 +55,17 @@ test('an inner page is opened by its link and left to the home, also after a rel
   await expect.poll(stranger.title).toBe(team)
   await stranger.page.goBack()
   await expect.poll(stranger.title).toBe('首页')
+})
+
+test('somebody else signs in beside an open window, where nothing goes on in their name', async () => {
+  const first = await app.phone()
+  await first.signIn('林小满')
+  await first.tap('小满记账')
+  await expect.poll(first.title).toBe('小满记账')
+  const second = phoneWith(await first.page.context().newPage())
+  await second.signIn('郑新来')
+  await expect.poll(first.title).toBe('首页')
+  await first.sees('欢迎使用dizi')
 })
 
 test('a session that has ended leads to the sign-in, and from there home', async () => {

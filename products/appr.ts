@@ -1,3 +1,4 @@
+import { dailyReport, joinApproval } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -29,32 +30,12 @@ export default {
   teamSettings: {
     besideApplicants: [
       {
-        kind: 'switch',
-        label: '加入团队是否要审批',
+        ...joinApproval,
         note: '开启后,团队成员加入需要管理员审批通过',
         tour: '开启后,团队成员加入需要管理员审批通过',
-        flag: 'ifEnableApply',
-        turnedBy: 'administrator',
-        othersRead: ['需要', '不需要'],
-        paths: { update: 'updateIfEnableApply', field: 'ifEnableApply' },
-        initially: 'Y',
       },
     ],
-    beforeBackup: [
-      {
-        rows: [
-          {
-            kind: 'switch',
-            label: '是否开启每日审批报告',
-            note: '开启后,将收到推送消息',
-            tour: '选择是否开启每日审批报告',
-            flag: 'ifEnablePushDailyReport',
-            turnedBy: 'everyone',
-            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnable' },
-          },
-        ],
-      },
-    ],
+    beforeBackup: [{ rows: [dailyReport('审批')] }],
   },
   tour: [
     { page: 'home/main', leadsOn: '下面将进入设置' },

@@ -1,3 +1,4 @@
+import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -53,19 +54,7 @@ export default {
           { kind: 'link', label: '团队节假日', page: 'team/editleaveday', for: 'administrator' },
         ],
       },
-      {
-        rows: [
-          {
-            kind: 'switch',
-            label: '是否开启每日考勤报告',
-            note: '开启后,将收到推送消息',
-            tour: '选择是否开启每日考勤报告',
-            flag: 'ifEnablePushDailyReport',
-            turnedBy: 'everyone',
-            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnable' },
-          },
-        ],
-      },
+      { rows: [dailyReport('考勤')] },
     ],
   },
   otherSettings: { inTime: '无', outTime: '无', inTime2: '', outTime2: '', pointType: 'none' },

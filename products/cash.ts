@@ -1,3 +1,4 @@
+import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -20,21 +21,7 @@ export default {
   ownPage: { page: 'my/main', showsExamScore: true },
   sharesIntroduction: true,
   teamSettings: {
-    beforeBackup: [
-      {
-        rows: [
-          {
-            kind: 'switch',
-            label: '是否开启每日收支报告',
-            note: '开启后,将收到推送消息',
-            tour: '选择是否开启每日收支报告',
-            flag: 'ifEnablePushDailyReport',
-            turnedBy: 'everyone',
-            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnablePushDailyReport' },
-          },
-        ],
-      },
-    ],
+    beforeBackup: [{ rows: [dailyReport('收支', 'ifEnablePushDailyReport')] }],
     dissolveAgain: '团队解散后,将无法访问,请再次确定!',
   },
   tour: [

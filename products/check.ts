@@ -1,3 +1,4 @@
+import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -21,6 +22,7 @@ export default {
   ownPage: { page: 'my/main' },
   sharesIntroduction: true,
   teamSettings: {
+    note: '邀请成员加入,团队设置等',
     beforeBackup: [
       {
         rows: [
@@ -49,19 +51,7 @@ export default {
           },
         ],
       },
-      {
-        rows: [
-          {
-            kind: 'switch',
-            label: '是否开启每日巡检报告',
-            note: '开启后,将收到推送消息',
-            tour: '选择是否开启每日巡检报告',
-            flag: 'ifEnablePushDailyReport',
-            turnedBy: 'everyone',
-            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnable' },
-          },
-        ],
-      },
+      { rows: [dailyReport('巡检')] },
     ],
     dissolveAgain: '团队解散后,将无法访问,请再次确定!',
   },

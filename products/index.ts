@@ -18,9 +18,6 @@ export const productsByGroup = productGroups.map((name) => ({
   products: Object.values(products).filter((product) => product.group === name),
 }))
 
-/** The text of the round badge: "岚禾审批" reads "审批", "CRM" stays. */
-export const shortTitle = (title: string) => (title.length > 3 ? title.slice(2) : title)
-
 /** Puts fields of a record into a text: "新增{cusLabel}" becomes "新增客户". */
 export const fillIn = (text: string, record: Readonly<Record<string, unknown>>) =>
   text.replace(/\{(\w+)\}/g, (_, field: string) => String(record[field] ?? ''))

@@ -1,3 +1,4 @@
+import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -79,19 +80,7 @@ export default {
           },
         ],
       },
-      {
-        rows: [
-          {
-            kind: 'switch',
-            label: '是否开启每日库存报告',
-            note: '开启后,将收到推送消息',
-            tour: '选择是否开启每日库存报告',
-            flag: 'ifEnablePushDailyReport',
-            turnedBy: 'everyone',
-            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnable' },
-          },
-        ],
-      },
+      { rows: [dailyReport('库存')] },
       { rows: [{ kind: 'printer' }] },
     ],
     dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',

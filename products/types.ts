@@ -4,7 +4,7 @@ export interface Product {
   projectId: ProjectId
   /** Display name without the brand word. */
   projectName: string
-  /** Full title, with the brand word; `shortTitle` makes the text of the round badge from it. */
+  /** Full title, with the brand word. */
   title: string
   /** Title of the home page until the team's name is known, when it isn't `title`. */
   homeTitle?: string
@@ -132,6 +132,8 @@ export interface CentreChoice {
 
 /** The product's own rows on the team settings page, by their place among the rows that all products have. */
 export interface TeamSettings {
+  /** What the settings tab says of them; "邀请成员加入,团队成员设置等" when left out. */
+  note?: string
   /** Between the applicants and the invitation. */
   besideApplicants?: readonly SettingRow[]
   beforeBackup?: readonly SettingGroup[]

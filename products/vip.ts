@@ -1,3 +1,4 @@
+import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -123,19 +124,7 @@ export default {
           },
         ],
       },
-      {
-        rows: [
-          {
-            kind: 'switch',
-            label: '是否开启每日收支报告',
-            note: '开启后,将收到推送消息',
-            tour: '选择是否开启每日收支报告',
-            flag: 'ifEnablePushDailyReport',
-            turnedBy: 'everyone',
-            paths: { update: 'updateIfEnablePushDailyReport', field: 'ifEnable' },
-          },
-        ],
-      },
+      { rows: [dailyReport('收支')] },
       { rows: [{ kind: 'printer' }] },
     ],
     dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',

@@ -1,3 +1,4 @@
+import { joinApproval } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -20,17 +21,8 @@ export default {
   ownPage: { page: 'mysetting/main' },
   sharesIntroduction: true,
   teamSettings: {
-    besideApplicants: [
-      {
-        kind: 'switch',
-        label: '加入团队是否要审批',
-        flag: 'ifEnableApply',
-        turnedBy: 'administrator',
-        othersRead: ['需要', '不需要'],
-        paths: { update: 'updateIfEnableApply', field: 'ifEnableApply' },
-        initially: 'Y',
-      },
-    ],
+    note: '邀请成员加入,团队设置等',
+    besideApplicants: [joinApproval],
     beforeBackup: [
       {
         rows: [

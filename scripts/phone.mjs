@@ -1,5 +1,5 @@
 // Writes the Android and iOS projects of the phone app, complete and anew each time, into the folder "phone".
-import { execFileSync } from 'node:child_process'
+import { execSync } from 'node:child_process'
 import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { installPackages } from './prepare.mjs'
@@ -48,20 +48,9 @@ writeFileSync('phone/capacitor.config.json', JSON.stringify(config, null, 2))
 // Capacitor finds its plugins by this list.
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
 writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dependencies }))
-execFileSync(
-  'npx',
-  [
-    '--yes',
-    '--loglevel=error',
-    '--ignore-scripts=false',
-    '-p',
-    'node@22',
-    '-p',
-    '@capacitor/cli@8',
-    '-c',
-    'cap add android && cap add ios',
-  ],
-  { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'], shell: process.platform === 'win32' },
+execSync(
+  'npx --yes --loglevel=error --ignore-scripts=false -p node@22 -p @capacitor/cli@8 -c "cap add android && cap add ios"',
+  { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'] },
 )
 
 /** Every text has to be there, or the projects have changed and this has to follow. */
@@ -159,19 +148,17 @@ public class WXEntryActivity extends WechatResponseActivity {}
 
 // --- iOS ---
 const ios = 'phone/ios/App'
-const list = (...texts) => `<array>${texts.map((text) => `<string>${text}</string>`).join('')}</array>`
-const reasons = {
-  NSCameraUsageDescription: '用于拍摄照片和视频，添加到您的单据中',
-  NSMicrophoneUsageDescription: '用于录制视频的声音，添加到您的单据中',
-  NSPhotoLibraryUsageDescription: '用于从相册中选择图片，添加到您的单据中',
-}
+const text = (value) => `<string>${value}</string>`
+const list = (...texts) => `<array>${texts.map(text).join('')}</array>`
 const facts = {
-  ...Object.fromEntries(Object.entries(reasons).map(([key, reason]) => [key, `<string>${reason}</string>`])),
+  NSCameraUsageDescription: text('用于拍摄照片和视频，添加到您的单据中'),
+  NSMicrophoneUsageDescription: text('用于录制视频的声音，添加到您的单据中'),
+  NSPhotoLibraryUsageDescription: text('用于从相册中选择图片，添加到您的单据中'),
   CFBundleLocalizations: list('zh_CN'),
   LSApplicationQueriesSchemes: list('weixin', 'weixinULAPI', 'weixinURLParamsAPI'),
-  UIUserInterfaceStyle: '<string>Light</string>',
+  UIUserInterfaceStyle: text('Light'),
   ...(weChatId && {
-    CFBundleURLTypes: `<array><dict><key>CFBundleURLName</key><string>weixin</string><key>CFBundleURLSchemes</key>${list(weChatId)}</dict></array>`,
+    CFBundleURLTypes: `<array><dict><key>CFBundleURLName</key>${text('weixin')}<key>CFBundleURLSchemes</key>${list(weChatId)}</dict></array>`,
   }),
 }
 change(

@@ -2,6 +2,7 @@ import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './dailyReports'
 import { addDemoCompany } from './demo'
 import { forgetOldForms } from './repeats'
+import { forgetOldSessions } from './sessions'
 
 /** All that lasts while the server runs. */
 export interface ServerData {
@@ -27,4 +28,5 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
 async function work(db: Database) {
   await sendDailyReports(db)
   await forgetOldForms(db)
+  await forgetOldSessions(db)
 }

@@ -87,7 +87,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const db = transaction as unknown as Database
       const context = await guard.admit(db, { ...call, writes: true }, body)
       const answer = async () => envelope(await work({ ...context, db, afterwards, call }, body))
-      return answerOnce(db, call, formId, answer)
+      // The reply to a sign-in holds the session's token, which nothing may keep.
+      return guard.letsStrangersIn ? answer() : answerOnce(db, call, formId, answer)
     })
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply

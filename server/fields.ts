@@ -75,7 +75,7 @@ export const amount = (label: string) =>
     v.transform(String),
     v.regex(/\S/, `请输入${label}`),
     v.transform(parseMoney),
-    v.string(`${label}不正确`),
+    v.string(`${label}不正确，请按“1234.50”这样输入`),
   )
 
 /** "in" for what comes in, "out" for what goes out. */

@@ -14,7 +14,7 @@ import { diskStorage } from './outside/storage'
 import { phoneApp } from './phoneApp'
 import { pictures } from './pictures'
 import { Refusal } from './refusal'
-import { findSignedIn } from './sessions'
+import { findSignedIn, sessionDays } from './sessions'
 import { settings } from './settings'
 import { videos } from './videos'
 
@@ -88,7 +88,7 @@ function keepSession(context: Context, token: string) {
     sameSite: 'Lax',
     secure: settings.publicUrl.startsWith('https:'),
     path: '/',
-    maxAge: 400 * 24 * 3600,
+    maxAge: sessionDays * 24 * 3600,
   })
 }
 
@@ -104,12 +104,16 @@ async function readBody(request: Request): Promise<Record<string, unknown> | und
       // Clients name the one file of a form as they like.
       return { file: [...(await request.formData()).values()].find((value) => value instanceof File) }
     }
-    const body: unknown = JSON.parse((await request.text()) || '{}')
+    const body: unknown = JSON.parse((await request.text()) || '{}', asStorable)
     return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : undefined
   } catch {
     return undefined
   }
 }
+
+/** The database takes neither zero characters nor half an emoji, which pasting and cutting leave in texts. */
+const asStorable = (_name: string, value: unknown) =>
+  typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value
 
 export const serverListener = (data: ServerData) => getRequestListener(createServer(data).fetch)
 

@@ -18,13 +18,15 @@ server.listen(settings.port, settings.host, () => {
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })
 
-/** Calls under way are answered before the database closes. */
+/** Calls under way are answered before the database closes; browsers also keep connections that never ask anything. */
 async function stop() {
   server.close(async () => {
     await data.close()
     process.exit(0)
   })
-  if ('closeIdleConnections' in server) server.closeIdleConnections()
+  if (!('closeIdleConnections' in server)) return
+  server.closeIdleConnections()
+  setTimeout(() => server.closeAllConnections(), 2000)
 }
 process.once('SIGINT', stop)
 process.once('SIGTERM', stop)

@@ -170,6 +170,7 @@ test('who left comes back where joining is free; who was disabled waits', async 
   expect(disabled).toContainEqual(expect.objectContaining({ userName: '赵立春' }))
   await lin('/workrept/user/setValue', { teamId, userId: zhao.userId })
   expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('success')
+  expect((await lin('/workrept/user/getApplyList', { teamId })).obj).toEqual([])
 })
 
 test('what is granted holds at once, also for supervisors where permissions bind them', async () => {
@@ -190,8 +191,8 @@ test('what is granted holds at once, also for supervisors where permissions bind
 
 test('members are filed by the initials of the name that the team knows', async () => {
   const teamId = await teamOf(lin, 'notice')
-  await lin('/notice/user/updateUserName', { teamId, userId: sun.userId, userName: '曾阿姨 Amy' })
+  await lin('/notice/user/updateUserName', { teamId, userId: sun.userId, userName: '😀曾阿姨 Amy' })
   const { obj } = await lin('/notice/user/getInfo', { teamId, userId: sun.userId })
-  expect(obj).toMatchObject({ userName: '曾阿姨 Amy', yjm: 'ZAYA' })
+  expect(obj).toMatchObject({ userName: '😀曾阿姨 Amy', yjm: 'ZAYA' })
   expect((await sun('/center/my/getInfo')).obj.userName).toBe('孙芒种')
 })

@@ -6,7 +6,7 @@ import type { Team } from './guards'
 import { initialsOf } from './people'
 import { refuse } from './refusal'
 import { account } from './tables/people'
-import { team as teams, teamMember } from './tables/teams'
+import { team as teams, teamApply, teamMember } from './tables/teams'
 
 const supervisor = alias(teamMember, 'supervisor')
 
@@ -99,7 +99,15 @@ export async function addMember(db: Database, team: Team, { userId, userName, ro
       set: values,
       setWhere: eq(teamMember.ifValue, 'N'),
     })
+  await settleApplication(db, team.teamId, userId)
 }
+
+/** Who has come in on another way no longer stands among the applicants. */
+export const settleApplication = (db: Database, teamId: string, userId: string) =>
+  db
+    .update(teamApply)
+    .set({ status: 'approved', decidedAt: sql`localtimestamp` })
+    .where(and(eq(teamApply.teamId, teamId), eq(teamApply.userId, userId), eq(teamApply.status, 'pending')))
 
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {

@@ -5,18 +5,20 @@ import type { WeChatPerson } from './outside/wechat'
 import { refuse } from './refusal'
 import { account, accountLogin } from './tables/people'
 
-/** Upper-case initials by which people are filed: "张三" is under "ZS", "李 Bob" under "LB". */
-export const initialsOf = (name: string) =>
-  pinyin(name.slice(0, 50), {
+/** Upper-case initials by which people are filed: "张三" is under "ZS", "李 Bob" under "LB". Signs have none. */
+export function initialsOf(name: string) {
+  const letters = name.slice(0, 50).replace(/[^\p{L}\p{N}]+/gu, ' ')
+  return pinyin(letters.trim(), {
     pattern: 'first',
     toneType: 'none',
     type: 'array',
     surname: 'head',
     nonZh: 'consecutive',
   })
-    .map((syllable) => syllable.trim().charAt(0))
+    .map((part) => /\S/u.exec(part)?.[0] ?? '')
     .join('')
     .toUpperCase()
+}
 
 /** The person's account, found by either of WeChat's ids so that phone and website meet in one. */
 export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, invitedBy?: string) {

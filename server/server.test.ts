@@ -84,6 +84,14 @@ test.each([
   if (state) expect((await response.json()).state).toBe(state)
 })
 
+test('what a database can’t hold is left out of texts', async () => {
+  const teamId = await teamOf(lin, 'cash')
+  const acName = '零钱\0\ud83d'
+  expect((await lin('/cash/ac/create', { teamId, acName, formId: acName })).state).toBe('success')
+  const { obj } = await lin('/cash/ac/getList', { teamId })
+  expect(JSON.stringify(obj)).toContain('"零钱"')
+})
+
 test('an unknown path is not found', async () => {
   expect((await lin('/cash/nothing/here')).state).toBe('HTTP 404')
 })

@@ -5,6 +5,7 @@ import { SplashScreen } from '@capacitor/splash-screen'
 import { CapacitorUpdater } from '@capgo/capacitor-updater'
 import { watch } from 'vue'
 import { loginPath } from '../shell/failures'
+import { closeOverlay } from '../shell/overlays'
 import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
 import { isOnIphone, siteAddress } from './platform'
@@ -19,7 +20,7 @@ export async function startOnPhone() {
   CapacitorUpdater.notifyAppReady()
   SplashScreen.hide({ fadeOutDuration: 0 })
 
-  App.addListener('backButton', () => (isAtStart() ? App.minimizeApp() : back()))
+  App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
   // The row above the keyboard holds the key that puts it away: number pads have none.
   if (isOnIphone) Keyboard.setAccessoryBarVisible({ isVisible: true })

@@ -1,12 +1,16 @@
 import { showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
 
+// Whoever asks waits for the answer: the back button gives none.
+const isModal = { closeOnPopstate: false }
+
 /** Tells something that must be read; ends when it was. */
-export const tell = (message: string, options: DialogOptions = {}) => showDialog({ title: '提示', message, ...options })
+export const tell = (message: string, options: DialogOptions = {}) =>
+  showDialog({ title: '提示', message, ...isModal, ...options })
 
 /** Asks before something that can't be undone. */
 export const confirm = (message: string, options: DialogOptions = {}) =>
-  showConfirmDialog({ title: '提示', message, ...options }).then(
+  showConfirmDialog({ title: '提示', message, ...isModal, ...options }).then(
     () => true,
     () => false,
   )

@@ -1,6 +1,6 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { Card } from '../phone/share'
-import { back, callPageBelow, type StackedPage } from './stack'
+import { back, callPageBelow, currentPage, type StackedPage } from './stack'
 
 /** What the frame around a page knows and offers. */
 export interface Frame {
@@ -42,8 +42,12 @@ export function usePage({ title, answers }: PageSettings = {}) {
     query: page.query,
     params: page.params,
     path: page.path,
-    /** Hands `value` to the method of the page below that the query names as `callback`, and goes back. */
+    /**
+     * Hands `value` to the method of the page below that the query names as `callback`, and goes back; nothing
+     * when the person has gone back already.
+     */
     close(value?: unknown) {
+      if (currentPage() !== page) return
       callPageBelow(page.query.callback, value)
       back()
     },

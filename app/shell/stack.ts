@@ -1,6 +1,8 @@
 import { markRaw, ref, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
+import { closeOverlay } from './overlays'
+import { showWaiting } from './waiting'
 
 export const homePath = '/office/home/main'
 
@@ -47,9 +49,14 @@ export const replace = (route: string, query?: Query) => go('replace', route, qu
 export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
 
 export function back(steps = 1) {
-  if (steps < stack.length) router.go(-steps)
-  else if (currentPage()?.path !== homePath) relaunch(homePath)
+  if (steps < stack.length) {
+    isLeaving = true
+    router.go(-steps)
+  } else if (currentPage()?.path !== homePath) relaunch(homePath)
 }
+
+/** The app itself is going back, whatever lies over the page. */
+let isLeaving = false
 
 /** Calls a method of the page below that it offers under this name. */
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
@@ -80,13 +87,14 @@ async function go(way: Way, route: string, query: Query = {}) {
   const pageKey = `${Date.now()}-${keys++}`
   coming.set(pageKey, way)
   try {
-    await router.push({
+    const opening = router.push({
       path: target.path,
       query: { ...target.query, ...Object.fromEntries(given.map(([key, value]) => [key, String(value)])) },
       replace: way !== 'push',
       force: true,
       state: { pageKey },
     })
+    await showWaiting(opening)
   } catch {
     // The router's error handler has told the person that the page could not be loaded.
   } finally {
@@ -99,8 +107,12 @@ async function go(way: Way, route: string, query: Query = {}) {
 const absolute = (route: string) =>
   route.startsWith('/') ? route : (currentPage()?.path ?? homePath).replace(/[^/]*$/, '') + route
 
+/** The back button closes what lies over the page before it leaves the page. */
+router.beforeEach(() => coming.size > 0 || isLeaving || !closeOverlay())
+
 /** Keeps the stack in step with the browser's history, whose back button is the phone's as well. */
 router.afterEach((to, _from, failure) => {
+  isLeaving = false
   if (failure) return
   const { pageKey = '', position = 0 } = (history.state ?? {}) as { pageKey?: string; position?: number }
   const way = coming.get(pageKey)
@@ -118,8 +130,11 @@ router.afterEach((to, _from, failure) => {
     relaunch(homePath)
     return
   }
-  currentPage()!.onShow.forEach((shown) => shown())
+  refreshShown()
 })
+
+/** Lets the page on top show what has changed since it was last seen. */
+export const refreshShown = () => currentPage()!.onShow.forEach((shown) => shown())
 
 function pageAt(to: RouteLocationNormalized, key: string, position: number): StackedPage {
   return {

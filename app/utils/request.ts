@@ -84,7 +84,8 @@ async function post(path: string, body: { file?: File }): Promise<AnyReply> {
   const response = await fetch(path, {
     method: 'POST',
     ...(body.file instanceof File ? asForm(body.file) : asJson(body)),
-    signal: AbortSignal.timeout(60_000),
+    // Phones of before 2022 wait as long as they like.
+    signal: AbortSignal.timeout?.(60_000),
   })
   if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
   return response.json()

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm'
-import { products, shortTitle } from '../../products'
+import { products } from '../../products'
+import { shortTitle } from '../../rules/shortTitle'
 import type { Database } from '../database'
 import { addMember } from '../members'
 import { startTeam } from '../newTeam'

@@ -1,5 +1,5 @@
 import { and, asc, eq } from 'drizzle-orm'
-import type { Database } from '../database'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { command, deleted, query, saved } from '../endpoint'
 import * as fields from '../fields'
 import { anyMember, ownerOf, type TeamGuard } from '../guards'
@@ -12,10 +12,11 @@ interface DictionarySettings<Id extends string, Name extends string> {
   /** Names of an entry's fields on the wire. */
   id: Id
   name: Name
-  label: string
+  /** What one entry is called. */
+  noun: string
   changedBy: TeamGuard
-  /** Why an entry can't be deleted now, if so. */
-  refusesDelete?: (db: Database, entryId: string) => Promise<string | undefined>
+  /** By which records name an entry. One that is named can't be deleted. */
+  usedIn: PgColumn
 }
 
 /**
@@ -23,8 +24,11 @@ interface DictionarySettings<Id extends string, Name extends string> {
  * `typeId` and `typeName`.
  */
 export function dictionary<Id extends string, Name extends string>(settings: DictionarySettings<Id, Name>) {
-  const { list, id, name, label, changedBy, refusesDelete } = settings
-  const nameField = { [name]: fields.requiredText(label, 50) } as Record<Name, ReturnType<typeof fields.requiredText>>
+  const { list, id, name, noun, changedBy, usedIn } = settings
+  const nameField = { [name]: fields.requiredText(`${noun}名称`, 50) } as Record<
+    Name,
+    ReturnType<typeof fields.requiredText>
+  >
   /** The list's own word for an entry's id, as guards and bodies know it. */
   const entryOfList = ownerOf(dictionaryEntry, id, changedBy, {
     column: dictionaryEntry.entryId,
@@ -64,8 +68,8 @@ export function dictionary<Id extends string, Name extends string>(settings: Dic
     }),
 
     remove: command(entryOfList, {}, async ({ db, record }) => {
-      const objection = await refusesDelete?.(db, record.entryId)
-      if (objection) refuse(objection)
+      const used = await db.select({ usedIn }).from(usedIn.table).where(eq(usedIn, record.entryId)).limit(1)
+      if (used.length) refuse(`该${noun}已有记录，不能删除`)
       await db.delete(dictionaryEntry).where(eq(dictionaryEntry.entryId, record.entryId))
       return deleted()
     }),

@@ -3,6 +3,7 @@ import { whileBusy } from '@/app/shell/busy'
 import { confirm } from '@/app/shell/dialogs'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
+import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
 import { send } from '@/app/utils/request'
 
 /** A flat list of names that a team keeps, with the words that its pages and endpoints have for it. */
@@ -22,6 +23,19 @@ export interface Dictionary {
 
 export type Entry = Record<string, string>
 export type InOut = 'in' | 'out'
+
+/** The two sides are remembered apart: "inTypeId", "outTypeId". */
+const keyOf = (field: string, inOut?: InOut) => (inOut ? inOut + field[0]!.toUpperCase() + field.slice(1) : field)
+
+/** What was chosen last in the team. */
+export function lastEntry({ id, name }: Dictionary, teamId: string, inOut?: InOut): Entry {
+  const picks = lastPicks(teamId)
+  return { [id]: picks[keyOf(id, inOut)] ?? '', [name]: picks[keyOf(name, inOut)] ?? '' }
+}
+
+/** Lets new records start with this entry, or with none. */
+export const rememberEntry = ({ id, name }: Dictionary, teamId: string, inOut?: InOut, entry?: Entry) =>
+  rememberPicks(teamId, { [keyOf(id, inOut)]: entry?.[id] ?? '', [keyOf(name, inOut)]: entry?.[name] ?? '' })
 
 /** The entries, and what one does with them, for the list page and the picker. */
 export function useDictionary({ path, id, name }: Dictionary, inOut: () => InOut | undefined) {

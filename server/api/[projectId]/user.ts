@@ -7,7 +7,15 @@ import type { Database } from '../../database'
 import { Answer, command, query, saved } from '../../endpoint'
 import * as fields from '../../fields'
 import { administrator, anyMember, findMembership, invited, isAdministrator, ownerOf, type Team } from '../../guards'
-import { addMember, endMembership, memberRow, named, selectMembers, updateMember } from '../../members'
+import {
+  addMember,
+  endMembership,
+  memberRow,
+  named,
+  selectMembers,
+  settleApplication,
+  updateMember,
+} from '../../members'
 import { noticeTo } from '../../outside/notices'
 import { mayDoEverything, permitsOf } from '../../permits'
 import { refuse, refuseRight } from '../../refusal'
@@ -149,6 +157,7 @@ export const setValue = command(administrator, { userId: fields.id }, async ({ d
     .where(memberRow(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')
+  await settleApplication(db, teamId, userId)
 })
 
 export const updateUserName = command(

@@ -1,20 +1,13 @@
-import { eq } from 'drizzle-orm'
 import { dictionary } from '../../families/dictionary'
 import { role } from '../../guards'
 import { cashRecord } from '../../tables/cash'
 
-const accounts = dictionary({
+const { getList, create, rename, remove } = dictionary({
   list: 'cash/ac',
   id: 'acId',
   name: 'acName',
-  label: '账户名称',
+  noun: '账户',
   changedBy: role('操作员'),
-  async refusesDelete(db, acId) {
-    const used = await db.select({ recId: cashRecord.recId }).from(cashRecord).where(eq(cashRecord.acId, acId)).limit(1)
-    return used.length ? '该账户已有收支记录，不能删除' : undefined
-  },
+  usedIn: cashRecord.acId,
 })
-
-export const { getList, create, rename: updateAcName } = accounts
-const { remove } = accounts
-export { remove as delete }
+export { getList, create, rename as updateAcName, remove as delete }

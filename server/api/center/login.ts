@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
-import { Answer, command, errand, query } from '../../endpoint'
+import { Answer, command, errand, query, type Call } from '../../endpoint'
 import * as fields from '../../fields'
 import { anyone } from '../../guards'
 import { askWeChatWho, webLoginAddress } from '../../outside/wechat'
@@ -14,9 +14,9 @@ import { slowDown } from '../../slowDown'
 import { account } from '../../tables/people'
 
 /** The demo account is open to everybody who may try this server. */
-export const loginByDemo = command(anyone, {}, async ({ db }) => {
+export const loginByDemo = command(anyone, {}, async ({ db, call }) => {
   if (!settings.demoPassword) refuse('这台服务器没有开放演示帐号')
-  return signInToDemo(db)
+  return signInToDemo(db, call)
 })
 
 /** The same for clients that bring the account's password; no other account has one. */
@@ -31,14 +31,14 @@ export const loginByUserIdAndPwd = command(
       refuse('帐号或密码不正确')
     }
     attempts.succeeded()
-    return signInToDemo(db)
+    return signInToDemo(db, call)
   },
 )
 
-async function signInToDemo(db: Database) {
+async function signInToDemo(db: Database, call: Call) {
   const [demo] = await db.select().from(account).where(eq(account.userId, settings.demoUserId))
   if (!demo) refuse('演示帐号不存在')
-  return signIn(db, demo.userId)
+  return signIn(db, call, demo.userId)
 }
 
 /**
@@ -59,7 +59,7 @@ export const tryLoginByAppUserInfo = errand(
     const person = await askWeChatWho(proof, call.isLocal)
     return inDatabase(async (db) => {
       const userId = await findOrCreateByWeChat(db, person, shareUserId)
-      return signIn(db, userId, person.openId)
+      return signIn(db, call, userId, person.openId)
     })
   },
 )
@@ -69,8 +69,8 @@ export const getWebLogin = query(anyone, { state: fields.requiredText('登录标
   webLoginAddress('/office/login/login', state, call.isLocal),
 )
 
-async function signIn(db: Database, userId: string, wxappOpenId = '') {
-  const sessionId = await openSession(db, userId)
+async function signIn(db: Database, { sessionToken }: Call, userId: string, wxappOpenId = '') {
+  const sessionId = await openSession(db, userId, sessionToken)
   return new Answer({ userId, userKey: userId, wxappOpenId }, '', { sessionId })
 }
 

@@ -5,10 +5,11 @@ import type { Database } from '../../database'
 import { command, query } from '../../endpoint'
 import * as fields from '../../fields'
 import { anyMember, signedIn } from '../../guards'
+import { settings } from '../../settings'
 import { company, team, teamMember } from '../../tables/teams'
 
-/** The caller's companies, each with the caller's teams in it, in the caller's own order. */
-export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId }) => {
+/** The person's teams, company by company, in the person's own order. */
+async function joinedTeams(db: Database, userId: string) {
   const joined = await db
     .select({
       coId: sql<string>`coalesce(${company.coId}::text, '')`,
@@ -23,6 +24,25 @@ export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId })
     .leftJoin(company, eq(company.coId, team.coId))
     .where(and(eq(teamMember.userId, userId), eq(teamMember.ifValue, 'Y'), eq(team.ifValue, 'Y')))
     .orderBy(sql`${company.coId} nulls last`, asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))
+  return joined.map((entry) => {
+    const { title, color } = products[entry.projectId]!
+    return { ...entry, projectName: title, bgColor: color, wxappOriId: miniProgramOf(entry.projectId) }
+  })
+}
+
+/** Clients in WeChat open and share a product by this id. */
+function miniProgramOf(projectId: string) {
+  const { miniPrograms } = settings.customerService
+  return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
+}
+
+type JoinedTeam = Awaited<ReturnType<typeof joinedTeams>>[number]
+
+export const getJoinedTeamList = query(signedIn, {}, ({ db, userId }) => joinedTeams(db, userId))
+
+/** The caller's companies, each with the caller's teams in it. */
+export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId }) => {
+  const joined = await joinedTeams(db, userId)
   const owned = await db
     .select({ coId: company.coId, coName: company.coName })
     .from(company)
@@ -34,22 +54,10 @@ export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId })
     if (!companies.has(coId)) companies.set(coId, { coId, coName, teamList: [] })
     return companies.get(coId)!
   }
-  for (const { coId, coName, ...entry } of joined) {
-    const product = products[entry.projectId]
-    companyOf({ coId, coName }).teamList.push({ ...entry, projectName: product.title, bgColor: product.color })
-  }
+  for (const entry of joined) companyOf(entry).teamList.push(entry)
   owned.forEach(companyOf)
   return [...companies.values()]
 })
-
-interface JoinedTeam {
-  teamId: string
-  teamName: string
-  projectId: string
-  projectName: string
-  bgColor: string
-  ifHidden: YesNo
-}
 
 export const setHidden = command(anyMember, {}, ({ db, member }) => hide(db, member, 'Y'))
 export const setUnHidden = command(anyMember, {}, ({ db, member }) => hide(db, member, 'N'))

@@ -12,11 +12,11 @@ export const getStatByProject = query(anyone, { projectId }, async (_, { project
 }))
 
 /** The questions about one product, those about all products among them. */
-export const getListByProject = query(anyone, { projectId }, async (_, { projectId }) =>
-  helpPosts
+export const getListByProject = query(anyone, { projectId }, async (_, { projectId }) => ({
+  list: helpPosts
     .filter(({ folder }) => folder === projectId || folder === 'shared')
     .map(({ recId, subject, typeName, postDate }) => ({ recId, subject, typeName, postDate })),
-)
+}))
 
 export const getInfo = query(anyone, { recId: fields.id }, async (_, { recId }) => {
   const post = helpPosts.find((each) => each.recId === recId)
