@@ -13,7 +13,6 @@ export interface ServerData {
 export async function openServerData(place?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
   const { db, close } = await openDatabase(place)
   await db.transaction((transaction) => addDemoCompany(transaction as unknown as Database))
-  await forgetOldForms(db)
   const timer = setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), 600_000)
   return {
     db,

@@ -12,8 +12,8 @@ export interface WeChatLogin {
 }
 
 /**
- * Asks WeChat who the person is. The phone's WeChat answers at once; a browser leaves for WeChat's own page ("elsewhere") and comes back to the
- * sign-in page; where WeChat can't be asked there is no login.
+ * Asks WeChat who the person is. The phone's WeChat answers at once; a browser leaves for WeChat's own
+ * page ("elsewhere") and comes back to the sign-in page; where WeChat can't be asked there is no login.
  */
 export async function logInWithWeChat(goto?: string): Promise<WeChatLogin | 'elsewhere' | undefined> {
   if (isPhoneApp) {

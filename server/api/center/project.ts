@@ -1,5 +1,4 @@
-import * as v from 'valibot'
-import { isProduct, products, productsByGroup } from '../../../products'
+import { products, productsByGroup } from '../../../products'
 import { feedback, introductions } from '../../content'
 import { query } from '../../endpoint'
 import * as fields from '../../fields'
@@ -20,7 +19,7 @@ export const getListByGroup = query(anyone, {}, async () =>
   })),
 )
 
-const ofProduct = { projectId: v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品')) }
+const ofProduct = { projectId: fields.product }
 
 export const getFeedbackList = query(anyone, ofProduct, async (_, { projectId }) => feedback[projectId] ?? [])
 
