@@ -4,12 +4,9 @@ import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import VueRouter from 'vue-router/vite'
 import { existsSync, readdirSync } from 'node:fs'
+import { limitToProducts } from './scripts/family-routes.ts'
 import { pagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
-
-const productIds = readdirSync('products')
-  .filter((file) => /^[a-z]+\.ts$/.test(file) && !['index.ts', 'types.ts'].includes(file))
-  .map((file) => file.replace('.ts', ''))
 
 const vantStyles = readdirSync('node_modules/vant/es')
   .filter((name) => existsSync(`node_modules/vant/es/${name}/style/index.mjs`))
@@ -25,10 +22,7 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
       exclude: ['**/[A-Z]*.vue', ...(command === 'build' ? ['app/pages/components/**'] : [])],
       dts: false,
       caseSensitive: true,
-      // A family's pages answer for products only, not for /office/… or a mistyped address.
-      extendRoute: (route) => {
-        route.path = route.path.replace(/:projectId(?!\()/, `:projectId(${productIds.join('|')})`)
-      },
+      extendRoute: limitToProducts,
     }),
     pagesByFolder(),
     // Addresses such as /lanhe/… are answered by the server, not bundled.

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { openServerData } from '../server/data'
 import type { Database } from '../server/database'
-import { createServer, sessionCookie } from '../server/http'
+import { createServer, sessionCookie } from '../server/calls/http'
 import { calls, type MeasuredCall } from './calls'
 import { fill } from './fill'
 

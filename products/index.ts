@@ -1,7 +1,7 @@
 import { productGroups } from './types'
 import type { ChoiceRow, NumberRow, Product, ProjectId, SettingRow, SwitchRow, TourPage } from './types'
 
-const files = import.meta.glob<Product>(['./*.ts', '!./index.ts', '!./types.ts', '!./*.test.ts'], {
+const files = import.meta.glob<Product>(['./*.ts', '!./index.ts', '!./types.ts', '!./families.ts', '!./*.test.ts'], {
   eager: true,
   import: 'default',
 })

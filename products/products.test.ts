@@ -26,7 +26,7 @@ const unique = (values: string[]) => expect(values).toEqual([...new Set(values)]
 
 it('finds a product in every file of the folder', () => {
   const names = readdirSync('products').map((file) => file.replace('.ts', ''))
-  const files = names.filter((name) => !['index', 'types', 'shared', 'products.test'].includes(name))
+  const files = names.filter((name) => !['index', 'types', 'families', 'shared', 'products.test'].includes(name))
   expect(Object.keys(products).sort()).toEqual(files.sort())
   expect(isProduct('constructor')).toBe(false)
   unique(Object.values(products).map((product) => product.color))

@@ -14,7 +14,7 @@ export function serveApi(): Plugin {
       const data = await kept.serverData
       vite.middlewares.use(async (request, response, next) => {
         try {
-          const { serverListener, isForServer } = await vite.ssrLoadModule('/server/http.ts')
+          const { serverListener, isForServer } = await vite.ssrLoadModule('/server/calls/http.ts')
           if (isForServer(request)) await serverListener(data)(request, response)
           else next()
         } catch (error) {

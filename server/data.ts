@@ -1,8 +1,8 @@
 import { openDatabase, type Database } from './database'
-import { sendDailyReports } from './dailyReports'
+import { sendDailyReports } from './subjects/dailyReports'
 import { addDemoCompany } from './demo'
-import { forgetOldForms } from './repeats'
-import { forgetOldSessions } from './sessions'
+import { forgetOldForms } from './calls/repeats'
+import { forgetOldSessions } from './calls/sessions'
 
 /** All that lasts while the server runs. */
 export interface ServerData {

@@ -1,7 +1,7 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { openServerData } from './data'
-import { createServer } from './http'
-import { serveApp } from './serveApp'
+import { createServer } from './calls/http'
+import { serveApp } from './served/app'
 import { settings } from './settings'
 
 const data = await openServerData().catch((error: Error) => {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { openServerData } from './data'
 import type { Database } from './database'
 import { samplePeople, type SamplePerson } from './demo/people'
-import { createServer, sessionCookie } from './http'
+import { createServer, sessionCookie } from './calls/http'
 import { codeOfSamplePerson } from './outside/standIns'
 
 type Reply = { state: string; msg: string; obj: any; [beside: string]: any }

@@ -1,23 +1,29 @@
-import type { Endpoint, Envelope } from '@/server/endpoint'
+import type { Endpoint, Envelope } from '@/server/calls/endpoint'
 import type { Api } from '@/.types/api'
+import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { tellFailure, tellNetworkFailure } from '../shell/failures'
 import { showWaiting } from '../shell/waiting'
 
-type In<File extends keyof Api, Name> = [File] extends [never]
-  ? never
-  : Name extends keyof Api[File]
-    ? Api[File][Name]
-    : never
+/** The endpoint of this name in a file, if there is such a file with such an endpoint. */
+type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
 
-type Shared<Section extends string, Name> = In<`[projectId]/${Section}` & keyof Api, Name>
+/** The folders of the families that a product is in; all of them for a product that is only known while the app runs. */
+type FamilyFolders<Product> = {
+  [Family in keyof Families]: string extends Product
+    ? `[${Family}]`
+    : Product extends MemberOf<Family>
+      ? `[${Family}]`
+      : never
+}[keyof Families]
 
-/** A known product's own endpoint goes before the one that all products share. */
-type Found<Product extends string, Section extends string, Name> = string extends Product
-  ? Shared<Section, Name>
-  : [In<`${Product}/${Section}` & keyof Api, Name>] extends [never]
-    ? Shared<Section, Name>
-    : In<`${Product}/${Section}` & keyof Api, Name>
+type FirstOf<One, Other> = [One] extends [never] ? Other : One
+
+/** A product's own endpoint goes before the one that its family shares, and that before the one of all products. */
+type Found<Product extends string, Section extends string, Name> = FirstOf<
+  string extends Product ? never : In<`${Product}/${Section}`, Name>,
+  FirstOf<In<`${FamilyFolders<Product>}/${Section}`, Name>, In<`[projectId]/${Section}`, Name>>
+>
 
 type EndpointAt<Path extends string> = Path extends `/${infer Product}/${infer Section}/${infer Name}`
   ? Found<Product, Section, Name>

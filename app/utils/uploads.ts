@@ -1,4 +1,4 @@
-import type { FileRecord } from '@/server/files'
+import type { FileRecord } from '@/server/subjects/files'
 import { fileKind, fileSizeMessage, isFileTooLarge } from '@/rules/files'
 import { pickFiles, type FileSource } from '../phone/files'
 import { toast, whileBusy } from '../shell/busy'

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, type ShallowRef } from 'vue'
-import type { TeamRecord } from '@/server/teamRecord'
+import type { TeamRecord } from '@/server/subjects/teamRecord'
 import type { Privilege } from '@/products'
 import { onReturn, usePage } from '../shell/page'
 import { tell } from '../shell/dialogs'

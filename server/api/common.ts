@@ -1,6 +1,6 @@
 import { products } from '../../products'
-import { query } from '../endpoint'
-import { signedIn } from '../guards'
+import { query } from '../calls/endpoint'
+import { signedIn } from '../calls/guards'
 
 /** The products that one can recommend, each with the words on its card. */
 export const getMomentShareList = query(signedIn, {}, async () =>

@@ -1,10 +1,10 @@
 import * as v from 'valibot'
-import { command } from '../endpoint'
-import * as fields from '../fields'
-import { findMembership, signedIn } from '../guards'
+import { command } from '../calls/endpoint'
+import * as fields from '../calls/fields'
+import { findMembership, signedIn } from '../calls/guards'
 import { fileAddress, largestFile, signUpload } from '../outside/storage'
 import { randomSecretId } from '../randomIds'
-import { refuse, refuseRight } from '../refusal'
+import { refuse, refuseRight } from '../calls/refusal'
 import { storedFile } from '../tables/files'
 
 const fileSize = v.pipe(

@@ -1,10 +1,10 @@
 import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { dependentFlags, products, settingChanges, type Product, type SettingChange } from '../../products'
-import { command, type Endpoint } from '../endpoint'
-import * as fields from '../fields'
-import { administrator, anyMember } from '../guards'
-import { refuse } from '../refusal'
+import { command, type Endpoint } from '../calls/endpoint'
+import * as fields from '../calls/fields'
+import { administrator, anyMember } from '../calls/guards'
+import { refuse } from '../calls/refusal'
 import { team as teams } from '../tables/teams'
 
 /** An endpoint for each name under which products/ lets a team's setting be changed. */

@@ -2,19 +2,14 @@ import { eq } from 'drizzle-orm'
 import { products } from '../../products'
 import { shortTitle } from '../../rules/shortTitle'
 import type { Database } from '../database'
-import { addMember } from '../members'
-import { startTeam } from '../newTeam'
-import { findOrCreateByWeChat } from '../people'
+import { addMember } from '../subjects/members'
+import { startTeam } from '../subjects/newTeam'
+import { findOrCreateByWeChat } from '../subjects/people'
+import { productWork } from '../products'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { company, teamMember } from '../tables/teams'
 import { samplePeople, type SamplePeople, type SamplePerson } from './people'
-
-/** What the sample team of a product has already written, by the product's file in records/. */
-const sampleRecords = import.meta.glob<(db: Database, teamId: string, people: SamplePeople) => Promise<unknown>>(
-  './records/*.ts',
-  { eager: true, import: 'default' },
-)
 
 /** Products that start hidden on the demo account's home, so that the home shows how hiding works. */
 const hiddenAtFirst = ['salary', 'check', 'lend']
@@ -47,7 +42,7 @@ export async function addDemoCompany(db: Database) {
       const role = subject === 'zhao' ? product.roles[0] : undefined
       await addMember(db, started, { userId: people[subject], userName, role })
     }
-    await sampleRecords[`./records/${projectId}.ts`]?.(db, started.teamId, people)
+    await productWork[projectId]?.addSampleRecords?.(db, started.teamId, people)
   }
 }
 

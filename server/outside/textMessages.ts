@@ -1,4 +1,4 @@
-import { refuse } from '../refusal'
+import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { postSigned } from './signedPost'
 import { mayStandIn, standInFor } from './standIns'

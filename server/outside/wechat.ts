@@ -1,4 +1,4 @@
-import { Refusal, refuse } from '../refusal'
+import { Refusal, refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { mayStandIn, samplePersonOf } from './standIns'
 

@@ -1,4 +1,4 @@
-import type { Filter } from '@/app/components/filters'
+import type { Filter } from '@/app/components/filters/filters'
 import { monthEnd, monthStart, today } from '@/rules/dates'
 
 export const noFilters = {

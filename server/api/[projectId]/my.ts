@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm'
-import { command, query } from '../../endpoint'
-import * as fields from '../../fields'
-import { anyMember } from '../../guards'
-import { named, updateMember } from '../../members'
-import { permitsOf } from '../../permits'
+import { command, query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { named, updateMember } from '../../subjects/members'
+import { permitsOf } from '../../calls/permits'
 import { account } from '../../tables/people'
 
 const asObject = (permits: readonly string[]) => Object.fromEntries(permits.map((permit) => [permit, true]))

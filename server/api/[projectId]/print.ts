@@ -1,11 +1,11 @@
 import * as v from 'valibot'
 import { printersOf } from '../../../rules/printers'
-import { errand, saved } from '../../endpoint'
-import { findEndpoint } from '../../endpoints'
-import * as fields from '../../fields'
-import { anyMember } from '../../guards'
+import { errand, saved } from '../../calls/endpoint'
+import { findEndpoint } from '../../calls/endpoints'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
 import { printDocument } from '../../outside/printers'
-import { refuse } from '../../refusal'
+import { refuse } from '../../calls/refusal'
 
 /** Prints what opens under `url`, an address on this server, if the caller may open it. */
 export const printToYmPrinter = errand(

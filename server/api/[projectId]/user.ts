@@ -4,9 +4,17 @@ import * as v from 'valibot'
 import { allPermits, permitCatalogue, products } from '../../../products'
 import type { YesNo } from '../../columns'
 import type { Database } from '../../database'
-import { Answer, command, query, saved } from '../../endpoint'
-import * as fields from '../../fields'
-import { administrator, anyMember, findMembership, invited, isAdministrator, ownerOf, type Team } from '../../guards'
+import { Answer, command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import {
+  administrator,
+  anyMember,
+  findMembership,
+  invited,
+  isAdministrator,
+  ownerOf,
+  type Team,
+} from '../../calls/guards'
 import {
   addMember,
   endMembership,
@@ -15,10 +23,10 @@ import {
   selectMembers,
   settleApplication,
   updateMember,
-} from '../../members'
+} from '../../subjects/members'
 import { noticeTo } from '../../outside/notices'
-import { mayDoEverything, permitsOf } from '../../permits'
-import { refuse, refuseRight } from '../../refusal'
+import { mayDoEverything, permitsOf } from '../../calls/permits'
+import { refuse, refuseRight } from '../../calls/refusal'
 import { settings } from '../../settings'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'

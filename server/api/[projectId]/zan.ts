@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
-import { readerOfDocument } from '../../documents'
-import { command } from '../../endpoint'
+import { readerOfDocument } from '../../subjects/documents'
+import { command } from '../../calls/endpoint'
 import { like } from '../../tables/comments'
 
 export const create = command(readerOfDocument, {}, async ({ db, team, member, docId }) => {

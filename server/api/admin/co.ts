@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm'
 import type { Database } from '../../database'
-import { command, query, saved } from '../../endpoint'
-import * as fields from '../../fields'
-import { staff } from '../../guards'
-import { refuse } from '../../refusal'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { staff } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
 import { company } from '../../tables/teams'
 

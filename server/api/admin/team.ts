@@ -1,8 +1,8 @@
 import { and, eq, ilike, or, sql } from 'drizzle-orm'
 import { products } from '../../../products'
-import { query } from '../../endpoint'
-import * as fields from '../../fields'
-import { staff } from '../../guards'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { staff } from '../../calls/guards'
 import { account } from '../../tables/people'
 import { company, team, teamMember } from '../../tables/teams'
 

@@ -1,8 +1,8 @@
 import { and, asc, desc, eq, sql } from 'drizzle-orm'
 import { products } from '../../../products'
-import { query } from '../../endpoint'
-import * as fields from '../../fields'
-import { staff } from '../../guards'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { staff } from '../../calls/guards'
 import { account, accountLogin } from '../../tables/people'
 import { serviceMessage } from '../../tables/portal'
 

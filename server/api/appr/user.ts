@@ -1,8 +1,8 @@
-import { command, saved } from '../../endpoint'
-import * as fields from '../../fields'
-import { administrator } from '../../guards'
-import { requireMember, updateMember } from '../../members'
-import { refuse } from '../../refusal'
+import { command, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator } from '../../calls/guards'
+import { requireMember, updateMember } from '../../subjects/members'
+import { refuse } from '../../calls/refusal'
 
 /** Chooses who is above a member, or nobody. */
 export const updateSupervisorUserId = command(

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { dateBefore, today } from '../../../rules/dates'
-import { sendDailyReports } from '../../dailyReports'
+import { sendDailyReports } from '../../subjects/dailyReports'
 import { sentThings } from '../../outside/standIns'
 import { openTestServer, teamOf, type Caller } from '../../testing'
 

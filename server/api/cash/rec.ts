@@ -4,11 +4,12 @@ import { mayChangeCashRecord } from '../../../rules/cash'
 import { spokenDate } from '../../../rules/dates'
 import { compareMoney, type Money } from '../../../rules/money'
 import type { Database } from '../../database'
-import { command, deleted, query, saved } from '../../endpoint'
-import * as fields from '../../fields'
-import { attachFiles, fileList, withFiles } from '../../files'
-import { anyMember, ownerOf, role } from '../../guards'
-import { refuse, refuseRight } from '../../refusal'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { attachFiles, fileList, withFiles } from '../../subjects/files'
+import { anyMember, ownerOf, role } from '../../calls/guards'
+import { refuse, refuseRight } from '../../calls/refusal'
+import { expend, income } from '../../subjects/cashTotals'
 import { cashRecord } from '../../tables/cash'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { teamMember } from '../../tables/teams'
@@ -18,8 +19,6 @@ const cashType = alias(dictionaryEntry, 'cash_type')
 const creator = alias(teamMember, 'creator')
 const editor = alias(teamMember, 'editor')
 
-export const income = sql<Money>`coalesce(sum(${cashRecord.amount}) filter (where ${cashRecord.isInOut} = 'in'), 0.00)::text`
-export const expend = sql<Money>`coalesce(sum(${cashRecord.amount}) filter (where ${cashRecord.isInOut} = 'out'), 0.00)::text`
 const signedAmount = sql`case ${cashRecord.isInOut} when 'in' then ${cashRecord.amount} else -${cashRecord.amount} end`
 
 const filters = {

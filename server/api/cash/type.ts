@@ -1,5 +1,5 @@
-import { dictionary } from '../../families/dictionary'
-import { role } from '../../guards'
+import { dictionary } from '../../subjects/dictionary'
+import { role } from '../../calls/guards'
 import { cashRecord } from '../../tables/cash'
 
 const { getList, create, rename, remove } = dictionary({

@@ -1,8 +1,8 @@
-import { listBackups, writeBackup } from '../../backups'
-import { errand, query, saved } from '../../endpoint'
-import * as fields from '../../fields'
-import { administrator } from '../../guards'
-import { refuse } from '../../refusal'
+import { listBackups, writeBackup } from '../../subjects/backups'
+import { errand, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
 
 export const getList = query(administrator, fields.paging, async ({ team }, { page, rows }) => ({
   list: (await listBackups(team.teamId)).slice((page - 1) * rows, page * rows),

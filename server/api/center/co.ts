@@ -1,8 +1,8 @@
-import { companiesOf } from '../../companies'
-import { Answer, errand, query } from '../../endpoint'
-import * as fields from '../../fields'
-import { signedIn } from '../../guards'
-import { newCode } from '../../mobileProof'
+import { companiesOf } from '../../subjects/companies'
+import { Answer, errand, query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { signedIn } from '../../calls/guards'
+import { newCode } from '../../subjects/mobileProof'
 import { sendTextMessage } from '../../outside/textMessages'
 
 export const getList = query(signedIn, {}, ({ db, userId }) => companiesOf(db, userId))

@@ -1,6 +1,6 @@
 import { desc, eq } from 'drizzle-orm'
-import { query } from '../../endpoint'
-import { signedIn } from '../../guards'
+import { query } from '../../calls/endpoint'
+import { signedIn } from '../../calls/guards'
 import { account } from '../../tables/people'
 
 /** The people who came through the caller's cards, the newest first. */

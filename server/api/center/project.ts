@@ -1,9 +1,9 @@
 import { products, productsByGroup } from '../../../products'
 import { feedback, introductions } from '../../content'
-import { query } from '../../endpoint'
-import * as fields from '../../fields'
-import { anyone } from '../../guards'
-import { introductionVideo } from '../../videos'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyone } from '../../calls/guards'
+import { introductionVideo } from '../../served/videos'
 
 /** What the suite offers, in the groups in which people look for it. */
 export const getListByGroup = query(anyone, {}, async () =>

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
-import { command } from '../../endpoint'
-import * as fields from '../../fields'
-import { anyone, findMembership } from '../../guards'
+import { command } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyone, findMembership } from '../../calls/guards'
 import { accessLog } from '../../tables/traces'
 
 /** Whatever the body holds in place of an id means none. */

@@ -1,6 +1,6 @@
 import { invitationRoute, shareAddress } from '../../../rules/sharing'
-import { view } from '../../endpoint'
-import { anyMember } from '../../guards'
+import { view } from '../../calls/endpoint'
+import { anyMember } from '../../calls/guards'
 import { qrImage } from '../../qrCode'
 import { settings } from '../../settings'
 

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
-import { query } from '../../endpoint'
-import { anyMember } from '../../guards'
+import { query } from '../../calls/endpoint'
+import { anyMember } from '../../calls/guards'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 

@@ -1,8 +1,8 @@
 import { and, eq, inArray } from 'drizzle-orm'
-import { command, saved } from '../../endpoint'
-import * as fields from '../../fields'
-import { administrator, anyMember } from '../../guards'
-import { updateMember } from '../../members'
+import { command, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator, anyMember } from '../../calls/guards'
+import { updateMember } from '../../subjects/members'
 import { teamMember } from '../../tables/teams'
 
 /** Chooses whose customers an ordinary member sees beside their own; `permitUserIds` is joined by commas. */

@@ -1,9 +1,9 @@
 import { products } from '../../../products'
 import { helpPosts } from '../../content'
-import { query } from '../../endpoint'
-import * as fields from '../../fields'
-import { anyone } from '../../guards'
-import { refuse } from '../../refusal'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyone } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
 
 const projectId = fields.product
 

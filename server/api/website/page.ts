@@ -1,10 +1,10 @@
 import * as v from 'valibot'
 import { newsKinds, type NewsKind } from '../../../rules/news'
 import { articles } from '../../content'
-import { query } from '../../endpoint'
-import * as fields from '../../fields'
-import { anyone } from '../../guards'
-import { refuse } from '../../refusal'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyone } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
 
 const pageType = v.picklist(Object.keys(newsKinds) as NewsKind[], '没有这个栏目')
 

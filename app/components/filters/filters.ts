@@ -1,0 +1,90 @@
+import type { Query } from '../../shell/stack'
+
+export interface Period {
+  /** One of the nine names; empty for days of one's own. */
+  selName: string
+  startDate: string
+  endDate: string
+}
+
+/** What a list is filtered by, all of it text, as the page sends it. An empty text filters nothing. */
+export type Values = Record<string, string>
+type Name<V> = keyof V & string
+
+/**
+ * One filter. It fills the members of the page's values that it names; filters that fill the same member
+ * exclude each other.
+ */
+export type Filter<V extends Values> =
+  | { kind: 'keyword'; name: Name<V>; placeholder: string }
+  | { kind: 'text'; title: string; name: Name<V> }
+  /** "Y" while it is on; `chip` tells so beside the other filters. */
+  | { kind: 'switch'; title: string; name: Name<V>; chip: string }
+  /** Fills `selName`, `startDate` and `endDate`. */
+  | { kind: 'period'; title?: string }
+  /** Each option is its text and the members that it fills: { text: '已启用', ifValue: 'Y' }. */
+  | { kind: 'choice'; title: string; columns?: 2 | 3; options: readonly ({ text: string } & Partial<V>)[] }
+  /** Chosen on another page. `takes` says which field of the record fills which member, `shows` which one people read. */
+  | {
+      kind: 'page'
+      title: string
+      page: string
+      query?: Query
+      takes: Partial<Record<Name<V>, string>>
+      shows: Name<V>
+    }
+
+/** Whether an option is the chosen one. */
+export const isChosen = <V extends Values>(option: { text: string } & Partial<V>, values: V) =>
+  namesOf(option).every((name) => values[name] === option[name])
+
+const namesOf = (option: object) => Object.keys(option).filter((name) => name !== 'text')
+
+function filledBy<V extends Values>(filter: Filter<V>): string[] {
+  switch (filter.kind) {
+    case 'period':
+      return ['selName', 'startDate', 'endDate']
+    case 'choice':
+      return [...new Set(filter.options.flatMap(namesOf))]
+    case 'page':
+      return Object.keys(filter.takes)
+    default:
+      return [filter.name]
+  }
+}
+
+export const emptied = <V extends Values>(values: V, names = Object.keys(values)): V => ({
+  ...values,
+  ...Object.fromEntries(names.map((name) => [name, ''])),
+})
+
+/** The values after one filter got new ones, or none; what excludes it is empty then. */
+export function fill<V extends Values>(
+  values: V,
+  filters: readonly Filter<V>[],
+  filter: Filter<V>,
+  filling: Values,
+): V {
+  const own = filledBy(filter)
+  const rivals = filters.map(filledBy).filter((names) => names.some((name) => own.includes(name)))
+  return { ...emptied(values, rivals.flat()), ...filling }
+}
+
+/** What people read of a filter while it filters something. */
+function chipOf<V extends Values>(filter: Filter<V>, values: V) {
+  switch (filter.kind) {
+    case 'period':
+      return values.selName || (values.startDate || values.endDate ? '自定义日期' : '')
+    case 'choice':
+      return filter.options.find((option) => isChosen(option, values))?.text
+    case 'page':
+      return values[filter.shows]
+    case 'switch':
+      return values[filter.name] && filter.chip
+    default:
+      return values[filter.name]
+  }
+}
+
+export const chipsOf = <V extends Values>(filters: readonly Filter<V>[], values: V) =>
+  filters.map((filter) => chipOf(filter, values)).filter(Boolean)

@@ -1,0 +1,14 @@
+/**
+ * Products that share pages and endpoints. `goods` names the folders app/pages/[goods] and server/api/[goods]: what is
+ * in them answers under the paths of each product listed here, unless that product has a file of its own for it.
+ * [projectId] does the same for all products.
+ */
+export const families = {
+  /** Goods with categories, units and stock. */
+  goods: ['lend', 'stock', 'vip'],
+  /** Rights granted one by one. */
+  permits: ['acct', 'stock', 'vip'],
+} as const
+
+export type Families = typeof families
+export type MemberOf<Family extends keyof Families> = Families[Family][number]

@@ -1,0 +1,29 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { families } from '../products/families.ts'
+
+const notProducts = ['index.ts', 'types.ts', 'families.ts']
+const productIds = readdirSync('products')
+  .filter((file) => /^[a-z]+\.ts$/.test(file) && !notProducts.includes(file))
+  .map((file) => file.replace('.ts', ''))
+
+const familyNames = Object.keys(families) as (keyof typeof families)[]
+const familiesPattern = new RegExp(`^/:(${familyNames.join('|')})/`)
+
+/** A page that a product has in its family's folder goes before the one that all products share. */
+const hasFamilyPage = (projectId: string, below: string) =>
+  familyNames.some(
+    (family) =>
+      (families[family] as readonly string[]).includes(projectId) && existsSync(`app/pages/[${family}]/${below}.vue`),
+  )
+
+/**
+ * The folder [projectId] answers for products only, not for /office/… or a mistyped address, and a family's folder
+ * for the products of the family. The page knows the product as `params.projectId` either way.
+ */
+export function limitToProducts(route: { path: string }) {
+  const below = route.path.replace(/^\/:projectId\//, '')
+  const served = productIds.filter((projectId) => !hasFamilyPage(projectId, below))
+  route.path = route.path
+    .replace(familiesPattern, (_, family: keyof typeof families) => `/:projectId(${families[family].join('|')})/`)
+    .replace(/:projectId(?!\()/, `:projectId(${served.join('|')})`)
+}

@@ -1,0 +1,97 @@
+import { createHash } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settings } from '../../settings'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let zhao: Caller
+beforeAll(async () => {
+  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-portal-'))
+  Object.assign(settings.customerService, { token: 'token', miniPrograms: { gh_crm: 'crm' } })
+  testServer = await openTestServer()
+  ;[lin, zhao] = [await testServer.signIn('lin'), await testServer.signIn('zhao')]
+  settings.staffUserIds = [zhao.userId]
+})
+afterAll(async () => {
+  await testServer.close()
+  rmSync(settings.dataFolder, { recursive: true })
+})
+
+test('only staff see all teams and make companies', async () => {
+  const company = { coName: '立春茶行', ownerId: lin.userId }
+  for (const path of ['/admin/team/getList', '/admin/co/create', '/admin/co/getOwner', '/admin/userMessage/getList']) {
+    expect((await lin(path, { ...company, userId: lin.userId })).state).toBe('noPermit')
+  }
+  const teamId = await teamOf(lin, 'cash')
+  expect((await zhao('/admin/team/getList', { keyword: teamId })).obj.list).toMatchObject([
+    { teamId, adminId: lin.userId, userQty: 5 },
+  ])
+  expect((await zhao('/admin/team/getList', { keyword: '%' })).obj.list).toEqual([])
+
+  expect((await zhao('/admin/co/create', { ...company, ownerId: '999' })).state).toBe('error')
+  await zhao('/admin/co/create', company)
+  expect((await lin('/center/co/getList')).obj).toContainEqual(expect.objectContaining({ coName: '立春茶行' }))
+})
+
+test('exam scores stay between 0 and 100, and are shown to the team’s members alone', async () => {
+  const hand = (score: unknown, project = 'cash') => zhao('/center/exam/update', { project, score })
+  for (const score of [-1, 100.1, '80', null]) expect((await hand(score)).state).toBe('error')
+  expect((await hand(80, 'nothing')).state).toBe('error')
+  expect((await hand(50)).obj).toEqual({ level: '不及格' })
+  expect((await hand((2 / 3) * 100)).obj).toEqual({ level: '及格' })
+  expect((await zhao('/center/exam/getUserProjectScore', { project: 'cash' })).obj.score).toBe((2 / 3) * 100)
+
+  const teamId = await teamOf(lin, 'cash')
+  const scores = (await lin('/center/exam/getTeamProjectScore', { teamId })).obj
+  expect(scores).toHaveLength(5)
+  expect(scores.filter(({ level }: { level: string }) => level)).toMatchObject([{ userId: zhao.userId, level: '及格' }])
+  const outsider = await testServer.signIn('new')
+  expect((await outsider('/center/exam/getTeamProjectScore', { teamId })).state).toBe('noMember')
+})
+
+test('an avatar comes as a form, and only as a picture', async () => {
+  const send = async (content: Buffer | string) => {
+    const body = new FormData()
+    body.append('e/photo.jpg', new File([new Uint8Array(Buffer.from(content))], 'photo.jpg'))
+    const headers = { host: 'localhost', cookie: `ASP.NET_SessionId=${lin.session}` }
+    return (await testServer.server.request('/center/my/updateAvatar', { method: 'POST', body, headers })).json()
+  }
+  expect((await send('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')).state).toBe('error')
+  const photo = await sharp({ create: { width: 900, height: 700, channels: 3, background: 'green' } })
+    .jpeg()
+    .toBuffer()
+  const { avatarUrl } = (await send(photo)).obj
+  expect((await lin('/center/my/getInfo')).obj.avatarUrl).toBe(avatarUrl)
+  const stored = await testServer.server.request(avatarUrl)
+  expect(await sharp(Buffer.from(await stored.arrayBuffer())).metadata()).toMatchObject({ width: 600, height: 600 })
+})
+
+test('customer messages are taken from WeChat alone, each once', async () => {
+  const tell = (message: object, token = 'token') => {
+    const signature = createHash('sha1').update([token, '1', '2'].sort().join('')).digest('hex')
+    const body = JSON.stringify({
+      ToUserName: 'gh_crm',
+      FromUserName: 'sun',
+      CreateTime: 1,
+      MsgType: 'text',
+      ...message,
+    })
+    return testServer.server.request(`/wechat/messages?signature=${signature}&timestamp=1&nonce=2`, {
+      method: 'POST',
+      body,
+    })
+  }
+  expect((await tell({ MsgId: 1, Content: '假的' }, 'guess')).status).toBe(403)
+  for (const MsgId of [2, 2, 3])
+    expect(await (await tell({ MsgId, CreateTime: MsgId, Content: `第${MsgId}条` })).text()).toBe('success')
+  await tell({ MsgId: 4, MsgType: 'event' })
+
+  const { list } = (await zhao('/admin/userMessage/getList')).obj
+  expect(list).toMatchObject([{ userOpenId: 'sun', userName: '孙芒种', projectId: 'crm', lastContent: '第3条' }])
+  expect((await zhao('/admin/userMessage/getInfo', list[0])).obj).toHaveLength(2)
+})

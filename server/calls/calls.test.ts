@@ -1,0 +1,97 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(() => testServer.close())
+
+const joined = async (caller: Caller) => (await caller('/center/userTeam/getJoinedTeamListByCo2')).obj
+
+test('strangers are sent to sign in, whatever they send', async () => {
+  for (const path of ['/center/userTeam/getJoinedTeamListByCo2', '/cash/team/getInfo', '/center/userTeam/setHidden']) {
+    expect((await testServer.stranger(path, { teamId: 'x' })).state).toBe('sessionTimeout')
+  }
+})
+
+test('the demo account signs in with its password alone, and guessing gets slow', async () => {
+  const signIn = (userId: string, pwd: string) =>
+    testServer.stranger('/center/login/loginByUserIdAndPwd', { userId, pwd })
+  expect(await signIn('100001', 'dizzis')).toMatchObject({
+    state: 'success',
+    obj: { userId: '100001' },
+    sessionId: expect.any(String),
+  })
+  const somebody = (await testServer.signIn('sun')).userId
+  expect((await signIn(somebody, 'dizzis')).state).toBe('error')
+  for (let guess = 0; guess < 5; guess++) await signIn('100001', `guess${guess}`)
+  expect((await signIn('100001', 'dizzis')).msg).toContain('尝试次数过多')
+})
+
+test('a person orders and hides their own teams, and nobody else’s', async () => {
+  const zhao = await testServer.signIn('zhao')
+  const before = (await joined(lin))[0].teamList.map((team: { teamId: string }) => team.teamId)
+  const turned = [...before].reverse()
+  await lin('/center/userTeam/updateSort', { teamIds: [...turned, '1', 'x;drop'].join(',') })
+  await lin('/center/userTeam/setHidden', { teamId: turned[0] })
+  const { teamList } = (await joined(lin))[0]
+  expect(teamList.map((team: { teamId: string }) => team.teamId)).toEqual(turned)
+  expect(teamList[0].ifHidden).toBe('Y')
+  expect((await joined(zhao))[0].teamList.every((team: { ifHidden: string }) => team.ifHidden === 'N')).toBe(true)
+})
+
+test('a team answers under its own product’s paths only', async () => {
+  const teamId = await teamOf(lin, 'cash')
+  expect((await lin('/cash/team/getInfo', { teamId })).obj).toMatchObject({ ifAdmin: 'Y', role: '管理员' })
+  expect((await lin('/CASH/Team/getinfo', { teamId })).obj.ifAdmin).toBe('Y')
+  expect((await lin('/crm/team/getInfo', { teamId })).obj).toEqual({ teamId, ifValue: 'N' })
+  const newcomer = await testServer.signIn('new')
+  expect((await newcomer('/cash/team/getInfo', { teamId })).obj).toEqual({ teamId, ifValue: 'N' })
+})
+
+test.each([
+  ['https://localhost', 200],
+  ['capacitor://localhost', 200],
+  ['https://localhost.example', 403],
+  ['null', 403],
+])('uploads from pages at %s are answered with %i', async (origin, status) => {
+  const headers = { origin, host: 'dizi.test', 'access-control-request-method': 'POST' }
+  const asked = await testServer.server.request('/files', { method: 'OPTIONS', headers })
+  expect(asked.ok).toBe(status === 200)
+  expect(asked.headers.get('access-control-allow-origin')).toBe(status === 200 ? origin : null)
+})
+
+test.each([
+  ['broken JSON', '{"teamId":', {}, 200, 'error'],
+  ['a list instead of a record', '[]', {}, 200, 'error'],
+  ['more than a megabyte', JSON.stringify({ teamId: 'x'.repeat(1_100_000) }), {}, 200, 'error'],
+  ['another site', '{}', { origin: 'https://elsewhere.example' }, 403, undefined],
+])('%s does no harm', async (_name, body, headers, status, state) => {
+  const response = await testServer.server.request('http://dizi.test/cash/team/getInfo', {
+    method: 'POST',
+    body,
+    headers: {
+      ...headers,
+      host: 'dizi.test',
+      'content-length': String(body.length),
+      cookie: `ASP.NET_SessionId=${lin.session}`,
+    },
+  })
+  expect(response.status).toBe(status)
+  if (state) expect((await response.json()).state).toBe(state)
+})
+
+test('what a database can’t hold is left out of texts', async () => {
+  const teamId = await teamOf(lin, 'cash')
+  const acName = '零钱\0\ud83d'
+  expect((await lin('/cash/ac/create', { teamId, acName, formId: acName })).state).toBe('success')
+  const { obj } = await lin('/cash/ac/getList', { teamId })
+  expect(JSON.stringify(obj)).toContain('"零钱"')
+})
+
+test('an unknown path is not found', async () => {
+  expect((await lin('/cash/nothing/here')).state).toBe('HTTP 404')
+})

@@ -1,0 +1,154 @@
+import * as v from 'valibot'
+import type { ProjectId } from '../../products/types'
+import type { Database } from '../database'
+import { refuse, Refusal } from './refusal'
+import { answerOnce } from './repeats'
+
+/** Who is calling, and where. */
+export interface Call {
+  /** The product in the path; none for the services that all products share. */
+  projectId?: ProjectId
+  /** The signed-in person; none for strangers. */
+  userId?: string
+  sessionToken?: string
+  address: string
+  /** Asked from this very machine, where stand-ins for outside services may answer. */
+  isLocal: boolean
+  /** Set while a command runs: what its guard has found must not change under it. */
+  writes?: true
+}
+
+export type Fields = v.ObjectEntries
+type Sent<F extends Fields> = v.InferInput<v.ObjectSchema<F, undefined>>
+type Received<F extends Fields> = v.InferOutput<v.ObjectSchema<F, undefined>>
+
+/** Says who may call: takes what it needs from the body, and refuses or hands on what it has found. */
+export interface Guard<F extends Fields, Context> {
+  fields: F
+  /** Who that is, for the list of all endpoints. It may depend on the product. */
+  who: string | ((projectId: ProjectId) => string)
+  /** Whether people who haven't signed in may come this far. */
+  letsStrangersIn?: true
+  admit(db: Database, call: Call, body: Received<F>): Promise<Context>
+}
+
+/** A result with a message for the person, or with values beside `obj`. */
+export class Answer<Obj, Beside extends object = object> {
+  constructor(
+    readonly obj: Obj,
+    readonly msg = '',
+    readonly beside = {} as Beside,
+  ) {}
+}
+
+export const saved = <Obj = null>(obj: Obj = null as Obj, msg = '保存成功') => new Answer(obj, msg)
+export const deleted = () => new Answer(null, '删除成功')
+
+/** What every reply looks like. Pages read `obj`, and show `msg` after saving. */
+export type Envelope<Result> = { state: 'success'; msg: string } & (Result extends Answer<infer Obj, infer Beside>
+  ? { obj: Obj } & Beside
+  : { obj: Result })
+
+export interface Endpoint<Body = unknown, Result = unknown> {
+  method: 'POST' | 'GET'
+  who: Guard<Fields, unknown>['who']
+  run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
+  /** Only for the types of callers; never there. */
+  readonly types?: { body: Body; result: Result }
+}
+
+type Work<Context, Body, Result> = (context: Context & { call: Call }, body: Body) => Promise<Result>
+
+/** Reads, and writes nothing. */
+export function query<G extends Fields, C, F extends Fields, R>(
+  guard: Guard<G, C>,
+  fields: F,
+  work: Work<C & { db: Database }, Received<G & F>, R>,
+): Endpoint<Sent<G & F>, R> {
+  return posted(guard, fields, async (db, call, body) => {
+    const context = await guard.admit(db, call, body)
+    return envelope(await work({ ...context, db, call }, body))
+  })
+}
+
+/** What follows a write but belongs to no transaction: it begins when all is saved, and nobody waits for it. */
+type Afterwards = (step: () => Promise<unknown>) => void
+
+/**
+ * Writes: all of it or, when anything goes wrong, nothing. A form that is sent again because its reply
+ * was lost gets the first reply.
+ */
+export function command<G extends Fields, C, F extends Fields, R>(
+  guard: Guard<G, C>,
+  fields: F,
+  work: Work<C & { db: Database; afterwards: Afterwards }, Received<G & F>, R>,
+): Endpoint<Sent<G & F>, R> {
+  return posted(guard, fields, async (pool, call, body, formId) => {
+    const steps: Parameters<Afterwards>[0][] = []
+    const afterwards: Afterwards = (step) => steps.push(step)
+    const reply = await pool.transaction(async (transaction) => {
+      const db = transaction as unknown as Database
+      const context = await guard.admit(db, { ...call, writes: true }, body)
+      const answer = async () => envelope(await work({ ...context, db, afterwards, call }, body))
+      // The reply to a sign-in holds the session's token, which nothing may keep.
+      return guard.letsStrangersIn ? answer() : answerOnce(db, call, formId, answer)
+    })
+    for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
+    return reply
+  })
+}
+
+export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
+
+/**
+ * Asks a service outside, which must not happen in a transaction. The database is reached through
+ * `inDatabase` alone, each step of which is a transaction of its own.
+ */
+export function errand<G extends Fields, C, F extends Fields, R>(
+  guard: Guard<G, C>,
+  fields: F,
+  work: Work<C & { inDatabase: InDatabase }, Received<G & F>, R>,
+): Endpoint<Sent<G & F>, R> {
+  return posted(guard, fields, async (pool, call, body) => {
+    const context = await guard.admit(pool, call, body)
+    const inDatabase: InDatabase = (step) => pool.transaction((transaction) => step(transaction as unknown as Database))
+    return envelope(await work({ ...context, inDatabase, call }, body))
+  })
+}
+
+/** Opened by its address: a picture, a printed note, a file. Its fields come from the address. */
+export function view<G extends Fields, C, F extends Fields>(
+  guard: Guard<G, C>,
+  fields: F,
+  work: Work<C & { db: Database }, Received<G & F>, Response>,
+): Endpoint<Sent<G & F>, Response> {
+  return { ...query(guard, fields, work), method: 'GET' }
+}
+
+function posted<G extends Fields, F extends Fields, R>(
+  guard: Guard<G, unknown>,
+  fields: F,
+  answer: (db: Database, call: Call, body: Received<G & F>, formId: unknown) => Promise<object>,
+): Endpoint<Sent<G & F>, R> {
+  const schema = v.object({ ...guard.fields, ...fields }, '请求内容不正确')
+  return {
+    method: 'POST',
+    who: guard.who,
+    async run(db, call, sent) {
+      if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
+      const checked = v.safeParse(schema, sent)
+      if (!checked.success) refuse(messageOf(checked.issues[0]))
+      return answer(db, call, checked.output as Received<G & F>, sent.formId)
+    },
+  }
+}
+
+/** Fields word their own messages; what the library words is for developers. */
+const messageOf = (issue: v.BaseIssue<unknown>) =>
+  /^[\x20-\x7e]*$/.test(issue.message) ? `请求内容不正确（${v.getDotPath(issue) ?? ''}）` : issue.message
+
+function envelope(result: unknown) {
+  if (result instanceof Response) return result
+  const { obj, msg, beside } = result instanceof Answer ? result : new Answer(result ?? null)
+  return { ...beside, state: 'success', msg, obj }
+}

@@ -1,0 +1,55 @@
+import { products } from '../../products'
+import { families } from '../../products/families'
+import type { ProjectId } from '../../products/types'
+import type { Endpoint } from './endpoint'
+
+type ApiFile = Record<string, Endpoint | Record<string, Endpoint>>
+
+const files = import.meta.glob<ApiFile>(['../api/**/*.ts', '!../api/**/*.test.ts'], { eager: true })
+
+export interface FoundEndpoint {
+  endpoint: Endpoint
+  /** The product in the path; none for the services that all products share. */
+  projectId?: ProjectId
+  /** As pages write it; calls may write it in any case. */
+  path: string
+  file: string
+}
+
+const isEndpoint = (value: unknown): value is Endpoint => typeof (value as Endpoint)?.run === 'function'
+
+/** Under whose paths a file in this folder answers: "cash", "[goods]", "[projectId]", "center". */
+const foldersServed = (folder: string): readonly string[] =>
+  folder === '[projectId]'
+    ? Object.keys(products)
+    : folder.startsWith('[')
+      ? families[folder.slice(1, -1) as keyof typeof families]
+      : [folder]
+
+/** What all products share goes after what a family shares, and that after a product's own. */
+const rank = (file: string) => (file.includes('/[projectId]/') ? 0 : file.includes('/[') ? 1 : 2)
+
+/**
+ * Every endpoint by its path in lower case. The path is the file's plus the export's name; an export
+ * named `byPath` holds endpoints that are made from a table, each under its whole path.
+ */
+const endpoints = new Map<string, FoundEndpoint>()
+for (const [file, exported] of Object.entries(files).sort(([one], [other]) => rank(one) - rank(other))) {
+  const [folder, ...section] = file.replace(/^\.\.\/api\/|\.ts$/g, '').split('/')
+  for (const served of foldersServed(folder!)) {
+    for (const [name, endpoint] of Object.entries(exported)) {
+      if (isEndpoint(endpoint)) add([served, ...section, name].join('/'), endpoint, file)
+    }
+  }
+  for (const [below, endpoint] of Object.entries(exported.byPath ?? {})) add(below, endpoint, file)
+}
+
+function add(path: string, endpoint: Endpoint, file: string) {
+  const [first] = path.split('/')
+  const projectId = Object.hasOwn(products, first!) ? first : undefined
+  endpoints.set(`/${path}`.toLowerCase(), { endpoint, projectId, path: `/${path}`, file: file.replace('../', '') })
+}
+
+export const findEndpoint = (path: string) => endpoints.get(path.toLowerCase())
+
+export const allEndpoints = () => [...endpoints.values()]

@@ -1,0 +1,100 @@
+import * as v from 'valibot'
+import { isProduct } from '../../products'
+import { isDate } from '../../rules/dates'
+import { parseMoney } from '../../rules/money'
+import { cleanHtml } from '../../rules/richText'
+
+/** What bodies are made of. Each check says what a person can do about it. */
+
+const digits = /^\d{1,18}$/
+
+/** An id, as text or number; texts from here on. */
+export const id = v.pipe(
+  v.union([v.string(), v.number()], '记录编号不正确'),
+  v.transform(String),
+  v.regex(digits, '记录编号不正确'),
+)
+
+/** An id that may be missing, which pages also write as "". */
+export const optionalId = v.optional(
+  v.pipe(
+    v.union([v.literal(''), v.null(), id], '记录编号不正确'),
+    v.transform((value) => value || undefined),
+  ),
+)
+
+/** Several ids, as a list or joined by commas; each once. */
+export const ids = v.pipe(
+  v.union([v.string(), v.array(v.union([v.string(), v.number()]))], '记录编号不正确'),
+  v.transform((sent) => (typeof sent === 'string' ? sent.split(',').filter(Boolean) : sent.map(String))),
+  v.array(v.pipe(v.string(), v.regex(digits, '记录编号不正确'))),
+  v.maxLength(1000, '一次最多选择1000条记录'),
+  v.transform((sent) => [...new Set(sent)]),
+)
+
+/** Text of some length at most, without blanks around it; "" when left out. */
+export const text = (label: string, most = 200) =>
+  v.optional(v.pipe(v.string(`${label}不正确`), v.trim(), v.maxLength(most, `${label}不能超过${most}个字`)), '')
+
+export const requiredText = (label: string, most = 200) =>
+  v.pipe(
+    v.string(`请输入${label}`),
+    v.trim(),
+    v.nonEmpty(`请输入${label}`),
+    v.maxLength(most, `${label}不能超过${most}个字`),
+  )
+
+export const mobile = v.pipe(
+  v.union([v.string(), v.number()], '请输入手机号'),
+  v.transform((typed) => String(typed).trim()),
+  v.regex(/^1\d{10}$/, '请输入正确的手机号'),
+)
+
+/** Formatted text, rid of all that could run. */
+export const richText = (label: string) =>
+  v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(500_000, `${label}太长`), v.transform(cleanHtml)), '')
+
+export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
+
+export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
+  v.pipe(
+    v.union([v.number(), v.pipe(v.string(), v.trim(), v.regex(/^-?\d*$/, `${label}必须是整数`))], `${label}必须是整数`),
+    v.transform(Number),
+    v.integer(`${label}必须是整数`),
+    v.minValue(least, `${label}不能小于${least}`),
+    v.maxValue(most, `${label}不能大于${most}`),
+  )
+
+export const date = (label: string) => v.pipe(v.string(`请选择${label}`), v.check(isDate, `${label}不正确`))
+
+/** A date, or "" for none. */
+export const optionalDate = (label: string) =>
+  v.optional(
+    v.pipe(
+      v.string(),
+      v.check((value) => !value || isDate(value), `${label}不正确`),
+    ),
+    '',
+  )
+
+/** An amount as people type it, kept as exact decimal text. */
+export const amount = (label: string) =>
+  v.pipe(
+    v.union([v.string(), v.number()], `请输入${label}`),
+    v.transform(String),
+    v.regex(/\S/, `请输入${label}`),
+    v.transform(parseMoney),
+    v.string(`${label}不正确，请按“1234.50”这样输入`),
+  )
+
+/** "in" for what comes in, "out" for what goes out. */
+export const inOut = v.picklist(['in', 'out'], '请选择收入或支出')
+export const inOutOrBoth = v.optional(v.picklist(['in', 'out', ''], '请选择收入或支出'), '')
+
+export const product = v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品'))
+
+/** Page number and rows of a list. */
+export const paging = {
+  page: v.optional(wholeNumber('页码', 1), 1),
+  rows: v.optional(wholeNumber('每页行数', 1, 1000), 20),
+}

@@ -1,0 +1,184 @@
+import { and, eq, getTableColumns, inArray, type InferSelectModel, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import type { ProjectId } from '../../products/types'
+import type { Database } from '../database'
+import type { Call, Guard } from './endpoint'
+import { id, ids } from './fields'
+import { permitsOf } from './permits'
+import { Refusal, refuse, refuseRight } from './refusal'
+import { settings } from '../settings'
+import { team as teams, teamMember } from '../tables/teams'
+
+export type Team = InferSelectModel<typeof teams>
+/** The member as the team knows them; `role` says "管理员" for the one whom the team names. */
+export type Member = InferSelectModel<typeof teamMember>
+export interface Membership {
+  team: Team
+  member: Member
+}
+
+export const anyone: Guard<{}, { userId?: string }> = {
+  who: 'anyone',
+  fields: {},
+  letsStrangersIn: true,
+  admit: async (_db, call) => ({ userId: call.userId }),
+}
+
+export const signedIn: Guard<{}, { userId: string }> = {
+  who: 'signed in',
+  fields: {},
+  admit: async (_db, call) => ({ userId: call.userId! }),
+}
+
+export const isStaff = (userId: string) => settings.staffUserIds.includes(userId)
+
+/** The people who run this server. */
+export const staff: Guard<{}, { userId: string }> = {
+  who: 'staff of this server',
+  fields: {},
+  async admit(_db, call) {
+    if (!isStaff(call.userId!)) refuseRight()
+    return { userId: call.userId! }
+  },
+}
+
+/** Anybody who has signed in and holds the link to a team of this product: the number in it is the invitation. */
+export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team; member: Member | null }> = {
+  who: 'invited',
+  fields: { teamId: id },
+  async admit(db, call, { teamId }) {
+    const found = await findMembership(db, teamId, call.userId!)
+    if (found?.team.projectId !== call.projectId || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
+    return { userId: call.userId!, ...found }
+  },
+}
+
+type Allows = (membership: Membership) => boolean
+
+/** A guard for members of the team whose id the body brings; `allows` narrows it further. */
+export const membersWho = (who: TeamGuard['who'], allows: Allows): TeamGuard => ({
+  who,
+  fields: { teamId: id },
+  allows,
+  admit: (db, call, { teamId }) => admitMember(db, call, teamId, allows),
+})
+
+export interface TeamGuard extends Guard<{ teamId: typeof id }, Membership> {
+  allows: Allows
+}
+
+export const isAdministrator = ({ team, member }: Membership) => team.adminId === member.userId
+export const isSupervisor = (membership: Membership) => isAdministrator(membership) || membership.member.role === '主管'
+
+export const anyMember = membersWho('member', () => true)
+export const administrator = membersWho('管理员', isAdministrator)
+/** "管理员" or "主管". */
+export const supervisor = membersWho('管理员, 主管', isSupervisor)
+/** The administrator, and members with one of these roles. */
+export const role = (...roles: string[]) =>
+  membersWho(
+    ['管理员', ...roles].join(', '),
+    (membership) => isAdministrator(membership) || roles.includes(membership.member.role),
+  )
+
+/** Members to whom one of these single permissions was granted, as products/ lists them. */
+export const permit = (...permitIds: string[]) =>
+  membersWho(`permit ${permitIds.join(' or ')}`, (membership) =>
+    permitsOf(membership).some((granted) => permitIds.includes(granted)),
+  )
+
+/** For endpoints that a family shares while each of its products has rights of its own. */
+export const byProduct = (guards: Readonly<Record<ProjectId, TeamGuard>>) =>
+  membersWho(
+    (projectId) => whoMayCall(guards[projectId]!, projectId),
+    (membership) => guards[membership.team.projectId]!.allows(membership),
+  )
+
+export const whoMayCall = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
+  typeof who === 'string' ? who : who(projectId)
+
+interface RecordChoice {
+  /** The column that holds the id, where the body has another word for it. */
+  column?: PgColumn
+  /** Narrows the table to the records that the call is about. */
+  only?: SQL
+}
+
+/**
+ * For calls that carry only a record's id: loads the record, takes the team from it, and then asks
+ * `guard` about that team. The record's table needs a `teamId`. A command keeps others from changing
+ * the record until it has ended.
+ */
+export function ownerOf<T extends PgTable, Key extends string>(
+  table: T,
+  sentAs: Key,
+  guard: TeamGuard = anyMember,
+  { column = getTableColumns(table)[sentAs], only }: RecordChoice = {},
+): Guard<Record<Key, typeof id>, Membership & { record: InferSelectModel<T> }> {
+  return {
+    who: guard.who,
+    fields: { [sentAs]: id } as Record<Key, typeof id>,
+    async admit(db, call, body) {
+      const [record] = await load(db, call, table, and(eq(column!, (body as Record<Key, string>)[sentAs]), only))
+      if (!record) refuse(recordIsGone)
+      return { record, ...(await admitMember(db, call, record.teamId, guard.allows)) }
+    },
+  }
+}
+
+/** The same for calls about several records of one team: none is missing, and each is there once. */
+export function ownerOfAll<T extends PgTable, Key extends string>(
+  table: T,
+  sentAs: Key,
+  guard: TeamGuard = anyMember,
+  { column, only }: RecordChoice & { column: PgColumn },
+): Guard<Record<Key, typeof ids>, Membership & { records: InferSelectModel<T>[] }> {
+  return {
+    who: guard.who,
+    fields: { [sentAs]: ids } as Record<Key, typeof ids>,
+    async admit(db, call, body) {
+      const wanted = (body as Record<Key, string[]>)[sentAs]
+      const records = await load(db, call, table, and(inArray(column, wanted), only))
+      if (records.length < wanted.length || !records[0]) refuse(recordIsGone)
+      const { teamId } = records[0]
+      if (records.some((record) => record.teamId !== teamId)) refuse(recordIsGone)
+      return { records, ...(await admitMember(db, call, teamId, guard.allows)) }
+    },
+  }
+}
+
+const recordIsGone = '记录不存在或已被删除'
+
+async function load<T extends PgTable>(db: Database, call: Call, table: T, matches: SQL | undefined) {
+  const wanted = db
+    .select()
+    .from(table as PgTable)
+    .where(matches)
+    // Always in one order: two calls that lock the same rows would otherwise wait for each other.
+    .orderBy(getPrimaryKey(table))
+  return (await (call.writes ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
+}
+
+const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!
+
+async function admitMember(db: Database, call: Call, teamId: string, allows: Allows) {
+  const membership = await findMembership(db, teamId, call.userId!)
+  // Another product's path must not reach into this team, where other rights hold.
+  const inProduct = !call.projectId || membership?.team.projectId === call.projectId
+  if (!membership || !inProduct || membership.team.ifValue === 'N') throw new Refusal('noTeam')
+  const { team, member } = membership
+  if (!member || member.ifValue === 'N') throw new Refusal('noMember')
+  if (!allows({ team, member })) refuseRight()
+  return { team, member }
+}
+
+/** The team with the person's own row in it, whatever state both are in. */
+export async function findMembership(db: Database, teamId: string, userId: string) {
+  const [found] = await db
+    .select({ team: teams, member: teamMember })
+    .from(teams)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, teams.teamId), eq(teamMember.userId, userId)))
+    .where(eq(teams.teamId, teamId))
+  if (found?.member && found.team.adminId === userId) found.member.role = '管理员'
+  return found
+}

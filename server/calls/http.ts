@@ -1,0 +1,124 @@
+import { getRequestListener, type HttpBindings } from '@hono/node-server'
+import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
+import { compress } from 'hono/compress'
+import { getCookie, setCookie } from 'hono/cookie'
+import { cors } from 'hono/cors'
+import type { IncomingMessage } from 'node:http'
+import type { ServerData } from '../data'
+import { findEndpoint } from './endpoints'
+import { customerService } from '../outside/customerService'
+import { standInPages } from '../outside/pages'
+import { isFromThisMachine } from '../outside/standIns'
+import { diskStorage } from '../outside/storage'
+import { phoneApp } from '../served/phoneApp'
+import { pictures } from '../served/pictures'
+import { Refusal } from './refusal'
+import { findSignedIn, sessionDays } from './sessions'
+import { settings } from '../settings'
+import { videos } from '../served/videos'
+
+export const sessionCookie = 'ASP.NET_SessionId'
+
+/** The addresses from which the phone app's own pages speak. */
+const phoneOrigins = ['https://localhost', 'capacitor://localhost']
+
+export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
+
+export function createServer({ db }: ServerData) {
+  const server: Server = new Hono()
+  server.use(compress())
+
+  server.use(async (context, next) => {
+    const origin = context.req.header('origin')
+    if (origin && !isOwnOrigin(origin, context.req.header('host'))) return context.text('', 403)
+    await next()
+  })
+  server.use(cors({ origin: phoneOrigins }))
+
+  server.route('/', standInPages)
+  server.route('/', diskStorage(db))
+  server.route('/', videos)
+  server.route('/', pictures)
+  server.route('/', phoneApp)
+  server.route('/', customerService(db))
+
+  server.on(
+    ['GET', 'POST'],
+    '/*',
+    bodyLimit({ maxSize: 1_000_000, onError: (context) => context.json(failure('内容太长，无法提交'), 200) }),
+    async (context, next) => {
+      const found = findEndpoint(context.req.path)
+      if (!found || found.endpoint.method !== context.req.method) return next()
+      const body = context.req.method === 'GET' ? context.req.query() : await readBody(context.req.raw)
+      if (!body) return context.json(failure('请求内容不正确'))
+      const sessionToken = getCookie(context, sessionCookie)
+      const userId = sessionToken && (await findSignedIn(db, sessionToken))
+      const call = {
+        projectId: found.projectId,
+        userId: userId || undefined,
+        sessionToken,
+        address: context.env?.incoming?.socket.remoteAddress ?? '',
+        isLocal: isFromThisMachine(context),
+      }
+      try {
+        const reply = await found.endpoint.run(db, call, body)
+        if (reply instanceof Response) return reply
+        if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
+        return context.json(reply)
+      } catch (error) {
+        if (error instanceof Refusal) return context.json({ state: error.state, msg: error.message, obj: null })
+        throw error
+      }
+    },
+  )
+
+  server.onError((error, context) => {
+    console.error(`${context.req.method} ${context.req.path} failed:`, error)
+    return context.text('', 500)
+  })
+  return server
+}
+
+type Context = Parameters<typeof setCookie>[0]
+
+function keepSession(context: Context, token: string) {
+  setCookie(context, sessionCookie, token, {
+    httpOnly: true,
+    sameSite: 'Lax',
+    secure: settings.publicUrl.startsWith('https:'),
+    path: '/',
+    maxAge: sessionDays * 24 * 3600,
+  })
+}
+
+const failure = (msg: string) => ({ state: 'error', msg, obj: null })
+
+function isOwnOrigin(origin: string, host = '') {
+  return phoneOrigins.includes(origin) || origin === settings.publicUrl || origin.replace(/^https?:\/\//, '') === host
+}
+
+async function readBody(request: Request): Promise<Record<string, unknown> | undefined> {
+  try {
+    if (request.headers.get('content-type')?.startsWith('multipart/form-data')) {
+      // Clients name the one file of a form as they like.
+      return { file: [...(await request.formData()).values()].find((value) => value instanceof File) }
+    }
+    const body: unknown = JSON.parse((await request.text()) || '{}', asStorable)
+    return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** The database takes neither zero characters nor half an emoji, which pasting and cutting leave in texts. */
+const asStorable = (_name: string, value: unknown) =>
+  typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value
+
+export const serverListener = (data: ServerData) => getRequestListener(createServer(data).fetch)
+
+/** In development, what is posted or known as an endpoint goes to the server and the rest to Vite. */
+export const isForServer = (request: IncomingMessage) =>
+  request.method === 'POST' ||
+  /^\/(outside|files|lanhe|appUpgrade|\.well-known)\b/.test(request.url!) ||
+  findEndpoint(new URL(request.url!, 'http://localhost').pathname)?.endpoint.method === 'GET'

@@ -1,0 +1,74 @@
+import { and, eq } from 'drizzle-orm'
+import { dateBefore, today } from '../../rules/dates'
+import { formatMoney } from '../../rules/numbers'
+import { expend, income } from '../subjects/cashTotals'
+import { cashRecord } from '../tables/cash'
+import { dictionaryEntry } from '../tables/dictionary'
+import type { ProductWork } from './types'
+
+/** The accounts and categories with which most small businesses start. */
+const firstEntries = {
+  'cash/ac': { '': ['现金', '微信', '支付宝', '银行卡'] },
+  'cash/type': {
+    in: ['销售收入', '服务收入', '其他收入'],
+    out: ['进货', '房租', '水电', '工资', '办公', '交通', '餐饮', '其他支出'],
+  },
+}
+
+/** What happens in a bakery, by how many days lie between. */
+const usual = [
+  { every: 1, inOut: 'in', type: '销售收入', account: '微信', amount: 1180, detail: '门店零售' },
+  { every: 2, inOut: 'in', type: '销售收入', account: '现金', amount: 320, detail: '' },
+  { every: 5, inOut: 'in', type: '服务收入', account: '支付宝', amount: 560, detail: '生日蛋糕定制' },
+  { every: 3, inOut: 'out', type: '进货', account: '银行卡', amount: 860, detail: '面粉、黄油、鸡蛋' },
+  { every: 7, inOut: 'out', type: '交通', account: '现金', amount: 45, detail: '送货加油' },
+  { every: 10, inOut: 'out', type: '办公', account: '微信', amount: 68.5, detail: '包装袋和标签' },
+  { every: 30, inOut: 'out', type: '房租', account: '银行卡', amount: 4500, detail: '门店房租' },
+  { every: 30, inOut: 'out', type: '工资', account: '银行卡', amount: 12600, detail: '三名员工' },
+  { every: 30, inOut: 'out', type: '水电', account: '支付宝', amount: 731.2, detail: '' },
+] as const
+
+export default {
+  async addFirstRecords(db, teamId) {
+    const entries = Object.entries(firstEntries).flatMap(([list, sides]) =>
+      Object.entries(sides).flatMap(([isInOut, names]) => names.map((name) => ({ teamId, list, isInOut, name }))),
+    )
+    await db.insert(dictionaryEntry).values(entries)
+  },
+
+  /** The last two months of the bakery's cash. */
+  async addSampleRecords(db, teamId, people) {
+    const entries = await db.select().from(dictionaryEntry).where(eq(dictionaryEntry.teamId, teamId))
+    const idOf = (name: string) => entries.find((entry) => entry.name === name)?.entryId
+    const records = []
+    let recDate = today()
+    for (let daysAgo = 0; daysAgo < 60; daysAgo++, recDate = dateBefore(recDate)) {
+      for (const { every, inOut, type, account, amount, detail } of usual) {
+        if (daysAgo % every) continue
+        // Amounts that differ from day to day as those of a shop do.
+        const fen = Math.round(amount * (inOut === 'in' ? 85 + ((daysAgo * 37) % 31) : 100))
+        records.push({
+          teamId,
+          isInOut: inOut,
+          amount: (fen / 100).toFixed(2),
+          acId: idOf(account),
+          typeId: idOf(type),
+          recDate,
+          detail,
+          creatorId: inOut === 'in' ? people.zhao : people.lin,
+        })
+      }
+    }
+    await db.insert(cashRecord).values(records.reverse())
+  },
+
+  async dailyReport(db, teamId, day) {
+    const [sums] = await db
+      .select({ income, expend })
+      .from(cashRecord)
+      .where(and(eq(cashRecord.teamId, teamId), eq(cashRecord.recDate, day)))
+    const { income: came, expend: went } = sums!
+    if (came === '0.00' && went === '0.00') return
+    return `今日收入${formatMoney(came)}元，支出${formatMoney(went)}元`
+  },
+} satisfies ProductWork

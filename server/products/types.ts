@@ -1,0 +1,35 @@
+import type { InferSelectModel } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Membership } from '../calls/guards'
+import type { Database } from '../database'
+import type { SamplePeople } from '../demo/people'
+
+/** What the server does for a product beside answering its calls. */
+export interface ProductWork {
+  /** What a new team starts with. */
+  addFirstRecords?(db: Database, teamId: string): Promise<unknown>
+  /** What the sample team has already written. */
+  addSampleRecords?(db: Database, teamId: string, people: SamplePeople): Promise<unknown>
+  /** What its teams are told of a day; nothing for a quiet day. */
+  dailyReport?(db: Database, teamId: string, day: string): Promise<string | undefined>
+  /** What people comment on and like, by the `docType` of their calls. */
+  documents?: Readonly<Record<string, DocumentKind>>
+}
+
+export interface DocumentKind<Row = any> {
+  table: PgTable
+  /** The table's field with the document's id. */
+  id: string
+  /** Whether this member of its team may see the document; every member may when left out. */
+  maySee?(db: Database, membership: Membership, document: Row): boolean | Promise<boolean>
+  /** The page that shows it. */
+  page(document: Row): string
+  /** What stands for several people after an "@", and who they are. */
+  groups?: Record<string, (db: Database, document: Row) => Promise<string[]>>
+}
+
+export const documentKind = <T extends PgTable>(
+  table: T,
+  id: string & keyof InferSelectModel<T>,
+  rest: Omit<DocumentKind<InferSelectModel<T>>, 'table' | 'id'>,
+): DocumentKind => ({ table, id, ...rest })

@@ -1,0 +1,32 @@
+import { serveStatic } from '@hono/node-server/serve-static'
+import { Hono } from 'hono'
+import { join } from 'node:path'
+import appPackage from '../../rules/appPackage.json'
+import { settings } from '../settings'
+
+/** What the phone app and the phones' systems look up here by address. */
+export const phoneApp = new Hono()
+
+// `npm run publish-update` puts both files there.
+const published = (name: string) =>
+  serveStatic({
+    path: join(settings.dataFolder, 'appUpgrade', name),
+    onFound: (_path, context) => context.header('cache-control', 'no-cache'),
+  })
+phoneApp.get(`/appUpgrade/${appPackage.id}.wgt`, published('package.wgt'))
+phoneApp.get('/appUpgrade/appVersion.txt', published('appVersion.txt'), (context) => context.json({}))
+
+const { id, appleTeamId, androidCertificates } = settings.phoneApp
+
+/** Shared pages open in the app where it is installed; under /app/ WeChat hands its answers back. */
+phoneApp.get('/.well-known/apple-app-site-association', (context) => {
+  if (!appleTeamId) return context.notFound()
+  const components = [{ '/': '/office/home/main' }, { '/': '/app/*' }]
+  return context.json({ applinks: { details: [{ appIDs: [`${appleTeamId}.${id}`], components }] } })
+})
+
+phoneApp.get('/.well-known/assetlinks.json', (context) => {
+  if (!androidCertificates.length) return context.notFound()
+  const target = { namespace: 'android_app', package_name: id, sha256_cert_fingerprints: androidCertificates }
+  return context.json([{ relation: ['delegate_permission/common.handle_all_urls'], target }])
+})

@@ -1,0 +1,77 @@
+import { strFromU8, unzipSync } from 'fflate'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { tablesOfNoTeam } from './backups'
+import { settings } from '../settings'
+import { cashRecord } from '../tables/cash'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let teamId: string
+beforeAll(async () => {
+  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-backups-'))
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  teamId = await teamOf(lin, 'cash')
+})
+afterAll(async () => {
+  await testServer.close()
+  rmSync(settings.dataFolder, { recursive: true })
+})
+
+const listed = async () => (await lin('/center/backup/getList', { teamId, page: 1, rows: 30 })).obj.list
+
+test('a backup holds every row of the team, and none of another', async () => {
+  const detail = '面粉, "高筋"\n两袋'
+  const other = await teamOf(lin, 'crm')
+  const ours = { teamId, isInOut: 'out' as const, amount: '0.10', recDate: '2026-01-31', detail, creatorId: lin.userId }
+  await testServer.db
+    .insert(cashRecord)
+    .values([...Array.from({ length: 2500 }, () => ours), { ...ours, teamId: other, detail: 'not ours' }])
+
+  expect(await lin('/center/backup/create', { teamId })).toMatchObject({ state: 'success', msg: '备份成功' })
+  const [{ fileName, backupDate }] = await listed()
+  expect(backupDate).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
+
+  const folder = join(settings.dataFolder, 'backups', teamId)
+  const files = unzipSync(readFileSync(join(folder, fileName)))
+  const records = strFromU8(files['cash_record.csv']!)
+  expect(records.split(detail.replaceAll('"', '""')).length - 1).toBe(2500)
+  expect(records).toContain('"0.10"')
+  expect(records).not.toContain('not ours')
+  expect(strFromU8(files['team_member.csv']!)).toContain('赵立春')
+  expect(readdirSync(folder)).toEqual([fileName])
+})
+
+test('a backup that can’t be written leaves nothing and says so', async () => {
+  const before = await listed()
+  const folder = settings.dataFolder
+  settings.dataFolder = join(folder, 'a file')
+  writeFileSync(settings.dataFolder, '')
+  expect(await lin('/center/backup/create', { teamId })).toMatchObject({ state: 'error', msg: expect.any(String) })
+  settings.dataFolder = folder
+  expect(await listed()).toEqual(before)
+})
+
+test('only the administrator makes and sees backups', async () => {
+  const zhao = await testServer.signIn('zhao')
+  for (const name of ['getList', 'create']) {
+    expect((await zhao(`/center/backup/${name}`, { teamId })).state).toBe('noPermit')
+  }
+})
+
+test('every table belongs to a team, or to none on purpose', () => {
+  expect(tablesOfNoTeam.sort()).toEqual([
+    'account',
+    'account_login',
+    'answered_form',
+    'company',
+    'exam_score',
+    'service_message',
+    'session',
+    'sms_code',
+  ])
+})

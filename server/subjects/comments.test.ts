@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { withComments, withLikes } from './comments'
+import { sentThings } from '../outside/standIns'
+import { productWork } from '../products'
+import { documentKind, type ProductWork } from '../products/types'
+import { cashRecord } from '../tables/cash'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let server: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, sun: Caller, stranger: Caller
+let notice: { teamId: string; docType: string; docId: string }
+
+beforeAll(async () => {
+  server = await openTestServer()
+  ;[lin, sun, stranger] = await Promise.all([server.signIn('lin'), server.signIn('sun'), server.signIn('new')])
+  const teamId = await teamOf(lin, 'notice')
+  const { obj } = await lin('/notice/notice/create', { teamId, subject: '盘点', detail: '<p onclick="x()">周五</p>' })
+  notice = { teamId, docType: 'notice', docId: obj.noticeId }
+})
+beforeEach(() => void (sentThings.length = 0))
+afterAll(() => server.close())
+
+const write = (caller: Caller, detail: string, more = {}) =>
+  caller('/notice/reply/create', { ...notice, detail, ...more })
+const read = async (caller: Caller) => (await caller('/notice/notice/getInfo', { noticeId: notice.docId })).obj
+
+test('a comment with a mention reaches the colleague, who reads it under the notice', async () => {
+  expect(await write(lin, ' @孙芒种 你来吗？', { formId: 'once' })).toMatchObject({ state: 'success', msg: '评论成功' })
+  await write(lin, ' @孙芒种 你来吗？', { formId: 'once' })
+  expect(sentThings).toMatchObject([{ kind: '通知', to: '孙芒种', text: expect.stringContaining('你来吗？') }])
+  const { replyList, detail } = await read(sun)
+  expect(detail).toBe('<p>周五</p>')
+  expect(replyList).toMatchObject([{ replyerName: '林小满', detail: ' @孙芒种 你来吗？' }])
+})
+
+test('"@所有未读人员 " reminds those who have not read, the author never', async () => {
+  await read(sun)
+  await write(lin, '@所有未读人员 ')
+  expect(sentThings).toHaveLength(1)
+  expect(sentThings[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
+})
+
+test('strangers neither write nor read, and only authors and the administrator delete', async () => {
+  expect((await write(stranger, '你好')).state).toBe('noMember')
+  expect((await stranger('/notice/reply/getInfoList', notice)).state).toBe('noMember')
+  expect((await write(sun, '  ')).msg).toBe('请输入评论内容')
+  expect((await write(sun, '', { docId: '999999' })).state).toBe('error')
+  expect((await lin('/crm/reply/create', { ...notice, detail: '走错门' })).state).toBe('error')
+
+  await write(lin, '老板写的')
+  await write(sun, '员工写的')
+  const [ofLin, ofSun] = (await read(sun)).replyList.slice(-2)
+  expect((await sun('/notice/reply/delete', { replyId: ofLin.replyId })).state).toBe('noPermit')
+  expect((await lin('/notice/reply/delete', { replyId: ofSun.replyId })).state).toBe('success')
+  expect((await read(sun)).replyList.at(-1).detail).toBe('老板写的')
+})
+
+test('a product that names its one kind of document by recId can hide some, and have them liked', async () => {
+  const teamId = await teamOf(lin, 'cash')
+  const rec = documentKind(cashRecord, 'recId', {
+    page: () => '/cash/rec/info_in',
+    maySee: (_db, { member }, record) => member.userId === record.creatorId,
+  })
+  const work = productWork as Record<string, ProductWork>
+  const before = work.cash!
+  work.cash = { ...before, documents: { rec } }
+  const { obj } = await lin('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: '2026-01-31' })
+  const { recId } = obj
+  expect((await sun('/cash/reply/create', { recId, detail: '看看' })).state).toBe('noPermit')
+  await lin('/cash/reply/create', { recId, detail: '@孙芒种 记好了' })
+  expect(sentThings).toEqual([])
+
+  await lin('/cash/zan/create', { recId })
+  await lin('/cash/zan/create', { recId })
+  const rows = [{ recId }, { recId: '1' }]
+  expect(await withComments(server.db, rows, 'recId')).toMatchObject([{ replyList: [{}] }, { replyList: [] }])
+  expect(await withLikes(server.db, rows, 'recId', lin.userId)).toMatchObject([
+    { ifZan: 'Y', zanList: [{ userName: '林小满' }] },
+    { ifZan: 'N', zanList: [] },
+  ])
+  await lin('/cash/zan/delete', { recId })
+  expect(await withLikes(server.db, rows, 'recId', lin.userId)).toMatchObject([{ ifZan: 'N' }, {}])
+  work.cash = before
+})

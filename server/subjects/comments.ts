@@ -1,0 +1,112 @@
+import { and, asc, eq, inArray, ne } from 'drizzle-orm'
+import type { Database } from '../database'
+import type { FoundDocument } from './documents'
+import { groupBy } from '../groupBy'
+import { fileAddress } from '../outside/storage'
+import { comment, like } from '../tables/comments'
+import { account } from '../tables/people'
+import { teamMember } from '../tables/teams'
+
+/** The comments on these documents, oldest first. */
+export async function commentsOn(db: Database, docIds: readonly string[]) {
+  if (!docIds.length) return []
+  const found = await db
+    .select({
+      comment,
+      userName: teamMember.userName,
+      accountName: account.userName,
+      avatarUrl: account.smallAvatarUrl,
+    })
+    .from(comment)
+    .innerJoin(account, eq(account.userId, comment.userId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, comment.teamId), eq(teamMember.userId, comment.userId)))
+    .where(inArray(comment.docId, [...docIds]))
+    .orderBy(asc(comment.replyId))
+  return found.map(({ comment: { userId, fileId, teamId, ...written }, avatarUrl, ...names }) => {
+    const userName = names.userName ?? names.accountName
+    return {
+      ...written,
+      fileUrl: fileId && fileAddress(teamId, fileId),
+      // Products have different words for the author.
+      replyUserId: userId,
+      replyUserName: userName,
+      replyerId: userId,
+      replyerName: userName,
+      replyerAvatarUrl: avatarUrl,
+      replierId: userId,
+      userName,
+    }
+  })
+}
+export type CommentRecord = Awaited<ReturnType<typeof commentsOn>>[number]
+
+/** Each document with its `replyList`, by one query. */
+export async function withComments<Key extends string, Row extends Record<Key, string>>(
+  db: Database,
+  rows: readonly Row[],
+  key: Key,
+) {
+  const comments = await commentsOn(
+    db,
+    rows.map((row) => row[key]),
+  )
+  const commentsOf = groupBy(comments, 'docId')
+  return rows.map((row) => ({ ...row, replyList: commentsOf(row[key]) }))
+}
+
+/** Each document with those who like it, and whether this person does, by one query. */
+export async function withLikes<Key extends string, Row extends Record<Key, string>>(
+  db: Database,
+  rows: readonly Row[],
+  key: Key,
+  userId: string,
+) {
+  const docIds = rows.map((row) => row[key])
+  const likes = docIds.length
+    ? await db
+        .select({ docId: like.docId, userId: like.userId, userName: teamMember.userName })
+        .from(like)
+        .innerJoin(teamMember, and(eq(teamMember.teamId, like.teamId), eq(teamMember.userId, like.userId)))
+        .where(inArray(like.docId, docIds))
+        .orderBy(asc(like.likedAt), asc(like.userId))
+    : []
+  const likesOf = groupBy(likes, 'docId')
+  return rows.map((row) => {
+    const zanList = likesOf(row[key])
+    return { ...row, zanList, ifZan: zanList.some((one) => one.userId === userId) ? ('Y' as const) : ('N' as const) }
+  })
+}
+
+/** For a document that is being deleted. */
+export async function removeReactions(db: Database, docId: string) {
+  await db.delete(comment).where(eq(comment.docId, docId))
+  await db.delete(like).where(eq(like.docId, docId))
+}
+
+/**
+ * Those whom a comment speaks to: "@张三 " one member, "@所有未读人员 " those whom the document's kind means
+ * by it. Never the author, nor a member who may not see the document.
+ */
+export async function peopleMentioned(db: Database, { team, member, kind, document }: FoundDocument, detail: string) {
+  const names = new Set(detail.split('@').map((part) => part.split(/\s/)[0]!))
+  const userIds = new Set<string>()
+  for (const [name, find] of Object.entries(kind.groups ?? {})) {
+    if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
+  }
+  const others = await db
+    .select()
+    .from(teamMember)
+    .where(
+      and(
+        eq(teamMember.teamId, team.teamId),
+        eq(teamMember.ifValue, 'Y'),
+        inArray(teamMember.userName, [...names]),
+        ne(teamMember.userId, member.userId),
+      ),
+    )
+  for (const other of others) {
+    if (!kind.maySee || (await kind.maySee(db, { team, member: other }, document))) userIds.add(other.userId)
+  }
+  userIds.delete(member.userId)
+  return [...userIds]
+}

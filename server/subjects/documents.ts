@@ -1,0 +1,43 @@
+import { getTableColumns } from 'drizzle-orm'
+import type { Guard } from '../calls/endpoint'
+import * as fields from '../calls/fields'
+import { anyMember, ownerOf, type Membership } from '../calls/guards'
+import { productWork } from '../products'
+import type { DocumentKind } from '../products/types'
+import { refuse, refuseRight } from '../calls/refusal'
+
+const names = {
+  docType: fields.text('单据类型'),
+  docId: fields.optionalId,
+  recId: fields.optionalId,
+  taskId: fields.optionalId,
+  applyId: fields.optionalId,
+}
+
+export interface FoundDocument extends Membership {
+  kind: DocumentKind
+  docType: string
+  docId: string
+  document: unknown
+}
+
+/**
+ * Members who may see the document that the body names. Products have different words for its id, and those
+ * with one kind of document don't name the kind.
+ */
+export const readerOfDocument: Guard<typeof names, FoundDocument> = {
+  who: 'reader of the document',
+  fields: names,
+  async admit(db, call, { docType: asked, docId: sent, recId, taskId, applyId }) {
+    const docId = sent ?? recId ?? taskId ?? applyId
+    const [docType, kind] =
+      Object.entries(productWork[call.projectId!]?.documents ?? {}).find(([name]) => !asked || name === asked) ?? []
+    if (!docType || !kind || !docId) refuse('记录不存在或已被删除')
+    const column = getTableColumns(kind.table)[kind.id]
+    const { record, ...membership } = await ownerOf(kind.table, 'docId', anyMember, { column }).admit(db, call, {
+      docId,
+    })
+    if (kind.maySee && !(await kind.maySee(db, membership, record))) refuseRight()
+    return { ...membership, kind, docType, docId, document: record }
+  },
+}

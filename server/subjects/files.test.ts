@@ -1,0 +1,158 @@
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settings } from '../settings'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let server: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let cashTeam: string
+
+beforeAll(async () => {
+  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-files-'))
+  server = await openTestServer()
+  lin = await server.signIn('lin')
+  cashTeam = await teamOf(lin, 'cash')
+})
+afterAll(async () => {
+  await server.close()
+  rmSync(settings.dataFolder, { recursive: true })
+})
+
+const sign = (fileName: string, content: Uint8Array | string, teamId = cashTeam) =>
+  lin('/ossUpload/getSignature', { teamId, fileName, fileSize: Buffer.byteLength(content) })
+
+type Signed = Awaited<ReturnType<typeof sign>>['obj']
+
+function formOf(signed: Signed, content: Uint8Array | string, changed: Record<string, string> = {}) {
+  const form = new FormData()
+  const fields = {
+    name: signed.fileId,
+    key: `${cashTeam}/${signed.fileId}`,
+    policy: signed.policyBase64,
+    OSSAccessKeyId: signed.accessId,
+    signature: signed.signature,
+    success_action_status: '200',
+    ...changed,
+  }
+  for (const [name, value] of Object.entries(fields)) form.append(name, value)
+  form.append('file', new Blob([content as BlobPart]))
+  return form
+}
+
+const post = async (body: BodyInit, headers?: HeadersInit) =>
+  (await server.server.request('/files', { method: 'POST', body, headers, duplex: 'half' } as RequestInit)).status
+
+async function upload(fileName: string, content: Uint8Array | string) {
+  const { obj } = await sign(fileName, content)
+  expect(await post(formOf(obj, content))).toBe(200)
+  return obj
+}
+
+test('an uploaded picture is served whole, in part and small', async () => {
+  const picture = await sharp({ create: { width: 900, height: 600, channels: 3, background: 'teal' } })
+    .jpeg()
+    .toBuffer()
+  const { fileUrl, fileType } = await upload('IMG_0001.JPG', picture)
+  expect(fileType).toBe('.jpg')
+  expect(fileUrl).toMatch(/\/[0-9a-f]{32}\.jpg$/)
+  const whole = await server.server.request(fileUrl)
+  expect(whole.headers.get('content-type')).toBe('image/jpeg')
+  expect(Buffer.from(await whole.arrayBuffer()).equals(picture)).toBe(true)
+  const part = await server.server.request(fileUrl, { headers: { range: 'bytes=0-9' } })
+  expect([part.status, (await part.arrayBuffer()).byteLength]).toEqual([206, 10])
+  const small = await server.server.request(`${fileUrl}@!wh200`)
+  expect(await sharp(await small.arrayBuffer()).metadata()).toMatchObject({ width: 300, height: 200 })
+})
+
+const script = '<script>alert(1)</script>'
+
+test.each([
+  ['page.html', 'application/octet-stream', 'attachment'],
+  ['drawing.svg', 'application/octet-stream', 'attachment'],
+  ['noending', 'application/octet-stream', 'attachment'],
+  ['fake.jpg', 'image/jpeg', null],
+  ['notes.txt', 'text/plain; charset=utf-8', null],
+])('a script in %s does not run', async (name, type, disposition) => {
+  const { fileUrl } = await upload(name, script)
+  for (const address of [fileUrl, `${fileUrl}@!wh200`]) {
+    const { headers, status } = await server.server.request(address)
+    expect(status).toBe(200)
+    expect(headers.get('x-content-type-options')).toBe('nosniff')
+    expect(headers.get('content-type')).toBe(type)
+    expect(headers.get('content-disposition')).toBe(disposition)
+  }
+})
+
+test('only what was signed is stored, and never changed afterwards', async () => {
+  const { obj } = await sign('a.txt', 'right')
+  const policy = JSON.parse(Buffer.from(obj.policyBase64, 'base64').toString())
+  policy.conditions[1] = ['content-length-range', 0, 1e9]
+  const widened = Buffer.from(JSON.stringify(policy)).toString('base64')
+  const refused = [
+    formOf(obj, 'right', { policy: widened }),
+    formOf(obj, 'right', { signature: 'x' }),
+    formOf(obj, 'right', { key: `${cashTeam}/../../settings.env` }),
+    formOf(obj, 'longer than signed'),
+    formOf(obj, ''),
+  ]
+  expect(await Promise.all(refused.map((form) => post(form)))).toEqual([403, 403, 403, 400, 400])
+  expect((await server.server.request(obj.fileUrl)).status).toBe(404)
+  expect(await post('no form at all', { 'content-type': 'text/plain' })).toBe(400)
+
+  expect(await post(formOf(obj, 'right'))).toBe(200)
+  expect(await post(formOf(obj, 'wrong'))).toBe(200)
+  expect(await (await server.server.request(obj.fileUrl)).text()).toBe('right')
+})
+
+test('a form that comes too late is refused', async () => {
+  const { obj } = await sign('a.txt', 'late')
+  const now = Date.now
+  Date.now = () => now() + 2 * 3_600_000
+  const status = await post(formOf(obj, 'late')).finally(() => (Date.now = now))
+  expect(status).toBe(403)
+})
+
+test('an upload that breaks off leaves nothing behind', async () => {
+  const { obj } = await sign('a.txt', 'x'.repeat(100_000))
+  const request = new Request('http://localhost/files', { method: 'POST', body: formOf(obj, 'x'.repeat(100_000)) })
+  const bytes = new Uint8Array(await request.arrayBuffer())
+  const broken = new ReadableStream({
+    start: (stream) => stream.enqueue(bytes.slice(0, 60_000)),
+    pull: (stream) => stream.error(new Error('connection lost')),
+  })
+  expect(await post(broken, { 'content-type': request.headers.get('content-type')! })).toBe(400)
+  expect(readdirSync(join(settings.dataFolder, 'files', cashTeam)).join()).not.toContain(obj.fileId)
+})
+
+test('a signature needs a file, and a member', async () => {
+  const sun = await server.signIn('new')
+  const asked = { teamId: cashTeam, fileName: 'a.txt', fileSize: 5 }
+  expect((await sun('/ossUpload/getSignature', asked)).state).toBe('noPermit')
+  expect((await lin('/ossUpload/getSignature', { ...asked, fileSize: 0 })).msg).toBe('文件是空的，无法上传')
+})
+
+test("a record takes its own team's files in their order, and no others", async () => {
+  const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31' }
+  const files = [await upload('b.pdf', 'b'), await upload('a.png', 'a')]
+  const fileList = files.map(({ fileId, fileType }) => ({ fileId, fileName: `文件${fileType}` }))
+  const { obj } = await lin('/cash/rec/create', { ...record, fileList })
+  const saved = await lin('/cash/rec/getInfo', { recId: obj.recId })
+  expect(saved.obj.fileList).toEqual(
+    files.map(({ fileId, fileType, fileUrl }) => ({
+      fileId,
+      fileType,
+      fileUrl,
+      fileSize: 1,
+      fileName: `文件${fileType}`,
+    })),
+  )
+  const foreign = await sign('c.txt', 'c', await teamOf(lin, 'notice'))
+  const neverSent = await sign('d.txt', 'd')
+  for (const { fileId } of [foreign.obj, neverSent.obj]) {
+    const reply = await lin('/cash/rec/create', { ...record, fileList: [{ fileId, fileName: 'x' }] })
+    expect(reply.msg).toBe('附件不存在或未上传完成，请重新上传')
+  }
+})

@@ -1,0 +1,72 @@
+import { and, eq } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { team, teamMember } from '../tables/teams'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let sun: Caller
+/** Lin's cash book takes people in; the approvals are the other team that everybody shares. */
+let cash: string
+let appr: string
+beforeAll(async () => {
+  testServer = await openTestServer()
+  ;[lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]
+  ;[cash, appr] = [await teamOf(lin, 'cash'), await teamOf(lin, 'appr')]
+  // Sun is no longer in the cash book, and shares only the approvals with Lin.
+  await testServer.db.update(teamMember).set({ ifValue: 'N', outBy: 'self' }).where(eq(teamMember.userId, sun.userId))
+  await setMembership(appr, sun, 'Y')
+})
+afterAll(() => testServer.close())
+
+const setMembership = (teamId: string, { userId }: Caller, ifValue: 'Y' | 'N') =>
+  testServer.db
+    .update(teamMember)
+    .set({ ifValue })
+    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId)))
+const setTeam = (teamId: string, ifValue: 'Y' | 'N') =>
+  testServer.db.update(team).set({ ifValue }).where(eq(team.teamId, teamId))
+
+const importSun = (by: Caller = lin) =>
+  by('/cash/user/importFromOtherTeam', { teamId: cash, userId: sun.userId, userName: '孙芒种' })
+const standingOfSun = async () => {
+  const { obj } = await lin('/cash/user/getUserList', { teamId: cash, fromTeamId: appr })
+  return obj.find((member: { userId: string }) => member.userId === sun.userId)?.ifJoin
+}
+
+test.each([
+  ['who has left the shared team', () => setMembership(appr, sun, 'N'), () => setMembership(appr, sun, 'Y')],
+  ['from a dissolved team', () => setTeam(appr, 'N'), () => setTeam(appr, 'Y')],
+  ['from a team that the caller has left', () => setMembership(appr, lin, 'N'), () => setMembership(appr, lin, 'Y')],
+])('nobody is imported %s', async (_whom, before, after) => {
+  await before()
+  expect(await importSun()).toMatchObject({ state: 'error', msg: '只能导入你其他团队的成员' })
+  await after()
+})
+
+test('only the administrator imports, and only out of their own teams', async () => {
+  const zhao = await testServer.signIn('zhao')
+  expect((await importSun(zhao)).state).toBe('noPermit')
+  await setMembership(appr, lin, 'N')
+  expect((await lin('/cash/user/getUserList', { teamId: cash, fromTeamId: appr })).state).toBe('error')
+  await setMembership(appr, lin, 'Y')
+})
+
+test('a colleague of another team is taken in', async () => {
+  expect(await standingOfSun()).toBe('N')
+  expect((await importSun()).state).toBe('success')
+  expect(await standingOfSun()).toBe('Y')
+  expect((await sun('/cash/team/getInfo', { teamId: cash })).obj).toMatchObject({ ifValue: 'Y', role: '查阅员' })
+})
+
+test('a customer team chooses among the salespeople of the inventory team that it is bound to', async () => {
+  const crm = await teamOf(lin, 'crm')
+  const salespeople = async () => (await lin('/crm/cus/getJxcSalesList', { teamId: crm })).obj
+  expect(await salespeople()).toEqual([])
+  const stock = await teamOf(lin, 'stock')
+  await testServer.db
+    .update(team)
+    .set({ settings: { jxcTeamId: stock } })
+    .where(eq(team.teamId, crm))
+  expect((await salespeople()).map((person: { userName: string }) => person.userName)).toContain('赵立春')
+})

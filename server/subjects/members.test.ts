@@ -1,0 +1,199 @@
+import { eq, TransactionRollbackError } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { products, settingChanges } from '../../products'
+import type { Database } from '../database'
+import type { Endpoint } from '../calls/endpoint'
+import { allEndpoints } from '../calls/endpoints'
+import { Refusal } from '../calls/refusal'
+import { account } from '../tables/people'
+import { teamApply, teamMember } from '../tables/teams'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let zhao: Caller
+let sun: Caller
+let newcomer: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  newcomer = await testServer.signIn('new')
+  await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
+})
+afterAll(() => testServer.close())
+
+/** What isn't listed is for every member, and for nobody else. */
+const forTheAdministrator = [
+  ...['team/changeadmin', 'team/changecharge', 'team/changenormal', 'team/setunvalue', 'team/updateteamname'],
+  ...['user/approve', 'user/reject', 'user/setunvalue', 'user/setvalue', 'user/updateusername', 'user/updategroupname'],
+  ...['user/getuserlist', 'user/importfromotherteam'],
+  ...['user/updatepermitact', 'user/updatepermitactidlist', 'user/updatepermituserids', 'user/updatesupervisoruserid'],
+  ...Object.values(products).flatMap((product) =>
+    Object.entries(settingChanges(product))
+      .filter(([, { row }]) => row.kind !== 'switch' || row.turnedBy === 'administrator')
+      .map(([name]) => `${product.projectId}/team/${name}`.toLowerCase()),
+  ),
+]
+const forEverybodySignedIn = ['team/create', 'team/getinfo', 'team/getinfoforapply', 'user/apply']
+
+test('every endpoint about teams and members knows who may call it', async () => {
+  const { db } = testServer
+  const former = (await testServer.signIn('wu')).userId
+  await db.update(teamMember).set({ ifValue: 'N' }).where(eq(teamMember.userId, former))
+  const callers = { stranger: undefined, former, member: sun.userId, administrator: lin.userId }
+
+  const seen = new Set<Endpoint>()
+  const found: Record<string, object> = {}
+  const expected: Record<string, object> = {}
+  for (const { path: spelled, endpoint } of allEndpoints()) {
+    const path = spelled.toLowerCase()
+    const [, projectId = '', section = '', name = ''] = path.split('/')
+    if (!products[projectId] || !['team', 'user', 'my'].includes(section) || seen.has(endpoint)) continue
+    // One that all products share is the same everywhere.
+    seen.add(endpoint)
+    const teamId = await teamOf(lin, projectId)
+    const isAmong = (list: string[]) => list.includes(`${section}/${name}`) || list.includes(path.slice(1))
+    expected[path] = {
+      stranger: 'sessionTimeout',
+      former: isAmong(forEverybodySignedIn) ? 'welcome' : 'noMember',
+      member: isAmong(forTheAdministrator) ? 'noPermit' : 'welcome',
+      administrator: 'welcome',
+    }
+    const outcomes = Object.entries(callers).map(async ([who, userId]) => [
+      who,
+      await outcome((db, body) => endpoint.run(db, { projectId, userId, address: '', isLocal: true }, body), teamId),
+    ])
+    found[path] = Object.fromEntries(await Promise.all(outcomes))
+  }
+  expect(found).toEqual(expected)
+})
+
+/** A value for each field by which some product's setting is changed. */
+const settingValues = Object.fromEntries(
+  Object.values(products)
+    .flatMap((product) => Object.values(settingChanges(product)))
+    .flatMap((change) => {
+      if (!('sentAs' in change)) return []
+      const { row, sentAs } = change
+      return [[sentAs, row.kind === 'switch' ? 'Y' : row.kind === 'choice' ? row.choices[0]!.value : 1]]
+    }),
+)
+
+/** Whether somebody gets past the guard with a sensible body. Nothing that the call writes stays. */
+async function outcome(run: (db: Database, body: Record<string, unknown>) => Promise<object>, teamId: string) {
+  let result = 'welcome'
+  await testServer.db
+    .transaction(async (transaction) => {
+      const db = transaction as unknown as Database
+      const [application] = await db
+        .insert(teamApply)
+        .values({ teamId, userId: newcomer.userId, userName: '郑新来' })
+        .returning()
+      const person = { userId: sun.userId, adminId: zhao.userId, chargeId: sun.userId, userName: '郑新来' }
+      const printer = { ymPrinterId: '1', ymPrinterKey: '1' }
+      const body = {
+        ...printer,
+        teamId,
+        fromTeamId: teamId,
+        applyId: application!.applyId,
+        teamName: '小满',
+        ...person,
+      }
+      await run(db, { ...settingValues, ...body })
+      transaction.rollback()
+    })
+    .catch((error) => {
+      if (error instanceof Refusal) result = error.state === 'error' ? 'welcome' : error.state
+      else if (!(error instanceof TransactionRollbackError)) throw error
+    })
+  return result
+}
+
+test('one application gets one decision, however many administrators’ devices send one', async () => {
+  const teamId = await teamOf(lin, 'crm')
+  const apply = (userName: string) => newcomer('/crm/user/apply', { teamId, userName, remark: '小店的' })
+  expect((await apply('新来')).obj).toMatchObject({ ifJoined: 'N' })
+  await apply('郑新来')
+  expect((await zhao('/crm/user/getApplyList', { teamId })).obj).toEqual([])
+  const waiting = (await lin('/crm/user/getApplyList', { teamId })).obj
+  expect(waiting).toMatchObject([{ userName: '郑新来', mobile: '13900000001' }])
+  const { applyId } = waiting[0]
+
+  expect((await lin('/crm/user/approve', { applyId, role: '管理员' })).state).toBe('error')
+  expect((await lin('/cash/user/approve', { applyId })).state).toBe('noTeam')
+  const decisions = await Promise.all([
+    lin('/crm/user/approve', { applyId, userName: '小郑', role: '主管' }),
+    lin('/crm/user/reject', { applyId }),
+  ])
+  expect(decisions.map(({ msg }) => msg).sort()).toEqual(['', '该申请已处理'])
+  const { obj: members } = await lin('/crm/user/getList', { teamId })
+  const isApproved = decisions[0]!.state === 'success'
+  expect(members.some((member: { userName: string; role: string }) => member.userName === '小郑')).toBe(isApproved)
+})
+
+test('there is always exactly one administrator', async () => {
+  const teamId = await teamOf(lin, 'proj')
+  const rolesNow = async () => {
+    const { obj } = await sun('/proj/user/getList', { teamId })
+    return Object.fromEntries(obj.map((member: { userName: string; role: string }) => [member.userName, member.role]))
+  }
+  expect((await lin('/proj/user/exit', { teamId })).state).toBe('error')
+  expect((await lin('/proj/user/setUnValue', { teamId, userId: lin.userId })).state).toBe('error')
+  expect((await lin('/proj/team/changeAdmin', { teamId, adminId: newcomer.userId })).state).toBe('error')
+
+  const heirs = [zhao, sun]
+  const replies = await Promise.all(
+    heirs.map(({ userId }) => lin('/proj/team/changeAdmin', { teamId, adminId: userId })),
+  )
+  expect(replies.map(({ state }) => state).sort()).toEqual(['noPermit', 'success'])
+  const roles = await rolesNow()
+  expect(Object.values(roles).filter((role) => role === '管理员')).toHaveLength(1)
+  expect(roles['林小满']).toBe('主管')
+  expect((await lin('/proj/user/setUnValue', { teamId, userId: zhao.userId })).state).toBe('noPermit')
+})
+
+test('who left comes back where joining is free; who was disabled waits', async () => {
+  const teamId = await teamOf(lin, 'workrept')
+  const apply = async () => (await zhao('/workrept/user/apply', { teamId, userName: '赵立春' })).obj
+  await testServer.db.update(account).set({ mobile: '13900000002' }).where(eq(account.userId, zhao.userId))
+  await lin('/workrept/team/updateIfEnableApply', { teamId, ifEnableApply: 'N' })
+
+  await zhao('/workrept/user/exit', { teamId })
+  expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('noMember')
+  expect(await apply()).toMatchObject({ ifJoined: 'Y' })
+  expect((await zhao('/workrept/my/getInfo', { teamId })).obj.role).toBe('普通用户')
+
+  await lin('/workrept/user/setUnValue', { teamId, userId: zhao.userId })
+  expect(await apply()).toMatchObject({ ifJoined: 'N' })
+  const { obj: disabled } = await lin('/workrept/user/getList', { teamId, ifValue: 'N' })
+  expect(disabled).toContainEqual(expect.objectContaining({ userName: '赵立春' }))
+  await lin('/workrept/user/setValue', { teamId, userId: zhao.userId })
+  expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('success')
+  expect((await lin('/workrept/user/getApplyList', { teamId })).obj).toEqual([])
+})
+
+test('what is granted holds at once, also for supervisors where permissions bind them', async () => {
+  const stock = await teamOf(lin, 'stock')
+  const permitActIdList = 'prod_read,prod_add,drop_table'
+  await lin('/stock/user/updatePermitActIdList', { teamId: stock, userId: sun.userId, permitActIdList })
+  const ofSun = async () => (await sun('/stock/my/getInfo', { teamId: stock })).obj.permitActIdListObj
+  expect(await ofSun()).toEqual({ prod_read: true, prod_add: true })
+  await lin('/stock/team/changeCharge', { teamId: stock, userId: sun.userId })
+  expect(await ofSun()).toHaveProperty('stockout_del')
+  await lin('/stock/team/changeNormal', { teamId: stock, userId: sun.userId })
+  expect(await ofSun()).toEqual({ prod_read: true, prod_add: true })
+
+  const acct = await teamOf(lin, 'acct')
+  await lin('/acct/user/updatePermitAct', { teamId: acct, userId: zhao.userId, permitAct: 'settle' })
+  expect((await zhao('/acct/my/getPermitAct', { teamId: acct })).obj).toEqual({ settle: true })
+})
+
+test('members are filed by the initials of the name that the team knows', async () => {
+  const teamId = await teamOf(lin, 'notice')
+  await lin('/notice/user/updateUserName', { teamId, userId: sun.userId, userName: '😀曾阿姨 Amy' })
+  const { obj } = await lin('/notice/user/getInfo', { teamId, userId: sun.userId })
+  expect(obj).toMatchObject({ userName: '😀曾阿姨 Amy', yjm: 'ZAYA' })
+  expect((await sun('/center/my/getInfo')).obj.userName).toBe('孙芒种')
+})

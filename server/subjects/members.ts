@@ -1,0 +1,118 @@
+import { and, eq, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
+import type { Database } from '../database'
+import type { Team } from '../calls/guards'
+import { initialsOf } from './people'
+import { refuse } from '../calls/refusal'
+import { account } from '../tables/people'
+import { team as teams, teamApply, teamMember } from '../tables/teams'
+
+const supervisor = alias(teamMember, 'supervisor')
+
+/** The team's members as rosters and pickers list them; add a `where` and an order. */
+export const selectMembers = (db: Database) =>
+  db
+    .select({
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      yjm: teamMember.yjm,
+      role: sql<string>`case when ${teams.adminId} = ${teamMember.userId} then '管理员' else ${teamMember.role} end`,
+      groupName: teamMember.groupName,
+      ifValue: teamMember.ifValue,
+      mobile: account.mobile,
+      avatarUrl: account.avatarUrl,
+      smallAvatarUrl: account.smallAvatarUrl,
+      supervisorUserId: sql<string>`coalesce(${supervisor.userId}::text, '')`,
+      supervisorUserName: sql<string>`coalesce(${supervisor.userName}, '')`,
+    })
+    .from(teamMember)
+    .innerJoin(teams, eq(teams.teamId, teamMember.teamId))
+    .innerJoin(account, eq(account.userId, teamMember.userId))
+    .leftJoin(
+      supervisor,
+      and(
+        eq(supervisor.teamId, teamMember.teamId),
+        eq(supervisor.userId, teamMember.supervisorUserId),
+        eq(supervisor.ifValue, 'Y'),
+      ),
+    )
+
+export const memberRow = (teamId: string, userId: string) =>
+  and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
+
+/** Changes an active member's row; ends the call when there is none. */
+export async function updateMember(
+  db: Database,
+  team: Team,
+  userId: string,
+  values: Partial<typeof teamMember.$inferInsert>,
+) {
+  const changed = await db
+    .update(teamMember)
+    .set(values)
+    .where(and(memberRow(team.teamId, userId), eq(teamMember.ifValue, 'Y')))
+    .returning({ userId: teamMember.userId })
+  if (!changed.length) refuse('该用户已不是团队成员')
+}
+
+/** Ends the call unless this is an active member, who stays one until the call has ended. */
+export async function requireMember(db: Database, team: Team, userId: string) {
+  const [member] = await db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .where(and(memberRow(team.teamId, userId), eq(teamMember.ifValue, 'Y')))
+    .for('update')
+  if (!member) refuse('该用户已不是团队成员')
+}
+
+export const named = (userName: string) => ({ userName, yjm: initialsOf(userName) })
+
+interface NewMember {
+  userId: string
+  userName: string
+  /** The one for new members when left out. */
+  role?: string
+  groupName?: string
+}
+
+/** Takes somebody in, or back in with what a new member may do. Who is a member already stays as they are. */
+export async function addMember(db: Database, team: Team, { userId, userName, role, groupName = '' }: NewMember) {
+  const product = products[team.projectId]!
+  const given = role || ordinaryRole(product)
+  if (!acceptsRole(product, given)) refuse('请选择角色')
+  const values = {
+    ...named(userName),
+    role: given,
+    groupName,
+    permitActs: [...newMemberPermits(product, given)],
+    permitUserIds: [],
+    ifValue: 'Y' as const,
+    outBy: null,
+    ifHidden: 'N' as const,
+  }
+  await db
+    .insert(teamMember)
+    .values({ teamId: team.teamId, userId, ...values })
+    .onConflictDoUpdate({
+      target: [teamMember.teamId, teamMember.userId],
+      set: values,
+      setWhere: eq(teamMember.ifValue, 'N'),
+    })
+  await settleApplication(db, team.teamId, userId)
+}
+
+/** Who has come in on another way no longer stands among the applicants. */
+export const settleApplication = (db: Database, teamId: string, userId: string) =>
+  db
+    .update(teamApply)
+    .set({ status: 'approved', decidedAt: sql`localtimestamp` })
+    .where(and(eq(teamApply.teamId, teamId), eq(teamApply.userId, userId), eq(teamApply.status, 'pending')))
+
+/** Ends a membership. The row stays, so that records keep the name of who wrote them. */
+export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {
+  await updateMember(db, team, userId, { ifValue: 'N', outBy })
+  // Asked only now: the team may have been handed to this member while the row was waited for.
+  const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
+  if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')
+}

@@ -1,0 +1,126 @@
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { products, settingChanges, type SettingChange } from '../../products'
+import { sentThings } from '../outside/standIns'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let zhao: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+})
+afterAll(() => testServer.close())
+
+const offLast = (entries: [string, SettingChange][]) =>
+  entries.sort(([, a], [, b]) => Number('value' in a && a.value === 'N') - Number('value' in b && b.value === 'N'))
+
+test.each(Object.values(products))('a team of $title is created, set up and dissolved', async (product) => {
+  const { projectId, title } = product
+  const at = (name: string) => `/${projectId}/team/${name}`
+
+  const { obj: groups } = await lin('/center/project/getListByGroup')
+  const offered = groups.flatMap((group: { itemList: object[] }) => group.itemList)
+  expect(offered).toContainEqual(expect.objectContaining({ projectId, projectName: title, ifValue: 'Y' }))
+
+  const { obj: companies } = await lin('/center/co/getList')
+  const form = { teamName: ' 新团队 ', coId: companies[0].coId, formId: projectId }
+  const created = await lin(at('create'), form)
+  expect(await lin(at('create'), form)).toEqual(created)
+  const { teamId } = created.obj
+  const teamInfo = async () => (await lin(at('getInfo'), { teamId })).obj
+  expect(await teamInfo()).toMatchObject({ projectId, teamName: '新团队', ifAdmin: 'Y', coId: companies[0].coId })
+
+  expect((await lin(at('updateTeamName'), { teamId, teamName: 'x'.repeat(500) })).state).toBe('error')
+  await lin(at('updateTeamName'), { teamId, teamName: '老团队' })
+  expect((await teamInfo()).teamName).toBe('老团队')
+
+  for (const [name, change] of offLast(Object.entries(settingChanges(product)))) {
+    const { row } = change
+    const field = row.kind === 'switch' ? row.flag : row.field
+    const value = 'value' in change ? change.value : row.kind === 'switch' ? 'Y' : 7
+    const sent = 'sentAs' in change ? { [change.sentAs]: value } : {}
+    expect(await lin(at(name), { teamId, ...sent })).toMatchObject({ state: 'success', obj: { [field]: value } })
+    expect(await teamInfo()).toHaveProperty(field, value)
+  }
+
+  expect((await zhao(at('setUnValue'), { teamId })).state).toBe('noMember')
+  expect((await lin(at('setUnValue'), { teamId })).state).toBe('success')
+  expect(await teamInfo()).toEqual({ teamId, ifValue: 'N' })
+  expect((await lin(at('updateTeamName'), { teamId, teamName: '回来' })).state).toBe('noTeam')
+})
+
+test('the online shop goes with what it needs, and doesn’t open without it', async () => {
+  const teamId = await teamOf(lin, 'vip')
+  const turn = (name: string) => lin(`/vip/team/${name}`, { teamId })
+  expect((await turn('setEnableOnlineSo')).msg).toBe('请先开启销售订单功能')
+  for (const name of ['setEnableSo', 'setEnableOnlineSo', 'setEnableOnlineWxPay']) await turn(name)
+  await turn('setUnEnableSo')
+  const { obj } = await lin('/vip/team/getInfo', { teamId })
+  expect(obj).toMatchObject({ ifEnableSo: 'N', ifEnableOnlineSo: 'N', ifEnableOnlineWxPay: 'N' })
+})
+
+test.each([
+  ['a quota below zero', 'star', 'updateMonthStarQty', { qty: '-1' }, '限额不能小于0'],
+  ['a quota in letters', 'star', 'updateMonthStarQty', { qty: 'abc' }, '限额必须是整数'],
+  ['a limit that is not offered', 'workrept', 'updateAllowDelayDay', { day: 5 }, '请选择报告时限'],
+  ['neither yes nor no', 'lend', 'updateIfEnableShowStock', { ifEnableShowStock: 'x' }, '请选择是或否'],
+])('%s changes nothing', async (_, projectId, name, sent, msg) => {
+  const teamId = await teamOf(lin, projectId)
+  const before = await lin(`/${projectId}/team/getInfo`, { teamId })
+  expect(await lin(`/${projectId}/team/${name}`, { teamId, ...sent })).toMatchObject({ state: 'error', msg })
+  expect(await lin(`/${projectId}/team/getInfo`, { teamId })).toEqual(before)
+})
+
+test('who may turn a switch depends on the switch, and no product has another’s', async () => {
+  const teamId = await teamOf(lin, 'stock')
+  expect((await zhao('/stock/team/setEnablePrice', { teamId })).state).toBe('noPermit')
+  expect((await zhao('/stock/team/updateIfEnablePushDailyReport', { teamId, ifEnable: 'Y' })).state).toBe('success')
+  expect((await lin('/cash/team/setEnablePrice', { teamId })).state).toBe('HTTP 404')
+  expect((await lin('/cash/team/updateTeamName', { teamId, teamName: '借道' })).state).toBe('noTeam')
+})
+
+describe('a phone number', () => {
+  const send = (caller: Caller, mobile: string) => caller('/center/co/sendSmsForCreate', { mobile })
+  const check = (caller: Caller, mobile: string, code: string) => caller('/center/my/checkCode', { mobile, code })
+  const newestCode = () => /\d{6}/.exec(sentThings[0]!.text)![0]
+  const mobileOf = async (caller: Caller) => (await caller('/center/my/getInfo')).obj.mobile
+  const create = (caller: Caller) => caller('/cash/team/create', { teamName: '小店' })
+
+  test('is needed for a team, and bound by its own code to who asked for it', async () => {
+    const newcomer = await testServer.signIn('new')
+    expect(await create(newcomer)).toMatchObject({ state: 'error', msg: '请绑定手机号' })
+    await send(newcomer, '13900000001')
+    const code = newestCode()
+    expect((await check(newcomer, '13900000002', code)).state).toBe('error')
+    expect((await check(zhao, '13900000001', code)).state).toBe('error')
+    expect((await newcomer('/center/my/updateMobile', { mobile: '13900000001' })).state).toBe('error')
+    expect(await mobileOf(newcomer)).toBe('')
+    expect((await check(newcomer, '13900000001', code)).msg).toBe('验证成功')
+    expect(await mobileOf(newcomer)).toBe('13900000001')
+    expect((await create(newcomer)).state).toBe('success')
+    const { obj: companies } = await lin('/center/co/getList')
+    const foreign = { teamName: '混入', coId: companies[0].coId }
+    expect((await newcomer('/cash/team/create', foreign)).msg).toBe('请选择您所在的公司')
+  })
+
+  test('takes five guesses at a code, and one code at a time', async () => {
+    const replies = await Promise.all([send(zhao, '13900000003'), send(lin, '13900000003')])
+    expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+    const asked = replies[0]!.state === 'success' ? zhao : lin
+    const code = newestCode()
+    for (let guess = 0; guess < 5; guess++) await check(asked, '13900000003', 'x')
+    expect((await check(asked, '13900000003', code)).state).toBe('error')
+  })
+})
+
+test('a team’s code is a picture for its members', async () => {
+  const teamId = await teamOf(lin, 'cash')
+  const look = (session: string) =>
+    testServer.server.request(`/center/wxapp/getWxaCode?projectId=cash&teamId=${teamId}&type=.jpg`, {
+      headers: { cookie: `ASP.NET_SessionId=${session}` },
+    })
+  expect((await look(lin.session)).headers.get('content-type')).toBe('image/png')
+  expect(await (await look('')).json()).toMatchObject({ state: 'sessionTimeout' })
+})

@@ -1,0 +1,26 @@
+import { and, asc, eq, inArray, type InferSelectModel } from 'drizzle-orm'
+import type { Database } from '../database'
+import { notice, noticeReading } from '../tables/notices'
+import { account } from '../tables/people'
+import { teamMember } from '../tables/teams'
+
+/** The members whom the notice is for; `readAt` is empty for those who have not opened it. */
+export const readersOf = (db: Database, { noticeId, teamId, readerIds }: InferSelectModel<typeof notice>) =>
+  db
+    .select({
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      avatarUrl: account.smallAvatarUrl,
+      readAt: noticeReading.readAt,
+    })
+    .from(teamMember)
+    .innerJoin(account, eq(account.userId, teamMember.userId))
+    .leftJoin(noticeReading, and(eq(noticeReading.noticeId, noticeId), eq(noticeReading.userId, teamMember.userId)))
+    .where(
+      and(
+        eq(teamMember.teamId, teamId),
+        eq(teamMember.ifValue, 'Y'),
+        readerIds.length ? inArray(teamMember.userId, readerIds) : undefined,
+      ),
+    )
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))

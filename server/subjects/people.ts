@@ -1,0 +1,60 @@
+import { and, inArray } from 'drizzle-orm'
+import { pinyin } from 'pinyin-pro'
+import type { Database } from '../database'
+import type { WeChatPerson } from '../outside/wechat'
+import { refuse } from '../calls/refusal'
+import { account, accountLogin } from '../tables/people'
+
+/** Upper-case initials by which people are filed: "张三" is under "ZS", "李 Bob" under "LB". Signs have none. */
+export function initialsOf(name: string) {
+  const letters = name.slice(0, 50).replace(/[^\p{L}\p{N}]+/gu, ' ')
+  return pinyin(letters.trim(), {
+    pattern: 'first',
+    toneType: 'none',
+    type: 'array',
+    surname: 'head',
+    nonZh: 'consecutive',
+  })
+    .map((part) => /\S/u.exec(part)?.[0] ?? '')
+    .join('')
+    .toUpperCase()
+}
+
+/** The person's account, found by either of WeChat's ids so that phone and website meet in one. */
+export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, invitedBy?: string) {
+  const logins = [
+    ...(person.unionId ? [{ provider: 'wechat-union', subject: person.unionId }] : []),
+    { provider: 'wechat', subject: person.openId },
+  ]
+  const known = await db
+    .select()
+    .from(accountLogin)
+    .where(
+      and(
+        inArray(
+          accountLogin.provider,
+          logins.map(({ provider }) => provider),
+        ),
+        inArray(
+          accountLogin.subject,
+          logins.map(({ subject }) => subject),
+        ),
+      ),
+    )
+    .orderBy(accountLogin.provider)
+  let userId = known.at(-1)?.userId
+  if (!userId) {
+    if (!person.isNewcomerWelcome) refuse('登陆失败,请重新再试')
+    const { userName, avatarUrl } = person
+    const [created] = await db
+      .insert(account)
+      .values({ userName, yjm: initialsOf(userName), avatarUrl, smallAvatarUrl: avatarUrl, invitedBy })
+      .returning({ userId: account.userId })
+    userId = created!.userId
+  }
+  await db
+    .insert(accountLogin)
+    .values(logins.map((login) => ({ ...login, userId })))
+    .onConflictDoNothing()
+  return userId
+}
