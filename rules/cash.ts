@@ -1,5 +1,6 @@
 import { dateBefore, today } from './dates'
-import { subtractMoney, sumMoney, type Money } from './money'
+import { round, subtract, sum } from './decimals'
+import type { Money } from './money'
 
 /**
  * Who may change or delete a cash record: the administrator every one, an operator their own of today and
@@ -21,6 +22,6 @@ export const mayAddCashRecords = (role?: string) => role === '管理员' || role
 export function largestTen<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
   if (rows.length <= 10) return rows
   const largest = rows.slice(0, 10)
-  const rest = subtractMoney(total, sumMoney(largest.map(({ amount }) => amount)))
+  const rest = round(subtract(total, sum(largest.map(({ amount }) => amount))), 2)
   return [...largest, { typeName: '其他', amount: rest }]
 }

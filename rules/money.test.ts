@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addMoney, compareMoney, negateMoney, parseMoney, subtractMoney, sumMoney } from './money'
+import { compareMoney, parseMoney, sumMoney } from './money'
 
 test.each([
   ['1,234.50', '1234.50'],
@@ -23,14 +23,12 @@ test.each([
 ])('typed "%s" is %s', (typed, money) => expect(parseMoney(typed)).toBe(money))
 
 test('sums are exact to the fen, also for large amounts and below zero', () => {
-  expect(addMoney('0.10', '0.20')).toBe('0.30')
-  expect(addMoney('99999999999999.99', '0.01')).toBe('100000000000000.00')
-  expect(subtractMoney('0.01', '0.06')).toBe('-0.05')
-  expect(addMoney('-0.50', '0.20')).toBe('-0.30')
-  expect(negateMoney('0.00')).toBe('0.00')
+  expect(sumMoney(['0.10', '0.20'])).toBe('0.30')
+  expect(sumMoney(['99999999999999.99', '0.01'])).toBe('100000000000000.00')
+  expect(sumMoney(['0.01', '-0.06'])).toBe('-0.05')
   expect(sumMoney([])).toBe('0.00')
   expect(sumMoney(['1.10', '2', '-0.5'])).toBe('2.60')
-  expect(() => addMoney('1,000.00', '1.00')).toThrow('1,000.00')
+  expect(() => sumMoney(['1,000.00', '1.00'])).toThrow()
 })
 
 test('amounts sort by value, not as text', () => {

@@ -1,3 +1,5 @@
+import { round } from './decimals'
+
 export type NumberLike = string | number | null | undefined
 
 export function toNumber(value: NumberLike) {
@@ -20,15 +22,7 @@ export function formatQuantity(value: NumberLike) {
 }
 
 /** Fixed decimals without commas. Halves round away from zero, as PostgreSQL's numeric does. */
-export function formatNumber(value: NumberLike, decimals: number) {
-  const [whole, fraction = ''] = decimalText(value).replace('-', '').split('.')
-  const kept = BigInt(whole + fraction.slice(0, decimals).padEnd(decimals, '0'))
-  const rounded = kept + (fraction.charAt(decimals) >= '5' ? 1n : 0n)
-  const digits = rounded.toString().padStart(decimals + 1, '0')
-  const point = digits.length - decimals
-  const sign = rounded && decimalText(value).startsWith('-') ? '-' : ''
-  return sign + digits.slice(0, point) + (decimals ? '.' + digits.slice(point) : '')
-}
+export const formatNumber = (value: NumberLike, decimals: number) => round(decimalText(value), decimals)
 
 function decimalText(value: NumberLike) {
   if (typeof value !== 'number') return value?.replaceAll(',', '').match(/-?(\d+(\.\d+)?|\.\d+)/)?.[0] ?? '0'

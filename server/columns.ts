@@ -15,11 +15,15 @@ export const recordId = () =>
     .primaryKey()
     .default(sql`nextval('record_ids')`)
 
-/** Exact decimal text such as "1234.50"; see rules/money.ts. */
-export const money = customType<{ data: string; driverData: string }>({
-  dataType: () => 'numeric(16, 2)',
-  fromDriver: String,
-})
+/** Exact decimal text such as "1234.50"; see rules/decimals.ts. */
+const decimal = (digits: number, decimals: number) =>
+  customType<{ data: string; driverData: string }>({
+    dataType: () => `numeric(${digits}, ${decimals})`,
+    fromDriver: String,
+  })
+export const money = decimal(16, 2)
+/** Quantities and prices have up to four decimals. */
+export const quantity = decimal(16, 4)
 
 /** "2026-01-31 09:30:00" in the server's time zone, the form in which times travel. */
 export const dateTime = () => timestamp({ mode: 'string', precision: 0 })

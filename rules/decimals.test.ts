@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { add, multiply, negate, parseDecimal, round, subtract } from './decimals'
+
+test.each([
+  ['1,234.50', '1234.5'],
+  ['２．５', '2.5'],
+  ['2.34567', '2.3457'],
+  ['-0.00001', '0'],
+  [0.1 + 0.2, '0.3'],
+  ['1e3', undefined],
+  [1e30, undefined],
+  [NaN, undefined],
+  ['1234567890123', undefined],
+  ['9'.repeat(100_000), undefined],
+  ['', undefined],
+])('typed %s is %s', (typed, value) => expect(parseDecimal(typed)).toBe(value))
+
+test.each([
+  [['0.075', '3'], '0.23'],
+  [['3', '35.5', '0.95'], '101.18'],
+  [['-0.075', '3'], '-0.23'],
+  [['0.001', '-1'], '0.00'],
+  [['12345678.1234', '99999.9999'], '1234567811105.43'],
+])('%s multiplied is %s of money', (factors, amount) => expect(round(multiply(...factors), 2)).toBe(amount))
+
+test('nothing is lost in between, and nothing is "-0"', () => {
+  expect(subtract(add('0.1', '0.2'), '0.3')).toBe('0')
+  expect(negate('0')).toBe('0')
+})

@@ -1,0 +1,35 @@
+import Big from 'big.js'
+
+/**
+ * Quantities, prices and money are exact decimal text ("1234.5") between phone and server and `numeric` in the
+ * database, never binary fractions. Halves round away from zero, as PostgreSQL does: 0.075 × 3 is 0.23 everywhere.
+ */
+export type Decimal = string
+
+/** What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. */
+export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigits = 12): Decimal | undefined {
+  const text = String(typed).normalize('NFKC').replace(/\s/g, '')
+  const match = text.match(/^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)\.?(\d*)$/)
+  if (!match || text.length > 40) return undefined
+  const [, sign, whole, fraction] = match
+  const value = new Big(`${sign === '-' ? '-' : ''}${whole.replaceAll(',', '') || 0}.${fraction || 0}`)
+  return value.abs().lt(new Big(10).pow(mostWholeDigits)) ? plain(value.round(decimals)) : undefined
+}
+
+export const add = (left: Decimal, right: Decimal): Decimal => plain(new Big(left).plus(right))
+export const subtract = (left: Decimal, right: Decimal): Decimal => plain(new Big(left).minus(right))
+export const negate = (value: Decimal): Decimal => subtract('0', value)
+export const multiply = (...factors: Decimal[]): Decimal =>
+  plain(factors.reduce((product, factor) => product.times(factor), new Big(1)))
+export const sum = (values: readonly Decimal[]): Decimal =>
+  plain(values.reduce((total, value) => total.plus(value), new Big(0)))
+
+/** Exactly so many decimals: "12.50". */
+export const round = (value: Decimal, decimals: number): Decimal =>
+  new Big(value).round(decimals).plus(0).toFixed(decimals)
+
+/** Below, at or above zero, as sort() wants it. */
+export const compare = (left: Decimal, right: Decimal) => new Big(left).cmp(right)
+
+/** No exponent, no trailing zeros, no "-0". */
+const plain = (value: Big) => value.plus(0).toFixed()

@@ -1,0 +1,131 @@
+import { sql } from 'drizzle-orm'
+import { index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { dateTime, day, id, quantity, recordId, writtenAt, yesNo } from '../columns'
+
+/** What a team keeps, sells or lends. Products show the fields that they have words for. */
+export const goods = pgTable(
+  'goods',
+  {
+    prodId: recordId(),
+    teamId: id().notNull(),
+    /** On the wire `barcode` or `prodNo`: what a scanner reads. */
+    code: text().notNull().default(''),
+    prodName: text().notNull(),
+    prodSpec: text().notNull().default(''),
+    remark: text().notNull().default(''),
+    /** The unit's name, not its id. */
+    unit: text().notNull().default(''),
+    catId: id(),
+    /** "N" for a service, which no stock is kept of. */
+    ifGoods: yesNo('Y'),
+    /** Whether members may borrow it ("LEND"), take it for good ("DRAW") or both ("ALL"). */
+    prodType: text().$type<'ALL' | 'LEND' | 'DRAW'>().notNull().default('ALL'),
+    stdPrice: quantity().notNull().default('0'),
+    inPrice: quantity().notNull().default('0'),
+    outPrice: quantity().notNull().default('0'),
+    /** What was there before the first note. */
+    initQty: quantity().notNull().default('0'),
+    initPrice: quantity().notNull().default('0'),
+    /** Limits of the stock warning; none when empty. */
+    lowQty: quantity(),
+    highQty: quantity(),
+    imgFileId: text().notNull().default(''),
+    /** The description for customers, as cleaned HTML. */
+    detail: text().notNull().default(''),
+    ifTop: yesNo('N'),
+    ifValue: yesNo('Y'),
+    ifSale: yesNo('Y'),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('goods_name').on(table.teamId, table.prodName, table.prodId),
+    index('goods_category').on(table.catId),
+    uniqueIndex('goods_code')
+      .on(table.teamId, table.code)
+      .where(sql`${table.code} <> ''`),
+  ],
+)
+
+/** What members of one level pay, where a store has prices by level. */
+export const goodsLevelPrice = pgTable(
+  'goods_level_price',
+  {
+    prodId: id().notNull(),
+    levelId: id().notNull(),
+    teamId: id().notNull(),
+    price: quantity().notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.prodId, table.levelId] }), index('goods_level_price_team').on(table.teamId)],
+)
+
+/** Two levels: top categories and those below one of them. */
+export const goodsCategory = pgTable(
+  'goods_category',
+  {
+    catId: recordId(),
+    teamId: id().notNull(),
+    pId: id(),
+    catName: text().notNull(),
+    sort: integer().notNull().default(0),
+  },
+  (table) => [index('goods_category_team').on(table.teamId)],
+)
+
+/** Those whom goods come from and go to. */
+export const partner = pgTable(
+  'partner',
+  {
+    refId: recordId(),
+    teamId: id().notNull(),
+    refName: text().notNull(),
+    mobile: text().notNull().default(''),
+    tel: text().notNull().default(''),
+    remark: text().notNull().default(''),
+  },
+  (table) => [index('partner_team').on(table.teamId, table.refName)],
+)
+
+/** A paper by which goods come in or leave. */
+export const stockNote = pgTable(
+  'stock_note',
+  {
+    noteId: recordId(),
+    teamId: id().notNull(),
+    direction: text().$type<'in' | 'out'>().notNull(),
+    noteNo: text().notNull(),
+    noteDate: day().notNull(),
+    /** Why the goods moved, in products that ask for it: "采购入库". */
+    noteType: text().notNull().default(''),
+    refId: id(),
+    remark: text().notNull().default(''),
+    /** Opens the note to whoever was sent its address. */
+    guid: text().notNull(),
+    creatorId: id().notNull(),
+    createDate: writtenAt(),
+    editorId: id(),
+    editDate: dateTime(),
+  },
+  (table) => [
+    index('stock_note_date').on(table.teamId, table.direction, table.noteDate, table.noteId),
+    uniqueIndex('stock_note_number').on(table.teamId, table.direction, table.noteNo),
+    uniqueIndex('stock_note_guid').on(table.guid),
+    index('stock_note_partner').on(table.refId),
+  ],
+)
+
+export const stockNoteLine = pgTable(
+  'stock_note_line',
+  {
+    noteId: id().notNull(),
+    position: integer().notNull(),
+    teamId: id().notNull(),
+    prodId: id().notNull(),
+    qty: quantity().notNull(),
+    price: quantity().notNull().default('0'),
+    remark: text().notNull().default(''),
+  },
+  (table) => [
+    primaryKey({ columns: [table.noteId, table.position] }),
+    index('stock_note_line_goods').on(table.teamId, table.prodId),
+  ],
+)
