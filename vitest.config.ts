@@ -1,18 +1,29 @@
-import { defineConfig } from 'vitest/config'
+import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
+import { findPostgres } from './scripts/prepare.mjs'
 
-const server = { include: ['server/**/*.test.ts'], testTimeout: 30_000, hookTimeout: 60_000 }
-const postgres = process.env.TEST_DATABASE_URL
+// Files share their process: what one changes there, it sets back.
+const server = { testTimeout: 30_000, hookTimeout: 60_000, isolate: false }
+
+/** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
+const serverTests: TestProjectConfiguration[] = findPostgres()
+  ? [
+      {
+        extends: true,
+        test: { ...server, name: 'server', include: ['server/**/*.test.ts'], globalSetup: 'server/testPostgres.ts' },
+      },
+      {
+        extends: true,
+        test: { ...server, name: 'embedded', include: ['server/{database,calls/calls,subjects/backups}.test.ts'] },
+      },
+    ]
+  : [{ extends: true, test: { ...server, name: 'server', include: ['server/**/*.test.ts'] } }]
 
 export default defineConfig({
   resolve: { alias: { '@': import.meta.dirname } },
   test: {
     projects: [
-      { extends: true, test: { name: 'rules', include: ['{rules,products,app}/**/*.test.ts'] } },
-      { extends: true, test: { ...server, name: 'server', env: { TEST_DATABASE_URL: '' } } },
-      // The same tests on a database server, when one is there for them.
-      ...(postgres
-        ? [{ extends: true as const, test: { ...server, name: 'postgres', env: { TEST_DATABASE_URL: postgres } } }]
-        : []),
+      { extends: true, test: { name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false } },
+      ...serverTests,
       {
         extends: true,
         test: {

@@ -2,6 +2,7 @@ import { installPackages, run } from './prepare.mjs'
 
 installPackages()
 await import('./types.mjs')
+run('npx', 'prettier', '--check', '--log-level', 'warn', '.')
 run('npx', 'eslint', '.')
 run('npx', 'vue-tsc', '--noEmit')
 run(process.execPath, 'scripts/build.mjs')

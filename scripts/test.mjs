@@ -3,39 +3,35 @@ import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { startPostgres } from './postgres.mjs'
 import { installChromium, installPackages, installPostgres } from './prepare.mjs'
 
 installPackages()
 installChromium()
-const programs = installPostgres()
-if (!programs && process.env.CI) throw new Error('PostgreSQL could not be installed')
-if (!programs) console.log('No PostgreSQL here: the server is tested with the embedded database only.')
+const hasPostgres = installPostgres()
+if (!hasPostgres && process.env.CI) throw new Error('PostgreSQL could not be installed')
+if (!hasPostgres) console.log('No PostgreSQL here: the server is tested with the embedded database only.')
 
-// Ctrl-C reaches the tests as well; what was started for them is stopped once they have ended.
+// Ctrl-C reaches the tests as well, which still have to clean up.
 process.on('SIGINT', () => {})
 
-const postgres = programs && (await startPostgres(programs))
 const folder = mkdtempSync(join(tmpdir(), 'dizi-tests-'))
 const report = join(folder, 'report.json')
 try {
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
   const tests = spawn(
     process.execPath,
-    [
-      'node_modules/vitest/vitest.mjs',
-      'run',
-      '--reporter=default',
-      '--reporter=json',
-      `--outputFile.json=${report}`,
-      ...process.argv.slice(2),
-    ],
-    { stdio: 'inherit', env: { ...process.env, TEST_DATABASE_URL: postgres?.url } },
+    ['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...process.argv.slice(2)],
+    { stdio: 'inherit' },
   )
   const [status] = await once(tests, 'exit')
   process.exitCode = status ?? 1
-  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
-  console.log(`${numPassedTests} passed, ${numFailedTests} failed`)
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+  // A file that fails before its first test has none that could be counted.
+  const failedFiles = testResults.filter(
+    (file) => file.status === 'failed' && !file.assertionResults.some((test) => test.status === 'failed'),
+  )
+  const failed = numFailedTests + failedFiles.length
+  console.log(`${numPassedTests} passed, ${failed || Number(process.exitCode !== 0)} failed`)
 } finally {
-  await postgres?.stop()
   rmSync(folder, { recursive: true })
 }

@@ -1,23 +1,37 @@
 import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { inject } from 'vitest'
 import { openServerData } from './data'
 import type { Database } from './database'
 import { samplePeople, type SamplePerson } from './demo/people'
 import { createServer, sessionCookie } from './calls/http'
 import { codeOfSamplePerson } from './outside/standIns'
+import { settings } from './settings'
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** The address of a PostgreSQL server for tests; without one they run on the embedded database. */
+    postgres?: string
+  }
+}
 
 type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
 
 /** Posts as one person; gives the envelope. */
 export type Caller = ((path: string, body?: object) => Promise<Reply>) & { userId: string; session: string }
 
+const untouchedSettings = structuredClone(settings)
+
 /**
- * The whole server with the sample company, in a database of its own: in memory, or a fresh one on the
- * server that TEST_DATABASE_URL names.
+ * The whole server with the sample company, in a database and a data folder of its own. Tests may change
+ * the settings: closing the server sets them back, since other test files run in the same process.
  */
 export async function openTestServer() {
-  const place = process.env.TEST_DATABASE_URL
-    ? await createDatabase(process.env.TEST_DATABASE_URL)
-    : { url: '', folder: 'memory', drop: async () => {} }
+  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-test-'))
+  const postgres = inject('postgres')
+  const place = postgres ? await createDatabase(postgres) : { url: '', folder: 'memory', drop: async () => {} }
   const data = await openServerData(place)
   const server = createServer(data)
 
@@ -45,6 +59,8 @@ export async function openTestServer() {
     async close() {
       await data.close()
       await place.drop()
+      rmSync(settings.dataFolder, { recursive: true })
+      Object.assign(settings, structuredClone(untouchedSettings))
     },
   }
 }

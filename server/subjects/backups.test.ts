@@ -1,6 +1,5 @@
 import { strFromU8, unzipSync } from 'fflate'
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { tablesOfNoTeam } from './backups'
@@ -12,15 +11,11 @@ let testServer: Awaited<ReturnType<typeof openTestServer>>
 let lin: Caller
 let teamId: string
 beforeAll(async () => {
-  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-backups-'))
   testServer = await openTestServer()
   lin = await testServer.signIn('lin')
   teamId = await teamOf(lin, 'cash')
 })
-afterAll(async () => {
-  await testServer.close()
-  rmSync(settings.dataFolder, { recursive: true })
-})
+afterAll(() => testServer.close())
 
 const listed = async () => (await lin('/center/backup/getList', { teamId, page: 1, rows: 30 })).obj.list
 

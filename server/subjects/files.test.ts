@@ -1,5 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -11,15 +10,11 @@ let lin: Caller
 let cashTeam: string
 
 beforeAll(async () => {
-  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-files-'))
   server = await openTestServer()
   lin = await server.signIn('lin')
   cashTeam = await teamOf(lin, 'cash')
 })
-afterAll(async () => {
-  await server.close()
-  rmSync(settings.dataFolder, { recursive: true })
-})
+afterAll(() => server.close())
 
 const sign = (fileName: string, content: Uint8Array | string, teamId = cashTeam) =>
   lin('/ossUpload/getSignature', { teamId, fileName, fileSize: Buffer.byteLength(content) })

@@ -1,7 +1,4 @@
 import { createHash } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { settings } from '../../settings'
@@ -11,16 +8,12 @@ let testServer: Awaited<ReturnType<typeof openTestServer>>
 let lin: Caller
 let zhao: Caller
 beforeAll(async () => {
-  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-portal-'))
   Object.assign(settings.customerService, { token: 'token', miniPrograms: { gh_crm: 'crm' } })
   testServer = await openTestServer()
   ;[lin, zhao] = [await testServer.signIn('lin'), await testServer.signIn('zhao')]
   settings.staffUserIds = [zhao.userId]
 })
-afterAll(async () => {
-  await testServer.close()
-  rmSync(settings.dataFolder, { recursive: true })
-})
+afterAll(() => testServer.close())
 
 test('only staff see all teams and make companies', async () => {
   const company = { coName: '立春茶行', ownerId: lin.userId }
