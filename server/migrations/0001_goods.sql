@@ -77,7 +77,7 @@ CREATE TABLE "stock_note_line" (
 );
 --> statement-breakpoint
 CREATE INDEX "goods_name" ON "goods" USING btree ("team_id","prod_name","prod_id");--> statement-breakpoint
-CREATE INDEX "goods_category" ON "goods" USING btree ("cat_id");--> statement-breakpoint
+CREATE INDEX "goods_of_category" ON "goods" USING btree ("cat_id");--> statement-breakpoint
 CREATE UNIQUE INDEX "goods_code" ON "goods" USING btree ("team_id","code") WHERE "goods"."code" <> '';--> statement-breakpoint
 CREATE INDEX "goods_category_team" ON "goods_category" USING btree ("team_id");--> statement-breakpoint
 CREATE INDEX "goods_level_price_team" ON "goods_level_price" USING btree ("team_id");--> statement-breakpoint

@@ -39,7 +39,7 @@ export const goods = pgTable(
   },
   (table) => [
     index('goods_name').on(table.teamId, table.prodName, table.prodId),
-    index('goods_category').on(table.catId),
+    index('goods_of_category').on(table.catId),
     uniqueIndex('goods_code')
       .on(table.teamId, table.code)
       .where(sql`${table.code} <> ''`),
