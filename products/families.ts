@@ -6,6 +6,8 @@
 export const families = {
   /** Goods with categories, units and stock. */
   goods: ['lend', 'stock', 'vip'],
+  /** Goods that are bought, sold or handed out for good. */
+  trade: ['stock', 'vip'],
   /** Rights granted one by one. */
   permits: ['acct', 'stock', 'vip'],
 } as const

@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
+import { parseDecimal } from '../../rules/decimals'
 import { parseMoney } from '../../rules/money'
 import { cleanHtml } from '../../rules/richText'
 
@@ -55,6 +56,8 @@ export const richText = (label: string) =>
   v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(500_000, `${label}太长`), v.transform(cleanHtml)), '')
 
 export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
+/** For filters: "" finds both. */
+export const yesNoOrBoth = v.optional(v.picklist(['Y', 'N', ''], '请选择是或否'), '')
 
 export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
   v.pipe(
@@ -85,6 +88,21 @@ export const amount = (label: string) =>
     v.regex(/\S/, `请输入${label}`),
     v.transform(parseMoney),
     v.string(`${label}不正确，请按“1234.50”这样输入`),
+  )
+
+/** A quantity or price as people type it, kept as exact decimal text; "" for an empty field. */
+export const decimal = (label: string, decimals = 4) =>
+  v.pipe(
+    v.union([v.string(), v.number()], `请输入${label}`),
+    v.transform((typed) => (typed === '' ? '' : parseDecimal(typed, decimals))),
+    v.string(`${label}不正确，请按“1234.5”这样输入`),
+  )
+
+/** The same, and never below zero. */
+export const positiveDecimal = (label: string, decimals = 4) =>
+  v.pipe(
+    decimal(label, decimals),
+    v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
   )
 
 /** "in" for what comes in, "out" for what goes out. */

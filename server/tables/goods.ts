@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
-import { index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, quantity, recordId, writtenAt, yesNo } from '../columns'
+import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../columns'
 
 /** What a team keeps, sells or lends. Products show the fields that they have words for. */
 export const goods = pgTable(
@@ -38,7 +38,7 @@ export const goods = pgTable(
     createDate: writtenAt(),
   },
   (table) => [
-    index('goods_name').on(table.teamId, table.prodName, table.prodId),
+    index('goods_team').on(table.teamId, table.ifTop, table.prodId),
     index('goods_of_category').on(table.catId),
     uniqueIndex('goods_code')
       .on(table.teamId, table.code)
@@ -66,7 +66,10 @@ export const goodsCategory = pgTable(
     teamId: id().notNull(),
     pId: id(),
     catName: text().notNull(),
-    sort: integer().notNull().default(0),
+    /** No two are the same: places only change hands. */
+    sort: id()
+      .notNull()
+      .default(sql`nextval('record_ids')`),
   },
   (table) => [index('goods_category_team').on(table.teamId)],
 )
@@ -129,3 +132,30 @@ export const stockNoteLine = pgTable(
     index('stock_note_line_goods').on(table.teamId, table.prodId),
   ],
 )
+
+/** The date of what was there before the first note. */
+export const openingDate = '0001-01-01'
+
+/**
+ * Every move of every team's goods, out of which all stock figures are summed. `qty` is below zero for what has
+ * left. Documents of other kinds that move goods join here.
+ */
+export const stockMove = pgView('stock_move', {
+  teamId: id().notNull(),
+  prodId: id().notNull(),
+  /** "init" for the opening stock, "in" and "out" for lines of notes. */
+  recType: text().$type<'init' | 'in' | 'out'>().notNull(),
+  recId: id(),
+  recDate: day().notNull(),
+  refId: id(),
+  qty: quantity().notNull(),
+  amount: money().notNull(),
+}).as(sql`
+  select team_id, prod_id, 'init' as rec_type, null::bigint as rec_id, date '0001-01-01' as rec_date,
+    null::bigint as ref_id, init_qty as qty, round(init_qty * init_price, 2) as amount
+  from goods where init_qty <> 0 and if_goods = 'Y'
+  union all
+  select line.team_id, line.prod_id, note.direction, note.note_id, note.note_date, note.ref_id,
+    case note.direction when 'in' then line.qty else -line.qty end,
+    case note.direction when 'in' then 1 else -1 end * round(line.qty * line.price, 2)
+  from stock_note_line line join stock_note note using (note_id)`)

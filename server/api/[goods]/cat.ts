@@ -1,0 +1,94 @@
+import { and, asc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, byProduct, ownerOf, permit, supervisor } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { goods, goodsCategory as category } from '../../tables/goods'
+
+const editor = byProduct({ stock: permit('prod_edit'), vip: permit('prod_edit'), lend: supervisor })
+
+const selectCategories = (db: Database, teamId: string) =>
+  db
+    .select({
+      catId: category.catId,
+      catName: category.catName,
+      pId: sql<string>`coalesce(${category.pId}::text, '')`,
+    })
+    .from(category)
+    .where(eq(category.teamId, teamId))
+    .orderBy(asc(category.sort), asc(category.catId))
+
+/** Top categories with those below them. A search shows what it finds, and whatever stands above or below that. */
+export const getTreeList = query(anyMember, { catName: fields.text('分类名称') }, async ({ db, team }, { catName }) => {
+  const all = await selectCategories(db, team.teamId)
+  const matches = (found: { catName: string }) => found.catName.toLowerCase().includes(catName.toLowerCase())
+  return all
+    .filter(({ pId }) => !pId)
+    .map((top) => {
+      const children = all.filter(({ pId }) => pId === top.catId)
+      return { ...top, itemList: matches(top) ? children : children.filter(matches) }
+    })
+    .filter((top) => matches(top) || top.itemList.length)
+})
+
+/** All of them in one list, each after the one that it belongs to. */
+export const getListByTeamId = query(anyMember, {}, async ({ db, team }) => {
+  const all = await selectCategories(db, team.teamId)
+  return all.filter(({ pId }) => !pId).flatMap((top) => [top, ...all.filter(({ pId }) => pId === top.catId)])
+})
+
+const catName = fields.requiredText('分类名称', 50)
+
+export const create = command(editor, { catName, pId: fields.optionalId }, async ({ db, team }, { catName, pId }) => {
+  const { teamId } = team
+  if (pId) {
+    const isTop = and(eq(category.catId, pId), eq(category.teamId, teamId), isNull(category.pId))
+    const [parent] = await db.select({ catId: category.catId }).from(category).where(isTop).for('share')
+    if (!parent) refuse('上级分类不存在或已被删除')
+  }
+  const [created] = await db.insert(category).values({ teamId, catName, pId }).returning({ catId: category.catId })
+  return saved(created!)
+})
+
+const owned = ownerOf(category, 'catId', editor)
+
+export const updateCatName = command(owned, { catName }, async ({ db, record }, { catName }) => {
+  await db.update(category).set({ catName }).where(eq(category.catId, record.catId))
+  return saved()
+})
+
+const remove = command(owned, {}, async ({ db, record: { catId } }) => {
+  const [child] = await db.select().from(category).where(eq(category.pId, catId)).limit(1)
+  if (child) refuse('该分类还有下级分类，不能删除')
+  const [filed] = await db.select({ prodId: goods.prodId }).from(goods).where(eq(goods.catId, catId)).limit(1)
+  if (filed) refuse('该分类还有商品，不能删除')
+  await db.delete(category).where(eq(category.catId, catId))
+  return deleted()
+})
+export { remove as delete }
+
+const sorted = v.object({ catId: fields.id, itemList: v.optional(v.array(v.object({ catId: fields.id })), []) })
+
+/** Puts the categories into the order in which they are sent. A searched tree is sent in part: the others stay. */
+export const updateSort = command(
+  editor,
+  { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(1000, '分类太多')) },
+  async ({ db, team }, { sortList }) => {
+    const sent = sortList.flatMap(({ catId, itemList }) => [catId, ...itemList.map((child) => child.catId)])
+    if (!sent.length) return saved()
+    const known = await db
+      .select({ catId: category.catId, sort: category.sort })
+      .from(category)
+      .where(and(eq(category.teamId, team.teamId), inArray(category.catId, sent)))
+      .orderBy(asc(category.catId))
+      .for('update')
+    const places = known.map(({ sort }) => sort).sort((one, other) => Number(one) - Number(other))
+    const order = [...new Set(sent)].filter((catId) => known.some((each) => each.catId === catId))
+    for (const [place, catId] of order.entries()) {
+      await db.update(category).set({ sort: places[place] }).where(eq(category.catId, catId))
+    }
+    return saved()
+  },
+)

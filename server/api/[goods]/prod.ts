@@ -1,0 +1,174 @@
+import { and, eq, inArray, ne, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { add } from '../../../rules/decimals'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, byProduct, ownerOf, ownerOfAll, permit, supervisor, type Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { requireFiles } from '../../subjects/files'
+import {
+  findByCode,
+  goodsFilters,
+  goodsSorting,
+  pageOfGoods,
+  selectGoods,
+  stockTotals,
+  withPicture,
+} from '../../subjects/goods'
+import { changeStock } from '../../subjects/stock'
+import { goods, goodsCategory, stockNoteLine } from '../../tables/goods'
+
+const may = (stock: string, vip: string) => byProduct({ stock: permit(stock), vip: permit(vip), lend: supervisor })
+
+export const getList = query(anyMember, { ...goodsFilters, ...goodsSorting, ...fields.paging }, ({ db, team }, body) =>
+  pageOfGoods(db, team, body),
+)
+export { getList as getStockList }
+
+/** The list with its totals. */
+export const getStockListTemp = query(anyMember, { ...goodsFilters, ...fields.paging }, async ({ db, team }, body) => ({
+  ...(await pageOfGoods(db, team, body)),
+  ...(await stockTotals(db, team, body)),
+}))
+
+const scanned = fields.requiredText('编码', 100)
+
+export const getInfoByBarcode = query(anyMember, { barcode: scanned }, ({ db, team }, { barcode }) =>
+  findByCode(db, team, barcode),
+)
+export const getInfoByProdNo = query(anyMember, { prodNo: scanned }, ({ db, team }, { prodNo }) =>
+  findByCode(db, team, prodNo),
+)
+
+/** Proposes a code for new goods: the one after the highest of those that were proposed before. */
+export const getNewNo = query(anyMember, {}, async ({ db, team }) => {
+  const proposed = and(eq(goods.teamId, team.teamId), sql`${goods.code} ~ '^1\\d{5}$'`)
+  const [{ highest } = { highest: null }] = await db
+    .select({ highest: sql<string | null>`max(${goods.code})` })
+    .from(goods)
+    .where(proposed)
+  return String(Number(highest ?? 100_000) + 1)
+})
+export { getNewNo as getNewBarcode }
+
+export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record }) => {
+  const [found] = await selectGoods(db, eq(goods.prodId, record.prodId))
+  const { initQty, initPrice, lowQty, highQty, detail } = record
+  const numbers = { initQty, initPrice, lowQty: lowQty ?? '', highQty: highQty ?? '' }
+  return {
+    ...withPicture(found!),
+    ...(Object.fromEntries(
+      Object.entries(numbers).map(([name, value]) => [name, value && add(value, '0')]),
+    ) as typeof numbers),
+    detail: encodeURIComponent(detail),
+  }
+})
+
+const price = (label: string) => v.optional(fields.positiveDecimal(label))
+
+const content = {
+  prodName: fields.requiredText('名称', 100),
+  barcode: fields.text('条形码', 50),
+  prodNo: fields.text('编号', 50),
+  prodSpec: fields.text('规格', 500),
+  remark: fields.text('备注', 2000),
+  unit: fields.text('单位', 50),
+  catId: fields.optionalId,
+  prodType: v.optional(v.picklist(['ALL', 'LEND', 'DRAW'], '请选择借用类型')),
+  stdPrice: price('标准售价'),
+  inPrice: price('入库价格'),
+  outPrice: price('出库价格'),
+  initQty: price('期初库存'),
+  initPrice: price('期初库存单价'),
+  lowQty: price('最低库存'),
+  highQty: price('最高库存'),
+  imgFileId: fields.text('图片'),
+  ifSale: v.optional(fields.yesNo),
+  detail: fields.richText('图文介绍'),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
+
+/** What a form holds as the table keeps it. A field that was left out keeps its value. */
+async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: string) {
+  const { barcode, prodNo, catId = null, lowQty, highQty, ...rest } = body
+  const code = barcode || prodNo
+  if (catId) {
+    const isThere = and(eq(goodsCategory.catId, catId), eq(goodsCategory.teamId, teamId))
+    const [category] = await db.select({ catId: goodsCategory.catId }).from(goodsCategory).where(isThere).for('share')
+    if (!category) refuse('所选分类不存在或已被删除，请重新选择')
+  }
+  if (rest.imgFileId) await requireFiles(db, teamId, [rest.imgFileId])
+  const holder = and(eq(goods.teamId, teamId), eq(goods.code, code), prodId ? ne(goods.prodId, prodId) : undefined)
+  const [other] = code ? await db.select({ prodName: goods.prodName }).from(goods).where(holder) : []
+  if (other) refuse(`编码“${code}”已用于“${other.prodName}”`)
+  const orZero = (value?: string) => (value === '' ? '0' : value)
+  const orNone = (value?: string) => (value === '' ? null : value)
+  return {
+    ...rest,
+    code,
+    catId,
+    lowQty: orNone(lowQty),
+    highQty: orNone(highQty),
+    stdPrice: orZero(rest.stdPrice),
+    inPrice: orZero(rest.inPrice),
+    outPrice: orZero(rest.outPrice),
+    initQty: orZero(rest.initQty),
+    initPrice: orZero(rest.initPrice),
+  }
+}
+
+export const create = command(
+  may('prod_add', 'prod_edit'),
+  { ...content, ifGoods: v.optional(fields.yesNo) },
+  async ({ db, team }, { ifGoods, ...body }) => {
+    const row = await asRow(db, team, body)
+    // Where no form asks for it, what was there at first is worth what one pays for it.
+    const values = { ...row, teamId: team.teamId, ifGoods, initPrice: row.initPrice ?? row.inPrice }
+    const [created] = await db.insert(goods).values(values).returning({ prodId: goods.prodId })
+    return saved(created!)
+  },
+)
+
+const edited = ownerOf(goods, 'prodId', may('prod_edit', 'prod_edit'))
+
+export const update = command(edited, content, async ({ db, team, record: { prodId } }, body) => {
+  const row = await asRow(db, team, body, prodId)
+  await changeStock(db, team, [prodId], () => db.update(goods).set(row).where(eq(goods.prodId, prodId)))
+  return saved()
+})
+
+const remove = command(
+  ownerOf(goods, 'prodId', may('prod_del', 'prod_del')),
+  {},
+  async ({ db, record: { prodId, teamId } }) => {
+    const line = and(eq(stockNoteLine.teamId, teamId), eq(stockNoteLine.prodId, prodId))
+    const [used] = await db.select({ noteId: stockNoteLine.noteId }).from(stockNoteLine).where(line).limit(1)
+    if (used) refuse('该商品已有出入库记录，不能删除')
+    await db.delete(goods).where(eq(goods.prodId, prodId))
+    return deleted()
+  },
+)
+export { remove as delete }
+
+const several = ownerOfAll(goods, 'prodIds', may('prod_edit', 'prod_edit'), { column: goods.prodId })
+const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
+
+export const updateIfValue = command(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
+  await db
+    .update(goods)
+    .set({ ifValue })
+    .where(inArray(goods.prodId, idsOf(records)))
+  return saved()
+})
+export const updateIfSale = command(several, { ifSale: fields.yesNo }, async ({ db, records }, { ifSale }) => {
+  await db
+    .update(goods)
+    .set({ ifSale })
+    .where(inArray(goods.prodId, idsOf(records)))
+  return saved()
+})
+export const updateIfTop = command(edited, { ifTop: fields.yesNo }, async ({ db, record }, { ifTop }) => {
+  await db.update(goods).set({ ifTop }).where(eq(goods.prodId, record.prodId))
+  return saved()
+})

@@ -1,0 +1,119 @@
+import { and, asc, count, desc, eq, ne, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import * as fields from '../calls/fields'
+import type { Team } from '../calls/guards'
+import { refuse } from '../calls/refusal'
+import type { Database } from '../database'
+import { fileAddress } from '../outside/storage'
+import { goods, goodsCategory } from '../tables/goods'
+import { moneyText, plainNumber, stockOf, withStock } from './stock'
+
+/** By what lists of goods can be narrowed. */
+export const goodsFilters = {
+  keyword: fields.text('搜索内容'),
+  prodName: fields.text('搜索内容'),
+  catId: fields.optionalId,
+  ifValue: fields.yesNoOrBoth,
+  ifSale: fields.yesNoOrBoth,
+  ifGoods: fields.yesNoOrBoth,
+  /** What a request may hold: goods to borrow, or to take for good. */
+  prodType: v.optional(v.picklist(['', 'FORLEND', 'FORDRAW'], '物品类型不正确'), ''),
+}
+type Filters = { [Name in keyof typeof goodsFilters]?: v.InferOutput<(typeof goodsFilters)[Name]> }
+
+function matching(teamId: string, { keyword, prodName, catId, ifValue, ifSale, ifGoods, prodType }: Filters) {
+  const words = keyword || prodName
+  const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${words})) > 0`
+  return and(
+    eq(goods.teamId, teamId),
+    words ? or(contains(goods.prodName), contains(goods.code), contains(goods.prodSpec)) : undefined,
+    catId
+      ? or(eq(goods.catId, catId), sql`${goods.catId} in (select cat_id from goods_category where p_id = ${catId})`)
+      : undefined,
+    ifValue ? eq(goods.ifValue, ifValue) : undefined,
+    ifSale ? eq(goods.ifSale, ifSale) : undefined,
+    ifGoods ? eq(goods.ifGoods, ifGoods) : undefined,
+    prodType ? ne(goods.prodType, prodType === 'FORLEND' ? 'DRAW' : 'LEND') : undefined,
+  )
+}
+
+export const selectGoods = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      prodId: goods.prodId,
+      teamId: goods.teamId,
+      // Products have two words for what a scanner reads.
+      barcode: goods.code,
+      prodNo: goods.code,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      remark: goods.remark,
+      unit: goods.unit,
+      catId: sql<string>`coalesce(${goods.catId}::text, '')`,
+      catName: sql<string>`coalesce(${goodsCategory.catName}, '')`,
+      ifGoods: goods.ifGoods,
+      prodType: goods.prodType,
+      stdPrice: plainNumber(goods.stdPrice),
+      inPrice: plainNumber(goods.inPrice),
+      outPrice: plainNumber(goods.outPrice),
+      imgFileId: goods.imgFileId,
+      ifTop: goods.ifTop,
+      ifValue: goods.ifValue,
+      ifSale: goods.ifSale,
+    })
+    .from(goods)
+    .leftJoin(goodsCategory, eq(goodsCategory.catId, goods.catId))
+    .where(matches)
+    .$dynamic()
+
+export const withPicture = <Row extends { teamId: string; imgFileId: string }>(row: Row) => ({
+  ...row,
+  imgFileUrl: row.imgFileId && fileAddress(row.teamId, row.imgFileId),
+})
+
+export const goodsSorting = {
+  sort: v.optional(v.picklist(['', 'prodName', 'stockQty'], '排序不正确'), ''),
+  order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
+}
+const stockToSortBy = sql`(select coalesce(sum(qty), 0) from stock_move where prod_id = ${goods.prodId} and team_id = ${goods.teamId})`
+
+/** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
+/** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
+export async function pageOfGoods(
+  db: Database,
+  { teamId }: Team,
+  { sort, order, page, rows, ...wanted }: Filters & { sort?: string; order?: string; page: number; rows: number },
+) {
+  const matches = matching(teamId, wanted)
+  const chosen = sort === 'stockQty' ? stockToSortBy : goods.prodName
+  const first = sort ? (order === 'desc' ? desc(chosen) : asc(chosen)) : desc(goods.ifTop)
+  const found = await selectGoods(db, matches)
+    .orderBy(first, desc(goods.prodId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [counted] = await db.select({ total: count() }).from(goods).where(matches)
+  return { list: (await withStock(db, teamId, found)).map(withPicture), ...counted! }
+}
+
+/** How much of all that match is there, and what it is worth. */
+export async function stockTotals(db: Database, { teamId }: Team, wanted: Filters) {
+  const stock = stockOf(db, teamId)
+  const [totals] = await db
+    .select({
+      qty: plainNumber(sql`coalesce(sum(${stock.stockQty}), 0)`),
+      amt: moneyText(sql`coalesce(sum(${stock.stockAmt}), 0)`),
+    })
+    .from(goods)
+    .innerJoin(stock, eq(stock.prodId, goods.prodId))
+    .where(matching(teamId, wanted))
+  return totals!
+}
+
+/** What a scanner has read. */
+export async function findByCode(db: Database, { teamId }: Team, code: string) {
+  const [found] = await selectGoods(db, and(eq(goods.teamId, teamId), eq(goods.code, code)))
+  if (!found) refuse(`没有找到编码为“${code}”的商品`)
+  const [withItsStock] = await withStock(db, teamId, [found])
+  return withPicture(withItsStock!)
+}

@@ -1,0 +1,20 @@
+import { and, between, desc, eq, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { today } from '../../rules/dates'
+import type { Database } from '../database'
+
+/**
+ * The next number of a kind of document in a team, such as "RK20261225001": the date, and the day's documents
+ * counted. Whoever asks at the same moment waits until this transaction has ended, and gets the number after it.
+ */
+export async function nextNumber(db: Database, teamId: string, prefix: string, column: PgColumn) {
+  await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${prefix} ${teamId}`}))`)
+  const start = prefix + today().replaceAll('-', '')
+  const [last] = await db
+    .select({ number: sql<string>`${column}` })
+    .from(column.table)
+    .where(and(eq((column.table as any).teamId, teamId), between(column, start, `${start}999999`)))
+    .orderBy(desc(sql`length(${column})`), desc(column))
+    .limit(1)
+  return start + String(Number(last?.number.slice(start.length) ?? 0) + 1).padStart(3, '0')
+}
