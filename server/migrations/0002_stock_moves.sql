@@ -1,4 +1,6 @@
 DROP INDEX "goods_name";--> statement-breakpoint
+ALTER TABLE "goods_category" ALTER COLUMN "sort" SET DATA TYPE bigint;--> statement-breakpoint
+ALTER TABLE "goods_category" ALTER COLUMN "sort" SET DEFAULT nextval('record_ids');--> statement-breakpoint
 CREATE INDEX "goods_team" ON "goods" USING btree ("team_id","if_top","prod_id");--> statement-breakpoint
 CREATE VIEW "public"."stock_move" AS (
   select team_id, prod_id, 'init' as rec_type, null::bigint as rec_id, date '0001-01-01' as rec_date,

@@ -20,9 +20,12 @@ export const goodsFilters = {
   /** What a request may hold: goods to borrow, or to take for good. */
   prodType: v.optional(v.picklist(['', 'FORLEND', 'FORDRAW'], '物品类型不正确'), ''),
 }
-type Filters = { [Name in keyof typeof goodsFilters]?: v.InferOutput<(typeof goodsFilters)[Name]> }
+export type GoodsFilters = { [Name in keyof typeof goodsFilters]?: v.InferOutput<(typeof goodsFilters)[Name]> }
 
-function matching(teamId: string, { keyword, prodName, catId, ifValue, ifSale, ifGoods, prodType }: Filters) {
+export function goodsMatching(
+  teamId: string,
+  { keyword, prodName, catId, ifValue, ifSale, ifGoods, prodType }: GoodsFilters,
+) {
   const words = keyword || prodName
   const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${words})) > 0`
   return and(
@@ -83,9 +86,9 @@ const stockToSortBy = sql`(select coalesce(sum(qty), 0) from stock_move where pr
 export async function pageOfGoods(
   db: Database,
   { teamId }: Team,
-  { sort, order, page, rows, ...wanted }: Filters & { sort?: string; order?: string; page: number; rows: number },
+  { sort, order, page, rows, ...wanted }: GoodsFilters & { sort?: string; order?: string; page: number; rows: number },
 ) {
-  const matches = matching(teamId, wanted)
+  const matches = goodsMatching(teamId, wanted)
   const chosen = sort === 'stockQty' ? stockToSortBy : goods.prodName
   const first = sort ? (order === 'desc' ? desc(chosen) : asc(chosen)) : desc(goods.ifTop)
   const found = await selectGoods(db, matches)
@@ -97,7 +100,7 @@ export async function pageOfGoods(
 }
 
 /** How much of all that match is there, and what it is worth. */
-export async function stockTotals(db: Database, { teamId }: Team, wanted: Filters) {
+export async function stockTotals(db: Database, { teamId }: Team, wanted: GoodsFilters) {
   const stock = stockOf(db, teamId)
   const [totals] = await db
     .select({
@@ -106,7 +109,7 @@ export async function stockTotals(db: Database, { teamId }: Team, wanted: Filter
     })
     .from(goods)
     .innerJoin(stock, eq(stock.prodId, goods.prodId))
-    .where(matching(teamId, wanted))
+    .where(goodsMatching(teamId, wanted))
   return totals!
 }
 

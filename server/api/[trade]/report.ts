@@ -1,0 +1,11 @@
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { permit } from '../../calls/guards'
+import { goodsFilters } from '../../subjects/goods'
+import { periodFields, periodReport } from '../../subjects/stockReports'
+
+export const getStockReport = query(
+  permit('stockreport_read'),
+  { ...goodsFilters, ...periodFields, ...fields.paging },
+  ({ db, team }, wanted) => periodReport(db, team, wanted),
+)

@@ -1,0 +1,60 @@
+import { and, desc, eq, sql } from 'drizzle-orm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { partner, stockNote } from '../../tables/goods'
+
+export const getList = query(
+  anyMember,
+  { refName: fields.text('名称'), ...fields.paging },
+  ({ db, team }, { refName, page, rows }) =>
+    db
+      .select()
+      .from(partner)
+      .where(
+        and(
+          eq(partner.teamId, team.teamId),
+          refName ? sql`strpos(lower(${partner.refName}), lower(${refName})) > 0` : undefined,
+        ),
+      )
+      .orderBy(desc(partner.refId))
+      .limit(rows)
+      .offset((page - 1) * rows),
+)
+
+export const getInfo = query(ownerOf(partner, 'refId'), {}, async ({ record }) => record)
+
+const content = {
+  refName: fields.requiredText('名称', 100),
+  mobile: fields.text('手机', 30),
+  tel: fields.text('座机', 30),
+  remark: fields.text('备注', 5000),
+}
+
+export const create = command(permit('refer_add'), content, async ({ db, team }, { refName, mobile, tel, remark }) => {
+  const values = { teamId: team.teamId, refName, mobile, tel, remark }
+  const [created] = await db.insert(partner).values(values).returning({ refId: partner.refId })
+  return saved(created!)
+})
+
+export const update = command(
+  ownerOf(partner, 'refId', permit('refer_edit')),
+  content,
+  async ({ db, record }, { refName, mobile, tel, remark }) => {
+    await db.update(partner).set({ refName, mobile, tel, remark }).where(eq(partner.refId, record.refId))
+    return saved()
+  },
+)
+
+const remove = command(ownerOf(partner, 'refId', permit('refer_del')), {}, async ({ db, record: { refId } }) => {
+  const [named] = await db
+    .select({ noteId: stockNote.noteId })
+    .from(stockNote)
+    .where(eq(stockNote.refId, refId))
+    .limit(1)
+  if (named) refuse('该往来单位已有出入库单，不能删除')
+  await db.delete(partner).where(eq(partner.refId, refId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,76 @@
+import { and, count, desc, eq, gt, lt, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, permit, type Team } from '../../calls/guards'
+import { permitsOf } from '../../calls/permits'
+import type { Database } from '../../database'
+import { plainNumber, stockOf } from '../../subjects/stock'
+import { periodFields, stockMoves } from '../../subjects/stockReports'
+import { goods } from '../../tables/goods'
+
+const reader = permit('stockreport_read')
+
+export const getStockRecList = query(
+  reader,
+  { ...periodFields, prodId: fields.optionalId, ...fields.paging },
+  ({ db, team }, wanted) => stockMoves(db, team, wanted),
+)
+
+/** The same for one of the goods, through all time and, for pages that don't ask for more, at once. */
+export const getStockRecListByProd = query(
+  ownerOf(goods, 'prodId', reader),
+  { page: fields.paging.page, rows: v.optional(fields.wholeNumber('每页行数', 1, 1000), 1000) },
+  ({ db, team, record: { prodId } }, paging) => stockMoves(db, team, { startDate: '', endDate: '', ...paging, prodId }),
+)
+
+/** The goods of which more, or less, is there than the team wants. */
+function beyondLimits(db: Database, { teamId }: Team) {
+  const stock = stockOf(db, teamId)
+  const stockQty = sql`coalesce(${stock.stockQty}, 0)`
+  return { stock, stockQty, highWarn: gt(stockQty, goods.highQty), lowWarn: lt(stockQty, goods.lowQty) }
+}
+const inUse = ({ teamId }: Team) => and(eq(goods.teamId, teamId), eq(goods.ifValue, 'Y'))
+
+/** Every home asks this; who may not read stock figures is told of none. */
+export const getStockWarnCount = query(anyMember, {}, async ({ db, team, member }) => {
+  const mayRead = permitsOf({ team, member }).includes('stockreport_read')
+  if (!mayRead || team.settings.ifEnableStockWarn !== 'Y') return { highWarn: 0, lowWarn: 0 }
+  const { stock, highWarn, lowWarn } = beyondLimits(db, team)
+  const counted = (condition: typeof highWarn) => sql<number>`(count(*) filter (where ${condition}))::int`
+  const [counts] = await db
+    .select({ highWarn: counted(highWarn), lowWarn: counted(lowWarn) })
+    .from(goods)
+    .leftJoin(stock, eq(stock.prodId, goods.prodId))
+    .where(inUse(team))
+  return counts!
+})
+
+export const getStockWarnList = query(
+  reader,
+  { warnType: v.picklist(['highWarn', 'lowWarn'], '请选择超储或短缺'), ...fields.paging },
+  async ({ db, team }, { warnType, page, rows }) => {
+    const { stock, stockQty, ...limits } = beyondLimits(db, team)
+    const matches = and(inUse(team), limits[warnType])
+    const list = await db
+      .select({
+        prodId: goods.prodId,
+        prodName: goods.prodName,
+        prodSpec: goods.prodSpec,
+        unit: goods.unit,
+        stockQty: plainNumber(stockQty),
+      })
+      .from(goods)
+      .leftJoin(stock, eq(stock.prodId, goods.prodId))
+      .where(matches)
+      .orderBy(desc(goods.prodId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    const [counted] = await db
+      .select({ total: count() })
+      .from(goods)
+      .leftJoin(stock, eq(stock.prodId, goods.prodId))
+      .where(matches)
+    return { list, ...counted! }
+  },
+)

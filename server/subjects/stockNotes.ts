@@ -1,0 +1,213 @@
+import { and, asc, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { today } from '../../rules/dates'
+import { compare } from '../../rules/decimals'
+import type { Direction } from '../../rules/stock'
+import * as fields from '../calls/fields'
+import type { Membership, Team } from '../calls/guards'
+import { refuse } from '../calls/refusal'
+import type { Database } from '../database'
+import { groupBy } from '../groupBy'
+import { fileAddress } from '../outside/storage'
+import { randomSecretId } from '../randomIds'
+import { goods, partner, stockNote, stockNoteLine } from '../tables/goods'
+import { teamMember } from '../tables/teams'
+import { nextNumber } from './numbering'
+import { changeStock, moneyText, plainNumber } from './stock'
+
+/** What a form says of a note beside its date and type, which each direction has its own words for. */
+export const noteContent = {
+  refId: fields.optionalId,
+  remark: fields.text('备注', 5000),
+  itemList: v.pipe(
+    v.array(
+      v.object({
+        prodId: fields.id,
+        qty: fields.decimal('数量'),
+        price: v.optional(fields.positiveDecimal('单价'), ''),
+        remark: fields.text('备注', 500),
+      }),
+      '请选择商品',
+    ),
+    v.minLength(1, '请选择商品'),
+    v.maxLength(1000, '一张单据最多1000行'),
+  ),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof noteContent, undefined>> & { noteDate: string; noteType?: string }
+type Note = typeof stockNote.$inferSelect
+
+export async function createNote(db: Database, { team, member }: Membership, direction: Direction, body: Content) {
+  const { teamId } = team
+  const head = await headOf(db, team, body)
+  return changeStock(db, team, prodIdsOf(body.itemList), async () => {
+    const noteNo = await nextNumber(db, teamId, direction === 'in' ? 'RK' : 'CK', stockNote.noteNo)
+    const [note] = await db
+      .insert(stockNote)
+      .values({ ...head, teamId, direction, noteNo, guid: randomSecretId(), creatorId: member.userId })
+      .returning({ noteId: stockNote.noteId })
+    await writeLines(db, teamId, note!.noteId, body)
+    return note!
+  })
+}
+
+export async function updateNote(db: Database, { team, member }: Membership, { noteId }: Note, body: Content) {
+  const head = await headOf(db, team, body)
+  const before = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+  await changeStock(db, team, prodIdsOf([...before, ...body.itemList]), async () => {
+    await db
+      .update(stockNote)
+      .set({ ...head, editorId: member.userId, editDate: sql`localtimestamp` })
+      .where(eq(stockNote.noteId, noteId))
+    await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+    await writeLines(db, team.teamId, noteId, body)
+  })
+}
+
+export async function removeNote(db: Database, team: Team, { noteId }: Note) {
+  const lines = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+  await changeStock(db, team, prodIdsOf(lines), async () => {
+    await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+    await db.delete(stockNote).where(eq(stockNote.noteId, noteId))
+  })
+}
+
+const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
+
+async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '', refId, remark }: Content) {
+  if (refId) {
+    const isThere = and(eq(partner.refId, refId), eq(partner.teamId, teamId))
+    const [found] = await db.select({ refId: partner.refId }).from(partner).where(isThere).for('share')
+    if (!found) refuse('所选往来单位不存在或已被删除，请重新选择')
+  }
+  return { noteDate: noteDate || today(), noteType, refId: refId ?? null, remark }
+}
+
+async function writeLines(db: Database, teamId: string, noteId: string, { itemList }: Content) {
+  const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
+  if (place >= 0) refuse(`第${place + 1}行商品的数量必须大于0`)
+  await db.insert(stockNoteLine).values(
+    itemList.map(({ prodId, qty, price, remark }, position) => ({
+      noteId,
+      position,
+      teamId,
+      prodId,
+      qty,
+      price: price || '0',
+      remark,
+    })),
+  )
+}
+
+const editor = alias(teamMember, 'editor')
+const amountOfLine = sql`round(${stockNoteLine.qty} * ${stockNoteLine.price}, 2)`
+const amountOfNote = sql`(select coalesce(sum(round(qty * price, 2)), 0.00) from stock_note_line where note_id = ${stockNote.noteId})`
+
+/** Notes with their lines, by two queries however many there are. */
+async function readNotes(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+  const notes = await db
+    .select({
+      noteId: stockNote.noteId,
+      teamId: stockNote.teamId,
+      noteNo: stockNote.noteNo,
+      noteDate: stockNote.noteDate,
+      noteType: stockNote.noteType,
+      refId: sql<string>`coalesce(${stockNote.refId}::text, '')`,
+      refName: sql<string>`coalesce(${partner.refName}, '')`,
+      remark: stockNote.remark,
+      guid: stockNote.guid,
+      amount: moneyText(amountOfNote),
+      editorId: sql<string>`coalesce(${stockNote.editorId}::text, '')`,
+      editorName: sql<string>`coalesce(${editor.userName}, '')`,
+      editDate: stockNote.editDate,
+    })
+    .from(stockNote)
+    .leftJoin(partner, eq(partner.refId, stockNote.refId))
+    .leftJoin(editor, and(eq(editor.teamId, stockNote.teamId), eq(editor.userId, stockNote.editorId)))
+    .where(matches)
+    .orderBy(desc(stockNote.noteDate), desc(stockNote.noteId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  if (!notes.length) return []
+  const noteIds = notes.map(({ noteId }) => noteId)
+  const linesOf = groupBy(await readLines(db, noteIds), 'noteId')
+  return notes.map((note) => ({ ...note, itemList: linesOf(note.noteId) }))
+}
+
+async function readLines(db: Database, noteIds: readonly string[]) {
+  const lines = await db
+    .select({
+      noteId: stockNoteLine.noteId,
+      teamId: stockNoteLine.teamId,
+      prodId: stockNoteLine.prodId,
+      barcode: goods.code,
+      prodNo: goods.code,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      unit: goods.unit,
+      imgFileId: goods.imgFileId,
+      qty: plainNumber(stockNoteLine.qty),
+      price: plainNumber(stockNoteLine.price),
+      amount: moneyText(amountOfLine),
+      remark: stockNoteLine.remark,
+    })
+    .from(stockNoteLine)
+    .innerJoin(goods, eq(goods.prodId, stockNoteLine.prodId))
+    .where(inArray(stockNoteLine.noteId, [...noteIds]))
+    .orderBy(asc(stockNoteLine.noteId), asc(stockNoteLine.position))
+  return lines.map((line) => ({ ...line, imgFileUrl: line.imgFileId && fileAddress(line.teamId, line.imgFileId) }))
+}
+export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
+
+export const readNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
+  (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
+
+/** The note whose address was sent to somebody, who may be a stranger: without prices. */
+export async function readNoteByGuid(db: Database, teamId: string, guid: string) {
+  const [note] = await readNotes(db, and(eq(stockNote.guid, guid), eq(stockNote.teamId, teamId)))
+  if (!note) refuse('单据不存在或已被删除')
+  const { amount: _, ...rest } = note
+  return { ...rest, itemList: note.itemList.map(({ price: _price, amount: _amount, ...line }) => line) }
+}
+
+export const noteFilters = {
+  /** Part of a partner's name, a number or the name of goods. */
+  q: fields.text('搜索内容'),
+  prodId: fields.optionalId,
+}
+interface Filters {
+  q: string
+  prodId?: string
+  noteType?: string
+  page: number
+  rows: number
+}
+
+/** One page of the notes that match, newest first, with what all of them come to. */
+export async function listNotes(db: Database, { teamId }: Team, direction: Direction, filters: Filters) {
+  const { q, prodId, noteType } = filters
+  const contains = (column: SQL) => sql`strpos(lower(${column}), lower(${q})) > 0`
+  const hasLine = (condition: SQL) =>
+    sql`exists (select from stock_note_line line join goods using (prod_id) where line.note_id = ${stockNote.noteId} and ${condition})`
+  const matches = and(
+    eq(stockNote.teamId, teamId),
+    eq(stockNote.direction, direction),
+    noteType ? eq(stockNote.noteType, noteType) : undefined,
+    prodId ? hasLine(sql`line.prod_id = ${prodId}`) : undefined,
+    q
+      ? or(
+          contains(sql`${stockNote.noteNo}`),
+          sql`exists (select from partner where partner.ref_id = ${stockNote.refId} and ${contains(sql`partner.ref_name`)})`,
+          hasLine(contains(sql`goods.prod_name`)),
+        )
+      : undefined,
+  )
+  const list = await readNotes(db, matches, filters)
+  const [totals] = await db
+    .select({ amount: moneyText(sql`coalesce(sum(${amountOfLine}), 0)`) })
+    .from(stockNote)
+    .innerJoin(stockNoteLine, eq(stockNoteLine.noteId, stockNote.noteId))
+    .where(matches)
+  // Products have two words for the total.
+  return { list, amount: totals!.amount, amt: totals!.amount }
+}

@@ -1,0 +1,123 @@
+import { and, desc, eq, gt, gte, lt, lte, sql, type SQL } from 'drizzle-orm'
+import * as fields from '../calls/fields'
+import type { Team } from '../calls/guards'
+import type { Database } from '../database'
+import { goods, openingDate, partner, stockMove } from '../tables/goods'
+import { goodsMatching, type GoodsFilters } from './goods'
+import { moneyText, plainNumber, qtyInStock } from './stock'
+
+export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
+interface Period {
+  startDate: string
+  endDate: string
+}
+interface Paging {
+  page: number
+  rows: number
+}
+
+const figures = ['openQty', 'openAmt', 'inQty', 'inAmt', 'outQty', 'outAmt', 'closeQty', 'closeAmt'] as const
+type Figures = Record<(typeof figures)[number], string>
+const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? plainNumber(value) : moneyText(value))
+
+/**
+ * What each of the goods that match began a period with, what came in, what left, and what was there at its end, with
+ * the totals of all. Stock is valued at the average price of all that had come in; what left is the difference, so that
+ * every row adds up.
+ */
+export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
+  const { startDate, endDate, page, rows } = wanted
+  const { qty, amount, recDate } = stockMove
+  // Without a first day, the period begins after the opening stock.
+  const isBefore = startDate ? lt(recDate, startDate) : eq(recDate, openingDate)
+  const valueOf = (quantity: SQL, until: SQL) => sql`round(coalesce(${quantity}
+    * sum(${amount}) filter (where ${until} and ${qty} > 0) / nullif(sum(${qty}) filter (where ${until} and ${qty} > 0), 0), 0), 2)`
+  const total = (column: typeof qty | typeof amount, condition: SQL) =>
+    sql`coalesce(sum(${column}) filter (where ${condition}), 0)`
+  const moved = db
+    .select({
+      prodId: stockMove.prodId,
+      openQty: total(qty, isBefore).as('open_qty'),
+      openAmt: valueOf(total(qty, isBefore), isBefore).as('open_amt'),
+      inQty: total(qty, sql`not ${isBefore} and ${qty} > 0`).as('in_qty'),
+      inAmt: total(amount, sql`not ${isBefore} and ${qty} > 0`).as('in_amt'),
+      outQty: sql`-${total(qty, sql`not ${isBefore} and ${qty} < 0`)}`.as('out_qty'),
+      closeQty: qtyInStock.as('close_qty'),
+      closeAmt: valueOf(qtyInStock, sql`true`).as('close_amt'),
+    })
+    .from(stockMove)
+    .where(and(eq(stockMove.teamId, team.teamId), endDate ? lte(recDate, endDate) : undefined))
+    .groupBy(stockMove.prodId)
+    .as('moved')
+  const figure = (name: keyof Figures) =>
+    name === 'outAmt' ? sql`${moved.openAmt} + ${moved.inAmt} - ${moved.closeAmt}` : sql`${moved[name]}`
+  const select = <Value>(value: (name: keyof Figures) => Value) =>
+    Object.fromEntries(figures.map((name) => [name, value(name)])) as Record<keyof Figures, Value>
+  const matches = and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y'))
+
+  const list = await db
+    .select({
+      prodId: goods.prodId,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      unit: goods.unit,
+      ...select((name) => figureText(name, sql`coalesce(${figure(name)}, 0)`)),
+    })
+    .from(goods)
+    .leftJoin(moved, eq(moved.prodId, goods.prodId))
+    .where(matches)
+    .orderBy(desc(goods.prodId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [totals] = await db
+    .select(select((name) => figureText(name, sql`coalesce(sum(${figure(name)}), 0)`)))
+    .from(goods)
+    .innerJoin(moved, eq(moved.prodId, goods.prodId))
+    .where(matches)
+  return { list, ...totals! }
+}
+
+/** The moves of all goods or of one, newest first, with how much came in and left in all. */
+export async function stockMoves(db: Database, { teamId }: Team, wanted: Period & Paging & { prodId?: string }) {
+  const { startDate, endDate, prodId, page, rows } = wanted
+  const { qty, amount, recDate } = stockMove
+  const matches = and(
+    eq(stockMove.teamId, teamId),
+    prodId ? eq(stockMove.prodId, prodId) : undefined,
+    startDate ? gte(recDate, startDate) : undefined,
+    endDate ? lte(recDate, endDate) : undefined,
+  )
+  const list = await db
+    .select({
+      prodId: stockMove.prodId,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      unit: goods.unit,
+      recType: stockMove.recType,
+      recId: sql<string>`coalesce(${stockMove.recId}::text, '')`,
+      recDate,
+      // Pages have two words for it.
+      docDate: recDate,
+      refName: sql<string>`coalesce(${partner.refName}, '')`,
+      qty: plainNumber(sql`abs(${qty})`),
+    })
+    .from(stockMove)
+    .innerJoin(goods, eq(goods.prodId, stockMove.prodId))
+    .leftJoin(partner, eq(partner.refId, stockMove.refId))
+    .where(matches)
+    .orderBy(desc(recDate), desc(stockMove.recId), desc(stockMove.prodId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const sumWhere = (column: typeof qty | typeof amount, condition: SQL) =>
+    sql`abs(coalesce(sum(${column}) filter (where ${condition}), 0))`
+  const [totals] = await db
+    .select({
+      inQty: plainNumber(sumWhere(qty, gt(qty, '0'))),
+      outQty: plainNumber(sumWhere(qty, lt(qty, '0'))),
+      inAmt: moneyText(sumWhere(amount, gt(qty, '0'))),
+      outAmt: moneyText(sumWhere(amount, lt(qty, '0'))),
+    })
+    .from(stockMove)
+    .where(matches)
+  return { list, ...totals! }
+}
