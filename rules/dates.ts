@@ -85,12 +85,15 @@ function addDays(day: string, count: number) {
 
 /** A day of the calendar as "YYYY-MM-DD". */
 export function isDate(text: string) {
-  return text !== '' && formatDate(text) === text
+  return isWritten(text, dateFormat)
 }
 
 /** "YYYY-MM-DD HH:mm", with or without seconds. */
 export function isDateTime(text: string) {
-  return (
-    text !== '' && ['YYYY-MM-DD HH:mm', 'YYYY-MM-DD HH:mm:ss'].some((pattern) => formatDate(text, pattern) === text)
-  )
+  return isWritten(text, 'YYYY-MM-DD HH:mm') || isWritten(text, 'YYYY-MM-DD HH:mm:ss')
+}
+
+/** The length goes first: a long text would keep the parser busy for seconds. */
+function isWritten(text: string, pattern: string) {
+  return text.length === pattern.length && formatDate(text, pattern) === text
 }

@@ -43,6 +43,15 @@ test('a person orders and hides their own teams, and nobody else’s', async () 
   expect((await joined(zhao))[0].teamList.every((team: { ifHidden: string }) => team.ifHidden === 'N')).toBe(true)
 })
 
+test('orders of teams that arrive at the same moment are all taken', async () => {
+  const before: string[] = (await joined(lin)).flatMap(({ teamList }: { teamList: { teamId: string }[] }) =>
+    teamList.map(({ teamId }) => teamId),
+  )
+  const orders = Array.from({ length: 40 }, (_, n) => (n % 2 ? [...before].reverse() : before).join(','))
+  const replies = await Promise.all(orders.map((teamIds) => lin('/center/userTeam/updateSort', { teamIds })))
+  expect(new Set(replies.map(({ state }) => state))).toEqual(new Set(['success']))
+})
+
 test('a team answers under its own product’s paths only', async () => {
   const teamId = await teamOf(lin, 'cash')
   expect((await lin('/cash/team/getInfo', { teamId })).obj).toMatchObject({ ifAdmin: 'Y', role: '管理员' })

@@ -27,9 +27,9 @@ export const optionalId = v.optional(
 /** Several ids, as a list or joined by commas; each once. */
 export const ids = v.pipe(
   v.union([v.string(), v.array(v.union([v.string(), v.number()]))], '记录编号不正确'),
-  v.transform((sent) => (typeof sent === 'string' ? sent.split(',').filter(Boolean) : sent.map(String))),
-  v.array(v.pipe(v.string(), v.regex(digits, '记录编号不正确'))),
+  v.transform((sent) => (typeof sent === 'string' ? sent.split(',', 1001).filter(Boolean) : sent.map(String))),
   v.maxLength(1000, '一次最多选择1000条记录'),
+  v.array(v.pipe(v.string(), v.regex(digits, '记录编号不正确'))),
   v.transform((sent) => [...new Set(sent)]),
 )
 
@@ -86,6 +86,7 @@ export const amount = (label: string) =>
     v.union([v.string(), v.number()], `请输入${label}`),
     v.transform(String),
     v.regex(/\S/, `请输入${label}`),
+    v.maxLength(100, `${label}不正确`),
     v.transform(parseMoney),
     v.string(`${label}不正确，请按“1234.50”这样输入`),
   )

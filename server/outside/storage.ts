@@ -11,7 +11,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { fileKind } from '../../rules/files'
 import type { Database } from '../database'
-import { plainPicture } from '../plainPicture'
+import { redraw } from '../redraw'
 import { settings } from '../settings'
 import { storedFile } from '../tables/files'
 
@@ -167,9 +167,11 @@ async function smallPictureOf(whole: string) {
   const small = `${whole}@!wh200`
   if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
   try {
-    const picture = (await plainPicture(whole)).resize(200, 200, { fit: 'outside', withoutEnlargement: true })
+    const picture = await redraw(whole, (picture) =>
+      picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }),
+    )
     const arriving = `${small}.${randomBytes(6).toString('hex')}`
-    await writeFile(arriving, await picture.toBuffer())
+    await writeFile(arriving, picture)
     await rename(arriving, small)
     return small
   } catch {

@@ -47,7 +47,7 @@ function readHelpPicture(name: string) {
 
 function draw(name: string) {
   if (Object.hasOwn(ownPictures, name)) return ownPictures[name]!()
-  const number = /^form_icon\/(\d+)$/.exec(name)?.[1]
+  const number = /^form_icon\/(0|[1-9]\d?)$/.exec(name)?.[1]
   if (number) return entrySigns[Number(number)] && drawEntrySign(Number(number))
   const [, projectId = '', kind] = /^(\w+)_(share|invite)$/.exec(name) ?? []
   if (!isProduct(projectId)) return

@@ -62,6 +62,17 @@ test('an uploaded picture is served whole, in part and small', async () => {
   expect(await sharp(await small.arrayBuffer()).metadata()).toMatchObject({ width: 300, height: 200 })
 })
 
+test('a tiny file that says it is a huge picture is not drawn', async () => {
+  const gif = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'teal' } })
+    .gif()
+    .toBuffer()
+  const frame = gif.indexOf(',')
+  for (const at of [6, 8, frame + 5, frame + 7]) gif.writeUInt16LE(16_000, at)
+  const { fileUrl } = await upload('huge.gif', gif)
+  const small = await server.server.request(`${fileUrl}@!wh200`)
+  expect(Buffer.from(await small.arrayBuffer()).equals(gif)).toBe(true)
+})
+
 const script = '<script>alert(1)</script>'
 
 test.each([

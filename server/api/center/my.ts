@@ -8,7 +8,7 @@ import { isStaff, signedIn } from '../../calls/guards'
 import { hasProven, tryCode } from '../../subjects/mobileProof'
 import { keepFile } from '../../outside/storage'
 import { initialsOf } from '../../subjects/people'
-import { plainPicture } from '../../plainPicture'
+import { redraw } from '../../redraw'
 import { randomSecretId } from '../../randomIds'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
@@ -42,9 +42,9 @@ export const updateAvatar = errand(
   signedIn,
   { file: v.instance(File, '请选择图片') },
   async ({ inDatabase, userId }, { file }) => {
-    const picture = await plainPicture(Buffer.from(await file.arrayBuffer()))
-      .then((picture) => picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).jpeg().toBuffer())
-      .catch(() => refuse('这张图片无法使用，请换一张'))
+    const picture = await redraw(Buffer.from(await file.arrayBuffer()), (picture) =>
+      picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).jpeg(),
+    ).catch(() => refuse('这张图片无法使用，请换一张'))
     const avatarUrl = await keepFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
     const smallAvatarUrl = smallPicture(avatarUrl)
     await inDatabase((db) => db.update(account).set({ avatarUrl, smallAvatarUrl }).where(eq(account.userId, userId)))

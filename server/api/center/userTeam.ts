@@ -75,9 +75,12 @@ export const updateSort = command(
   { teamIds: fields.text('团队', 20_000) },
   async ({ db, userId }, { teamIds }) => {
     const ids = teamIds.split(',').filter((teamId) => /^\d{1,18}$/.test(teamId))
+    // Two calls that each held rows the other wants would never end: whoever comes second waits here.
+    const ownRows = eq(teamMember.userId, userId)
+    await db.select({ sort: teamMember.sort }).from(teamMember).where(ownRows).orderBy(teamMember.teamId).for('update')
     await db.execute(sql`
       update ${teamMember} set sort = placed.position
       from jsonb_array_elements_text(${JSON.stringify(ids)}::jsonb) with ordinality as placed (team_id, position)
-      where ${teamMember.teamId} = placed.team_id::bigint and ${teamMember.userId} = ${userId}`)
+      where ${teamMember.teamId} = placed.team_id::bigint and ${ownRows}`)
   },
 )
