@@ -1,6 +1,7 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { openServerData } from './data'
 import { createServer } from './calls/http'
+import { mayStandIn } from './outside/standIns'
 import { serveApp } from './served/app'
 import { settings } from './settings'
 
@@ -15,6 +16,11 @@ serveApp(app)
 const server = createAdaptorServer({ fetch: app.fetch })
 server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
+  if (mayStandIn()) {
+    console.log(
+      `注意：在 settings.env 中设置 PUBLIC_URL 之前，能访问端口${settings.port}的任何人都可以用示例人员的身份登录。`,
+    )
+  }
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })
 

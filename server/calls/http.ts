@@ -6,10 +6,10 @@ import { getCookie, setCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import type { IncomingMessage } from 'node:http'
 import type { ServerData } from '../data'
+import { addressOf, isFromThisMachine } from './address'
 import { findEndpoint } from './endpoints'
 import { customerService } from '../outside/customerService'
 import { standInPages } from '../outside/pages'
-import { isFromThisMachine } from '../outside/standIns'
 import { diskStorage } from '../outside/storage'
 import { phoneApp } from '../served/phoneApp'
 import { pictures } from '../served/pictures'
@@ -58,7 +58,7 @@ export function createServer({ db }: ServerData) {
         projectId: found.projectId,
         userId: userId || undefined,
         sessionToken,
-        address: context.env?.incoming?.socket.remoteAddress ?? '',
+        address: addressOf(context),
         isLocal: isFromThisMachine(context),
       }
       try {

@@ -1,4 +1,5 @@
-import type { Context, MiddlewareHandler } from 'hono'
+import type { MiddlewareHandler } from 'hono'
+import { isFromThisMachine } from '../calls/address'
 import { samplePeople } from '../demo/people'
 import { settings } from '../settings'
 import type { WeChatPerson } from './wechat'
@@ -8,12 +9,6 @@ import type { WeChatPerson } from './wechat'
  * while this server has neither a public address nor the real service, and answer only this machine.
  */
 export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appId && !settings.wechat.phone.appId
-
-const loopback = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
-
-export const isFromThisMachine = (context: Context<any>) =>
-  loopback.test(context.req.header('host') ?? '') &&
-  !['forwarded', 'x-forwarded-for', 'x-real-ip', 'via'].some((header) => context.req.header(header))
 
 export const standInsOnly: MiddlewareHandler = (context, next) =>
   mayStandIn() && isFromThisMachine(context) ? next() : Promise.resolve(context.notFound())

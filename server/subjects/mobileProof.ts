@@ -1,31 +1,35 @@
-import { and, desc, eq, isNotNull, lt, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, lt, sql } from 'drizzle-orm'
 import { createHash, randomInt } from 'node:crypto'
 import type { Database } from '../database'
 import { refuse } from '../calls/refusal'
 import { smsCode } from '../tables/people'
 
 const secondsBetweenCodes = 10
-const codesADay = 10
+/** How many codes a day; an address may be shared by a whole office. */
+const limits = [
+  { same: 'mobile', most: 10, refusal: '这个号码今天收到的验证码太多了，请明天再试' },
+  { same: 'userId', most: 20, refusal: '您今天获取的验证码太多了，请明天再试' },
+  { same: 'address', most: 100, refusal: '您所在的网络今天获取的验证码太多了，请明天再试' },
+] as const
 const minutesToLive = 5
 const triesForACode = 5
 
 const hash = (mobile: string, code: string) => createHash('sha256').update(`${mobile} ${code}`).digest('hex')
 
-/** Makes a code for this person and number. Limits hold for the number, whoever asks. */
-export async function newCode(db: Database, userId: string, mobile: string) {
-  // Two requests for one number at once would each find the limits untouched.
-  await db.execute(sql`select pg_advisory_xact_lock(hashtext(${mobile}))`)
-  const sent = await db
-    .select({
-      isRecent: sql<boolean>`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${secondsBetweenCodes})`,
-    })
-    .from(smsCode)
-    .where(and(eq(smsCode.mobile, mobile), sql`${smsCode.sentAt} > localtimestamp - interval '1 day'`))
-    .orderBy(desc(smsCode.sentAt))
-  if (sent[0]?.isRecent) refuse(`短信已发出，请${secondsBetweenCodes}秒后再试`)
-  if (sent.length >= codesADay) refuse('这个号码今天收到的验证码太多了，请明天再试')
+/** Makes a code for this person and number. */
+export async function newCode(db: Database, { userId, address }: { userId: string; address: string }, mobile: string) {
+  // Two requests at once would each find the limits untouched.
+  await db.execute(sql`select pg_advisory_xact_lock(hashtext('sms_code'))`)
+  const asked = { userId, address, mobile }
+  const sentFor = (same: keyof typeof asked, seconds: number) =>
+    db.$count(
+      smsCode,
+      and(eq(smsCode[same], asked[same]), sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`),
+    )
+  if (await sentFor('mobile', secondsBetweenCodes)) refuse(`短信已发出，请${secondsBetweenCodes}秒后再试`)
+  for (const { same, most, refusal } of limits) if ((await sentFor(same, 24 * 3600)) >= most) refuse(refusal)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  await db.insert(smsCode).values({ userId, mobile, codeHash: hash(mobile, code) })
+  await db.insert(smsCode).values({ ...asked, codeHash: hash(mobile, code) })
   return code
 }
 

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { products, settingChanges, type SettingChange } from '../../products'
+import type { Database } from '../database'
 import { sentThings } from '../outside/standIns'
+import { newCode } from './mobileProof'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
 let testServer: Awaited<ReturnType<typeof openTestServer>>
@@ -112,6 +114,18 @@ describe('a phone number', () => {
     const code = newestCode()
     for (let guess = 0; guess < 5; guess++) await check(asked, '13900000003', 'x')
     expect((await check(asked, '13900000003', code)).state).toBe('error')
+  })
+
+  test.each([
+    ['one person', 20, () => ({ userId: '7', address: '' })],
+    ['one address', 100, (n: number) => ({ userId: String(1000 + n), address: '198.51.100.7' })],
+  ])('%s gets codes for %i numbers a day', async (_name, most, asking) => {
+    const ask = (n: number) =>
+      testServer.db.transaction((open) =>
+        newCode(open as unknown as Database, asking(n), `150${10_000_000 + most + n}`),
+      )
+    const codes = await Promise.allSettled(Array.from({ length: most + 5 }, (_, n) => ask(n)))
+    expect(codes.filter(({ status }) => status === 'fulfilled')).toHaveLength(most)
   })
 })
 

@@ -40,6 +40,8 @@ export const smsCode = pgTable(
     codeId: recordId(),
     userId: id().notNull(),
     mobile: text().notNull(),
+    /** From where it was asked for. */
+    address: text().notNull().default(''),
     codeHash: text().notNull(),
     tries: integer().notNull().default(0),
     sentAt: writtenAt(),
@@ -48,5 +50,6 @@ export const smsCode = pgTable(
   (table) => [
     index('sms_code_mobile').on(table.mobile, table.sentAt),
     index('sms_code_user').on(table.userId, table.sentAt),
+    index('sms_code_address').on(table.address, table.sentAt),
   ],
 )

@@ -11,7 +11,7 @@ export const sendSmsForCreate = errand(
   signedIn,
   { mobile: fields.mobile },
   async ({ inDatabase, userId, call }, { mobile }) => {
-    const code = await inDatabase((db) => newCode(db, userId, mobile))
+    const code = await inDatabase((db) => newCode(db, { userId, address: call.address }, mobile))
     const text = `您的验证码是${code}，5分钟内有效。如非本人操作，请忽略。`
     return new Answer(null, await sendTextMessage(mobile, text, call.isLocal))
   },

@@ -1,0 +1,25 @@
+import type { HttpBindings } from '@hono/node-server'
+import { Hono } from 'hono'
+import { expect, test } from 'vitest'
+import { addressOf, isFromThisMachine } from './address'
+
+const server = new Hono<{ Bindings: Partial<HttpBindings> }>()
+server.get('/', (context) => context.json([addressOf(context), isFromThisMachine(context)]))
+
+const ask = async (remoteAddress: string | undefined, headers: Record<string, string>) =>
+  (await server.request('/', { headers }, { incoming: { socket: { remoteAddress } } })).json()
+
+const localhost = { host: 'localhost:8080' }
+const visitor = '198.51.100.7'
+
+test.each([
+  ['this machine', '127.0.0.1', localhost, ['127.0.0.1', true]],
+  ['this machine', '::ffff:127.0.0.1', localhost, ['::ffff:127.0.0.1', true]],
+  ['somebody who says they are here', visitor, { ...localhost, 'x-forwarded-for': '127.0.0.1' }, [visitor, false]],
+  ['somebody who has hung up', undefined, localhost, ['', false]],
+  ['a proxy here', '::1', { ...localhost, 'x-forwarded-for': `1.2.3.4, ${visitor}` }, [visitor, false]],
+  ['a proxy in our network', '172.17.0.1', localhost, ['172.17.0.1', false]],
+  ['a phone in our network', '192.168.1.9', { host: '192.168.1.2:8080' }, ['192.168.1.9', false]],
+])('a call from %s (%s) is known as one', async (_name, peer, headers, expected) => {
+  expect(await ask(peer, headers)).toEqual(expected)
+})
