@@ -138,7 +138,7 @@ test('nothing is offered without a proper version, and a missing package is told
   const update = packUpdate('dist/phone', key)
   offer('2099', update)
   await openVersions({ areNewer: false })
-  await phone.sees('服务器版本号：')
+  await phone.sees('服务器版本号：—')
   expect(await phone.shown('系统升级').count()).toBe(0)
 
   offer('20210103', update)

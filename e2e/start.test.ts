@@ -55,6 +55,7 @@ test('an inner page is opened by its link and left to the home, also after a rel
   await expect.poll(stranger.title).toBe(team)
   await stranger.page.goBack()
   await expect.poll(stranger.title).toBe('首页')
+  await stranger.sees('白露木作工坊')
 })
 
 test('somebody else signs in beside an open window, where nothing goes on in their name', async () => {

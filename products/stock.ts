@@ -13,6 +13,7 @@ export default {
   admission: 'direct',
   members: {
     nameTitle: '更改成员名称',
+    renamed: '提交成功',
     ordinaryMay: '根据设定的权限操作',
     rows: [{ label: '设置权限', page: 'user/editpermit', of: 'ordinary' }],
   },

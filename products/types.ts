@@ -53,6 +53,8 @@ export interface Members {
   showsSupervisor?: boolean
   /** Title of the form with a member's name; "设置成员名称" when left out. */
   nameTitle?: string
+  /** Said after a member was renamed; nothing when left out. */
+  renamed?: string
   /** Lines under the choice of a role on admission, with their spaces. */
   roleNote?: readonly string[]
   /** What an ordinary member may do, on the card that changes roles; there is no such card without it. */

@@ -1,10 +1,8 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
 import { fileKind, fullPicture } from '@/rules/files'
-import { whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
-import { tellFailure } from '../shell/failures'
 import { send } from '../utils/request'
 import { isOnIphone, isPhoneApp, siteAddress } from './platform'
 
@@ -107,21 +105,4 @@ export async function copy(text: string) {
     // Browsers offer the clipboard on https pages only.
     return false
   }
-}
-
-/** Shows a document as the server prints it: a picture under `path`, such as "/appr/apply/printNote". */
-export async function showPrint(path: string, query: Record<string, string>) {
-  const print = await whileBusy('打印中...', async () => {
-    const address = `${path}?${new URLSearchParams(query)}`
-    if (isPhoneApp) return (await import('./http')).loadFile(address)
-    const response = await fetch(address)
-    if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
-    return response.blob()
-  }).catch((error) => tell(`下载文件出错:,${error.message}`))
-  if (!(print instanceof Blob)) return
-  if (print.type.startsWith('image/')) return showPictures([URL.createObjectURL(print)])
-  const refusal =
-    print.type.startsWith('application/json') && (JSON.parse(await print.text()) as { state: string; msg: string })
-  if (refusal) tellFailure(refusal.state, refusal.msg)
-  else tell('请设置打印模板')
 }

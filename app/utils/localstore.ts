@@ -18,8 +18,6 @@ export function setValue(teamId: string, key: string, value: unknown) {
   }
 }
 
-export const delValue = (teamId: string, key: string) => localStorage.removeItem(keyOf(teamId, key))
-
 /** Forgets one team, or everything when somebody else signs in. */
 export function forget(teamId?: string) {
   for (const key of Object.keys(localStorage)) {

@@ -44,7 +44,11 @@ export function useTeam() {
 
   async function reload() {
     const { obj } = await request(`/${projectId}/team/getInfo`, { teamId })
-    if (obj.ifValue === 'Y') return keep(obj)
+    if (obj.ifValue === 'Y') {
+      // The home then shows the company of this team.
+      setValue('ALL', 'chosenCompany', obj.coId ?? '')
+      return keep(obj)
+    }
     record.value = undefined
     forget(teamId)
     await tell('团队已解散或你已不是团队成员', { confirmButtonText: '另选团队' })

@@ -19,6 +19,12 @@ interface Message {
 
 const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage: '[小程序卡片]' }
 
+/** Clients in WeChat open and share a product by this id. */
+export function miniProgramOf(projectId: string) {
+  const { miniPrograms } = settings.customerService
+  return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
+}
+
 /** WeChat brings here what people write to the customer service of a product's mini program. */
 export function customerService(db: Database) {
   const { token, miniPrograms } = settings.customerService

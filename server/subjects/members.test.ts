@@ -120,6 +120,10 @@ test('one application gets one decision, however many administrators’ devices 
   const waiting = (await lin('/crm/user/getApplyList', { teamId })).obj
   expect(waiting).toMatchObject([{ userName: '郑新来', mobile: '13900000001' }])
   const { applyId } = waiting[0]
+  const standing = async () => (await newcomer('/crm/team/getInfoForApply', { teamId })).obj.application
+  expect(await standing()).toEqual({ status: 'pending', userName: '郑新来', remark: '小店的' })
+  const told = [lin, zhao].map(async (caller) => (await caller('/crm/team/getInfo', { teamId })).obj.applyQty)
+  expect(await Promise.all(told)).toEqual([1, 0])
 
   expect((await lin('/crm/user/approve', { applyId, role: '管理员' })).state).toBe('error')
   expect((await lin('/cash/user/approve', { applyId })).state).toBe('noTeam')
@@ -131,6 +135,7 @@ test('one application gets one decision, however many administrators’ devices 
   const { obj: members } = await lin('/crm/user/getList', { teamId })
   const isApproved = decisions[0]!.state === 'success'
   expect(members.some((member: { userName: string; role: string }) => member.userName === '小郑')).toBe(isApproved)
+  expect((await standing())?.status).toBe(isApproved ? undefined : 'rejected')
 })
 
 test('there is always exactly one administrator', async () => {

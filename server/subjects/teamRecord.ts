@@ -1,17 +1,23 @@
+import { and, eq } from 'drizzle-orm'
 import { newTeamSettings, products } from '../../products'
 import type { Database } from '../database'
 import type { Membership } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
 import { account } from '../tables/people'
-import { eq } from 'drizzle-orm'
+import { teamApply } from '../tables/teams'
 
 /** The team as its pages read it: its own fields and settings, and who the caller is in it. */
 export async function teamRecord(db: Database, membership: Membership) {
   const { team, member } = membership
   const [person] = await db
-    .select({ avatarUrl: account.avatarUrl, smallAvatarUrl: account.smallAvatarUrl })
+    .select({
+      avatarUrl: account.avatarUrl,
+      smallAvatarUrl: account.smallAvatarUrl,
+      applyQty: db.$count(teamApply, and(eq(teamApply.teamId, team.teamId), eq(teamApply.status, 'pending'))),
+    })
     .from(account)
     .where(eq(account.userId, member.userId))
+  const isAdministrator = team.adminId === member.userId
   const { settings, createdAt: _, reportedOn: __, ...ownFields } = team
   return {
     // Settings that came to the product after this team have their first values.
@@ -22,7 +28,9 @@ export async function teamRecord(db: Database, membership: Membership) {
     userId: member.userId,
     userName: member.userName,
     role: member.role,
-    ifAdmin: team.adminId === member.userId ? ('Y' as const) : ('N' as const),
+    ifAdmin: isAdministrator ? ('Y' as const) : ('N' as const),
+    /** How many wait to be let in; only the administrator decides on them. */
+    applyQty: isAdministrator ? person!.applyQty : 0,
     permitActs: permitsOf(membership),
   }
 }

@@ -1,9 +1,8 @@
 import { eq } from 'drizzle-orm'
-import { command, query } from '../../calls/endpoint'
-import * as fields from '../../calls/fields'
+import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { named, updateMember } from '../../subjects/members'
 import { permitsOf } from '../../calls/permits'
+import { exams } from '../../content'
 import { account } from '../../tables/people'
 
 const asObject = (permits: readonly string[]) => Object.fromEntries(permits.map((permit) => [permit, true]))
@@ -16,13 +15,8 @@ export const getInfo = query(anyMember, {}, async ({ db, team, member }) => {
     .where(eq(account.userId, member.userId))
   const { userId, userName, role, groupName, ifSubscribeReport } = member
   const permitActIdListObj = asObject(permitsOf({ team, member }))
-  return { ...person!, userId, userName, role, groupName, ifSubscribeReport, permitActIdListObj }
+  const ifExam = exams[team.projectId] ? 'Y' : 'N'
+  return { ...person!, userId, userName, role, groupName, ifSubscribeReport, permitActIdListObj, ifExam }
 })
 
 export const getPermitAct = query(anyMember, {}, async (membership) => asObject(permitsOf(membership)))
-
-export const updateUserName = command(
-  anyMember,
-  { userName: fields.requiredText('姓名', 50) },
-  ({ db, team, member }, { userName }) => updateMember(db, team, member.userId, named(userName)),
-)

@@ -1,4 +1,4 @@
-import { and, eq, ne, sql } from 'drizzle-orm'
+import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { mostPrinters, printersOf } from '../../../rules/printers'
 import { newMemberPermits, ordinaryRole, products } from '../../../products'
@@ -11,7 +11,7 @@ import { startTeam } from '../../subjects/newTeam'
 import { bindPrinter } from '../../outside/printers'
 import { refuse, refuseRight } from '../../calls/refusal'
 import { account } from '../../tables/people'
-import { team as teams, teamMember } from '../../tables/teams'
+import { team as teams, teamApply, teamMember } from '../../tables/teams'
 import { teamRecord, type TeamRecord } from '../../subjects/teamRecord'
 
 const teamName = fields.requiredText('团队名称', 50)
@@ -82,9 +82,15 @@ export const deleteYmPrinter = command(
 )
 
 /** What an invited person sees of the team before being let in. */
-export const getInfoForApply = query(invited, {}, async ({ db, team, member }, { teamId }) => {
+export const getInfoForApply = query(invited, {}, async ({ db, userId, team, member }, { teamId }) => {
   const { teamName, imgUrl, adminId, settings } = team
   const administrator = await findMembership(db, teamId, adminId)
+  const [application] = await db
+    .select({ status: teamApply.status, userName: teamApply.userName, remark: teamApply.remark })
+    .from(teamApply)
+    .where(and(eq(teamApply.teamId, teamId), eq(teamApply.userId, userId)))
+    .orderBy(desc(teamApply.applyId))
+    .limit(1)
   return {
     team: {
       teamName,
@@ -93,6 +99,8 @@ export const getInfoForApply = query(invited, {}, async ({ db, team, member }, {
       ifEnableApply: settings.ifEnableApply ?? 'Y',
     },
     teamUser: member && { ifValue: member.ifValue },
+    /** What the caller has asked for, unless it was granted. */
+    application: application?.status === 'approved' ? undefined : application,
   }
 })
 

@@ -3,6 +3,7 @@ import { feedback, introductions } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
+import { miniProgramOf } from '../../outside/customerService'
 import { introductionVideo } from '../../served/videos'
 
 /** What the suite offers, in the groups in which people look for it. */
@@ -38,5 +39,6 @@ export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
     bgColor: color,
     detail2,
     introVideoFileId: introductionVideo(projectId),
+    wxappOriId: miniProgramOf(projectId),
   }
 })

@@ -5,7 +5,7 @@ import type { Database } from '../../database'
 import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
-import { settings } from '../../settings'
+import { miniProgramOf } from '../../outside/customerService'
 import { company, team, teamMember } from '../../tables/teams'
 
 /** The person's teams, company by company, in the person's own order. */
@@ -28,12 +28,6 @@ async function joinedTeams(db: Database, userId: string) {
     const { title, color } = products[entry.projectId]!
     return { ...entry, projectName: title, bgColor: color, wxappOriId: miniProgramOf(entry.projectId) }
   })
-}
-
-/** Clients in WeChat open and share a product by this id. */
-function miniProgramOf(projectId: string) {
-  const { miniPrograms } = settings.customerService
-  return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
 }
 
 type JoinedTeam = Awaited<ReturnType<typeof joinedTeams>>[number]
