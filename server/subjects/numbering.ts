@@ -7,9 +7,9 @@ import type { Database } from '../database'
  * The next number of a kind of document in a team, such as "RK20261225001": the date, and the day's documents
  * counted. Whoever asks at the same moment waits until this transaction has ended, and gets the number after it.
  */
-export async function nextNumber(db: Database, teamId: string, prefix: string, column: PgColumn) {
+export async function nextNumber(db: Database, teamId: string, prefix: string, column: PgColumn, day = today()) {
   await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${prefix} ${teamId}`}))`)
-  const start = prefix + today().replaceAll('-', '')
+  const start = prefix + day.replaceAll('-', '')
   const [last] = await db
     .select({ number: sql<string>`${column}` })
     .from(column.table)

@@ -41,7 +41,8 @@ export async function createNote(db: Database, { team, member }: Membership, dir
   const { teamId } = team
   const head = await headOf(db, team, body)
   return changeStock(db, team, prodIdsOf(body.itemList), async () => {
-    const noteNo = await nextNumber(db, teamId, direction === 'in' ? 'RK' : 'CK', stockNote.noteNo)
+    const prefix = direction === 'in' ? 'RK' : 'CK'
+    const noteNo = await nextNumber(db, teamId, prefix, stockNote.noteNo, head.noteDate)
     const [note] = await db
       .insert(stockNote)
       .values({ ...head, teamId, direction, noteNo, guid: randomSecretId(), creatorId: member.userId })

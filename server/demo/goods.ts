@@ -1,0 +1,52 @@
+import { dateBefore, today } from '../../rules/dates'
+import type { Direction } from '../../rules/stock'
+import { findMembership } from '../calls/guards'
+import type { Database } from '../database'
+import { createNote } from '../subjects/stockNotes'
+import { goods, goodsCategory } from '../tables/goods'
+import type { SamplePeople } from './people'
+
+type Goods = Omit<typeof goods.$inferInsert, 'teamId' | 'catId'>
+
+/** Files goods under categories of their own; gives their ids in the order of the list. */
+export async function addSampleGoods(db: Database, teamId: string, byCategory: Readonly<Record<string, Goods[]>>) {
+  const prodIds: string[] = []
+  for (const [catName, list] of Object.entries(byCategory)) {
+    const [category] = await db.insert(goodsCategory).values({ teamId, catName }).returning()
+    const values = list.map((each, place) => ({
+      code: String(100_001 + prodIds.length + place),
+      ...each,
+      teamId,
+      catId: category!.catId,
+    }))
+    const created = await db.insert(goods).values(values).returning({ prodId: goods.prodId })
+    prodIds.push(...created.map(({ prodId }) => prodId))
+  }
+  return prodIds
+}
+
+export interface SampleNote {
+  daysAgo: number
+  direction: Direction
+  noteType?: string
+  refId?: string
+  remark?: string
+  /** Which of the goods, how many, and for how much each. */
+  lines: [place: number, qty: string, price?: string][]
+}
+
+export async function addSampleNotes(
+  db: Database,
+  teamId: string,
+  people: SamplePeople,
+  prodIds: readonly string[],
+  notes: readonly SampleNote[],
+) {
+  const { team, member } = (await findMembership(db, teamId, people.lin))!
+  for (const { daysAgo, direction, lines, remark = '', ...note } of notes) {
+    let noteDate = today()
+    for (let day = 0; day < daysAgo; day++) noteDate = dateBefore(noteDate)
+    const itemList = lines.map(([place, qty, price = '0']) => ({ prodId: prodIds[place]!, qty, price, remark: '' }))
+    await createNote(db, { team: team!, member: member! }, direction, { ...note, noteDate, remark, itemList })
+  }
+}

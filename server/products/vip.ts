@@ -1,0 +1,36 @@
+import { addSampleGoods, addSampleNotes } from '../demo/goods'
+import type { ProductWork } from './types'
+
+export default {
+  /** What the bakery's shop sells. */
+  async addSampleRecords(db, teamId, people) {
+    const prodIds = await addSampleGoods(db, teamId, {
+      面包: [
+        { prodName: '牛角包', prodSpec: '原味', unit: '个', stdPrice: '9.5' },
+        { prodName: '吐司', prodSpec: '北海道，450克', unit: '条', stdPrice: '18' },
+      ],
+      蛋糕: [
+        { prodName: '草莓奶油蛋糕', prodSpec: '六寸', unit: '个', stdPrice: '138', ifTop: 'Y' },
+        { prodName: '巴斯克芝士', prodSpec: '四寸', unit: '个', stdPrice: '68' },
+      ],
+      服务: [
+        { prodName: '烘焙体验课', prodSpec: '两小时，含材料', unit: '次', stdPrice: '168', ifGoods: 'N' },
+        { prodName: '生日布置', prodSpec: '门店内', unit: '次', stdPrice: '299', ifGoods: 'N' },
+      ],
+    })
+    await addSampleNotes(db, teamId, people, prodIds, [
+      {
+        daysAgo: 3,
+        direction: 'in',
+        noteType: '采购入库',
+        lines: [
+          [0, '120', '4.2'],
+          [1, '40', '8'],
+          [2, '6', '60'],
+          [3, '10', '28'],
+        ],
+      },
+      { daysAgo: 1, direction: 'out', noteType: '其他', lines: [[0, '5', '4.2']], remark: '试吃' },
+    ])
+  },
+} satisfies ProductWork
