@@ -3,6 +3,7 @@ import 'vant/es/style/base.css'
 import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
+import { ignoreSecondHalves } from './shell/doubleTaps'
 import { tellNetworkFailure } from './shell/failures'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
@@ -30,6 +31,7 @@ const app = createApp(App).use(router)
 app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
+ignoreSecondHalves()
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startOnPhone }) => startOnPhone())
 else start()

@@ -41,7 +41,7 @@ test('one person writes records one after another, the other finds them in the m
   await owner.page.goBack()
   await record(owner, '第一笔').click()
   await owner.tap('删除')
-  await owner.tap('确认')
+  await owner.tap('删除')
   await expect.poll(() => record(owner, '第一笔').count()).toBe(0)
   await owner.tap('报表')
   await expect.poll(total).not.toBe(before)

@@ -47,8 +47,8 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.sees('新来大店')
 
   await phone.tap('解散团队')
-  await phone.tap('确认')
+  await phone.tap('解散')
   await phone.sees('解散团队后,该团队将无法访问,请再次确认？')
-  await phone.tap('确认')
+  await phone.tap('解散')
   await phone.sees('欢迎使用dizi')
 })

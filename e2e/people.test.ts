@@ -93,20 +93,20 @@ test.each([
   expect(await product.hasRight(teamId)).toBe(true)
 
   await owner.tap('禁用')
-  await owner.tap('确认')
+  await owner.tap('禁用')
   await expect.poll(() => row(owner, name).count()).toBe(0)
   await newcomer.page.reload()
   await newcomer.sees(/^团队已解散或你已不是团队成员/)
 
   await owner.tap('已禁用的成员')
   await owner.tap('启用')
-  await owner.tap('确认')
+  await owner.tap('启用')
   await owner.sees('暂无数据')
   expect(await product.hasRight(teamId)).toBe(true)
 
   await newcomer.open(`/${projectId}/my/main?teamId=${teamId}`)
   await newcomer.tap('退出团队')
-  await newcomer.tap('确认')
+  await newcomer.tap('退出')
   await newcomer.sees('退出成功')
   await owner.open(roster)
   await owner.sees('孙芒种')
@@ -114,7 +114,7 @@ test.each([
 })
 
 async function signInIfAsked() {
-  await expect.poll(newcomer.title).toMatch(/登陆|加入团队/)
+  await expect.poll(newcomer.title).toMatch(/登录|加入团队/)
   if ((await newcomer.title()) === '加入团队') return
   await newcomer.tap('微信登录')
   await newcomer.page.getByRole('link', { name: '郑新来' }).click()

@@ -8,9 +8,9 @@ const isModal = { closeOnPopstate: false }
 export const tell = (message: string, options: DialogOptions = {}) =>
   showDialog({ title: '提示', message, ...isModal, ...options })
 
-/** Asks before something that can't be undone. */
-export const confirm = (message: string, options: DialogOptions = {}) =>
-  showConfirmDialog({ title: '提示', message, ...isModal, ...options }).then(
+/** Asks before something that can't be undone. The button names what it does: `confirm('确定要删除吗?', '删除')`. */
+export const confirm = (message: string, act: string, options: DialogOptions = {}) =>
+  showConfirmDialog({ title: '提示', message, confirmButtonText: act, ...isModal, ...options }).then(
     () => true,
     () => false,
   )

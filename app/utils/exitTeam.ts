@@ -6,7 +6,7 @@ import { request } from './request'
 
 /** Lets the signed-in person leave a team, when they really want to. */
 export async function exitTeam({ projectId, teamId }: { projectId: string; teamId: string }) {
-  if (!(await confirm('确定要退出该团队吗?'))) return
+  if (!(await confirm('确定要退出该团队吗?', '退出'))) return
   await whileBusy('退出中...', () => request(`/${projectId}/user/exit`, { teamId }))
   forget(teamId)
   await relaunch(homePath)

@@ -38,7 +38,7 @@ export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promis
     })
     return describe(given.access_token!, given.openid!, true)
   }
-  if (!proof.token || !proof.appOpenId) refuse('登陆失败,请重新再试')
+  if (!proof.token || !proof.appOpenId) refuse('登录失败,请重新再试')
   return describe(proof.token, proof.appOpenId, false)
 }
 
@@ -73,6 +73,6 @@ async function ask(path: string, query: Record<string, string>): Promise<Record<
     // The address holds the secret, and must not reach the log with the error.
     .catch(() => refuse('暂时无法连接微信，请稍后再试'))
   const reply = (await response.json()) as Record<string, string | undefined>
-  if (reply.errcode || !reply.openid) throw new Refusal('error', '登陆失败,请重新再试')
+  if (reply.errcode || !reply.openid) throw new Refusal('error', '登录失败,请重新再试')
   return reply
 }

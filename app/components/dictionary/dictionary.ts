@@ -56,7 +56,7 @@ export function useDictionary({ path, id, name }: Dictionary, inOut: () => InOut
     })
 
   async function remove(entry: Entry) {
-    if (!(await confirm('确定要删除吗?'))) return
+    if (!(await confirm('确定要删除吗?', '删除'))) return
     await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
     await load()
   }
