@@ -3,6 +3,7 @@ import { sendDailyReports } from './subjects/dailyReports'
 import { addDemoCompany } from './demo'
 import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
+import { tidyFiles } from './subjects/unusedFiles'
 
 /** All that lasts while the server runs. */
 export interface ServerData {
@@ -28,4 +29,5 @@ async function work(db: Database) {
   await sendDailyReports(db)
   await forgetOldForms(db)
   await forgetOldSessions(db)
+  await tidyFiles(db)
 }

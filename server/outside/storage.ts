@@ -94,12 +94,15 @@ export function diskStorage(db: Database) {
   storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?(@!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
     const [fileId = '', isSmall] = name.split('@!')
+    // People's own pictures have no row.
+    const [file] = await db.select().from(storedFile).where(eq(storedFile.fileId, fileId))
+    if (file?.droppedAt) return context.notFound()
     const whole = join(folder(), teamId, fileId)
     const path = isSmall === undefined ? whole : await smallPictureOf(whole)
     return serveStatic({
       path,
       onFound: () => {
-        context.header('cache-control', 'public, max-age=31536000, immutable')
+        context.header('cache-control', 'private, max-age=31536000, immutable')
         // Whatever the bytes are, the browser takes them for what the ending says, and runs nothing.
         context.header('x-content-type-options', 'nosniff')
         const type = shownInBrowser(fileId)
@@ -162,9 +165,15 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   }
 }
 
+export async function removeFile(teamId: string, fileId: string) {
+  for (const name of [fileId, smallName(fileId)]) await rm(join(folder(), teamId, name), { force: true })
+}
+
+const smallName = (name: string) => `${name}@!wh200`
+
 /** Made when first asked for. What can't be made smaller is shown as it is. */
 async function smallPictureOf(whole: string) {
-  const small = `${whole}@!wh200`
+  const small = smallName(whole)
   if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
   try {
     const picture = await redraw(whole, (picture) =>

@@ -2,9 +2,9 @@ import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { tablesOfNoTeam } from './backups'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
+import { tablesOfNoTeam } from '../teamTables'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
 let testServer: Awaited<ReturnType<typeof openTestServer>>

@@ -1,5 +1,5 @@
-import { eq, getTableColumns, getTableName, is, sql } from 'drizzle-orm'
-import { PgTable } from 'drizzle-orm/pg-core'
+import { eq, getTableColumns, getTableName, sql, type SQL } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import { strToU8, Zip, ZipDeflate } from 'fflate'
 import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
@@ -9,15 +9,7 @@ import type { Database } from '../database'
 import type { Team } from '../calls/guards'
 import { randomSecretId } from '../randomIds'
 import { settings } from '../settings'
-
-const files = import.meta.glob<Record<string, unknown>>('../tables/*.ts', { eager: true })
-const tables = Object.values(files).flatMap((file) =>
-  Object.values(file).filter((table): table is PgTable => is(table, PgTable)),
-)
-const teamColumn = (table: PgTable) => getTableColumns(table).teamId
-
-/** Tables whose rows belong to people or to this server, and so to no team's backup. */
-export const tablesOfNoTeam = tables.filter((table) => !teamColumn(table)).map(getTableName)
+import { teamTables } from '../teamTables'
 
 const folderOf = (teamId: string) => join(settings.dataFolder, 'backups', teamId)
 
@@ -63,10 +55,10 @@ async function* archiveOf(db: Database, teamId: string) {
     if (error) throw error
     packed.push(bytes)
   })
-  for (const table of tables.filter(teamColumn)) {
+  for (const { table, teamId: ofTeam } of teamTables) {
     const file = new ZipDeflate(`${getTableName(table)}.csv`)
     zip.add(file)
-    for await (const lines of csvOf(db, table, teamId)) {
+    for await (const lines of csvOf(db, table, eq(ofTeam, teamId))) {
       file.push(strToU8(lines))
       yield* packed.splice(0)
     }
@@ -77,16 +69,14 @@ async function* archiveOf(db: Database, teamId: string) {
 }
 
 /** With the mark by which spreadsheets know Chinese text. Missing values are empty, empty texts are "". */
-async function* csvOf(db: Database, table: PgTable, teamId: string) {
+async function* csvOf(db: Database, table: PgTable, ofTeam: SQL) {
   const columns = Object.entries(getTableColumns(table))
   yield `\ufeff${columns.map(([name]) => name).join(',')}\r\n`
   const values = sql.join(
     columns.map(([name, column]) => sql`${column}::text as ${sql.identifier(name)}`),
     sql`, `,
   )
-  await db.execute(
-    sql`declare backup_rows cursor for select ${values} from ${table} where ${eq(teamColumn(table)!, teamId)}`,
-  )
+  await db.execute(sql`declare backup_rows cursor for select ${values} from ${table} where ${ofTeam}`)
   for (;;) {
     const { rows } = (await db.execute(sql`fetch 1000 from backup_rows`)) as { rows: Record<string, string | null>[] }
     if (!rows.length) break

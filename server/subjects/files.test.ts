@@ -1,9 +1,14 @@
+import { eq, sql } from 'drizzle-orm'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { settings } from '../settings'
+import { comment } from '../tables/comments'
+import { storedFile } from '../tables/files'
 import { openTestServer, teamOf, type Caller } from '../testing'
+import { removeComments } from './comments'
+import { tidyFiles } from './unusedFiles'
 
 let server: Awaited<ReturnType<typeof openTestServer>>
 let lin: Caller
@@ -161,4 +166,66 @@ test("a record takes its own team's files in their order, and no others", async 
     const reply = await lin('/cash/rec/create', { ...record, fileList: [{ fileId, fileName: 'x' }] })
     expect(reply.msg).toBe('附件不存在或未上传完成，请重新上传')
   }
+})
+
+describe('a file whose last record is gone', () => {
+  const save = async (file: Signed, detail = '') => {
+    const fileList = [{ fileId: file.fileId, fileName: '小票' }]
+    const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31', detail, fileList }
+    return (await lin('/cash/rec/create', record)).obj.recId as string
+  }
+  const remove = (recId: string) => lin('/cash/rec/delete', { recId })
+  const status = async ({ fileUrl }: Signed) => (await server.server.request(fileUrl)).status
+  const later = (days: number) =>
+    server.db.update(storedFile).set({
+      neededAt: sql`${storedFile.neededAt} - ${days} * interval '1 day'`,
+      droppedAt: sql`${storedFile.droppedAt} - ${days} * interval '1 day'`,
+    })
+
+  test('is not served, until another record takes it', async () => {
+    const file = await upload('a.txt', 'a')
+    const [first, copy] = [await save(file), await save(file)]
+    await remove(first)
+    expect(await status(file)).toBe(200)
+    await remove(copy)
+    expect(await status(file)).toBe(404)
+    await save(file)
+    expect(await status(file)).toBe(200)
+  })
+
+  test('is served where a text or a comment names it', async () => {
+    const [inText, inComment] = [await upload('a.png', 'a'), await upload('b.png', 'b')]
+    const records = [await save(inText), await save(inComment)]
+    const text = await save(await upload('c.png', 'c'), `<img src="${inText.fileUrl}">`)
+    await server.db.insert(comment).values({
+      ...{ teamId: cashTeam, docType: 'rec', docId: text, userId: lin.userId },
+      ...{ detail: '', fileId: inComment.fileId },
+    })
+    for (const record of records) await remove(record)
+    expect([await status(inText), await status(inComment)]).toEqual([200, 200])
+    await remove(text)
+    await removeComments(server.db, eq(comment.docId, text))
+    expect(await status(inComment)).toBe(404)
+  })
+
+  test('leaves the disk in the end, as an upload does that no record took', async () => {
+    const [dropped, kept, forgotten] = [
+      await upload('a.txt', 'a'),
+      await upload('b.txt', 'b'),
+      await upload('c.txt', 'c'),
+    ]
+    await save(kept)
+    await remove(await save(dropped))
+    const onDisk = () => readdirSync(join(settings.dataFolder, 'files', cashTeam))
+    await tidyFiles(server.db)
+    expect(onDisk()).toContain(dropped.fileId)
+    await later(31)
+    const fresh = await upload('d.txt', 'd')
+    await tidyFiles(server.db)
+    expect([await status(forgotten), await status(fresh)]).toEqual([404, 200])
+    await later(31)
+    await tidyFiles(server.db)
+    expect(onDisk()).toContain(kept.fileId)
+    for (const { fileId } of [dropped, forgotten]) expect(onDisk()).not.toContain(fileId)
+  })
 })

@@ -1,10 +1,11 @@
-import { and, asc, eq, inArray, isNotNull } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
 import { fileAddress, isStoredHere } from '../outside/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
+import { dropFiles } from './unusedFiles'
 
 /** A file as pages show it and as documents keep it. */
 export interface FileRecord {
@@ -37,20 +38,26 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
     teamId,
     files.map(({ fileId }) => fileId),
   )
-  await db.delete(attachment).where(eq(attachment.recId, recId))
-  if (!files.length) return
-  await db
-    .insert(attachment)
-    .values(files.map(({ fileId, fileName }, position) => ({ recId, position, teamId, fileId, fileName })))
+  const before = await db.delete(attachment).where(eq(attachment.recId, recId)).returning()
+  if (files.length) {
+    await db
+      .insert(attachment)
+      .values(files.map(({ fileId, fileName }, position) => ({ recId, position, teamId, fileId, fileName })))
+  }
+  await dropFiles(
+    db,
+    teamId,
+    before.map(({ fileId }) => fileId).filter((fileId) => !files.some((file) => file.fileId === fileId)),
+  )
 }
 
-/** Ends the call unless each of these files was uploaded for this very team. */
+/** Ends the call unless each of these files was uploaded for this very team. From now on they are needed. */
 export async function requireFiles(db: Database, teamId: string, fileIds: readonly string[]) {
   const wanted = [...new Set(fileIds)]
   if (!wanted.length) return
   const known = await db
-    .select({ fileId: storedFile.fileId })
-    .from(storedFile)
+    .update(storedFile)
+    .set({ neededAt: sql`localtimestamp`, droppedAt: null })
     .where(
       and(
         inArray(storedFile.fileId, wanted),
@@ -58,6 +65,7 @@ export async function requireFiles(db: Database, teamId: string, fileIds: readon
         isStoredHere() ? isNotNull(storedFile.storedAt) : undefined,
       ),
     )
+    .returning({ fileId: storedFile.fileId })
   if (known.length < wanted.length) refuse('附件不存在或未上传完成，请重新上传')
 }
 

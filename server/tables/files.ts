@@ -15,8 +15,15 @@ export const storedFile = pgTable(
     signedAt: writtenAt(),
     /** When all of its bytes had arrived on this server's disk. */
     storedAt: dateTime(),
+    /** When something of the team was last seen to name it, or might soon: a form whose files were just uploaded. */
+    neededAt: writtenAt(),
+    /** Since when nothing names it. It isn't served any more, and goes for good after some time. */
+    droppedAt: dateTime(),
   },
-  (table) => [index('stored_file_team').on(table.teamId)],
+  (table) => [
+    index('stored_file_team').on(table.teamId),
+    index('stored_file_dropped').on(table.droppedAt, table.neededAt),
+  ],
 )
 
 /** The files of all records of all products, in the order in which the person put them. */
@@ -29,5 +36,9 @@ export const attachment = pgTable(
     fileId: text().notNull(),
     fileName: text().notNull(),
   },
-  (table) => [primaryKey({ columns: [table.recId, table.position] }), index('attachment_team').on(table.teamId)],
+  (table) => [
+    primaryKey({ columns: [table.recId, table.position] }),
+    index('attachment_team').on(table.teamId),
+    index('attachment_file').on(table.fileId),
+  ],
 )

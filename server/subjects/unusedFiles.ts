@@ -1,0 +1,66 @@
+import { and, eq, getTableColumns, inArray, isNull, lt, notExists, or, sql, type SQL } from 'drizzle-orm'
+import type { Database } from '../database'
+import { groupBy } from '../groupBy'
+import { isStoredHere, removeFile } from '../outside/storage'
+import { attachment, storedFile } from '../tables/files'
+import { teamTables } from '../teamTables'
+
+/** How long a form may hold files before it is saved, and how long a dropped file may come back with one. */
+const daysToWait = 30
+const longAgo = sql`localtimestamp - ${daysToWait} * interval '1 day'`
+
+/**
+ * For a record that has just given up these files: whoever knows their address can't open them any more,
+ * unless a copy of the record, a comment or a text names them too.
+ */
+export async function dropFiles(db: Database, teamId: string, fileIds: readonly string[]) {
+  const given = [...new Set(fileIds)].filter(Boolean)
+  if (!given.length) return
+  // Who takes one of them at this moment has the row, and is waited for.
+  await db.select().from(storedFile).where(inArray(storedFile.fileId, given)).orderBy(storedFile.fileId).for('update')
+  const needed = await findNamed(db, teamId, given)
+  const setAll = (fileIds: string[], values: { neededAt: SQL } | { droppedAt: SQL }) =>
+    fileIds.length && db.update(storedFile).set(values).where(inArray(storedFile.fileId, fileIds))
+  await setAll(needed, { neededAt: sql`localtimestamp` })
+  await setAll(
+    given.filter((fileId) => !needed.includes(fileId)),
+    { droppedAt: sql`localtimestamp` },
+  )
+}
+
+/** The files that a formatted text shows. */
+export const filesIn = (html: string) => html.match(/\b[0-9a-f]{32}\b(\.[0-9a-z]+)?/g) ?? []
+
+/** Which of these files the team's rows still name, whatever the table and wherever in a text. */
+async function findNamed(db: Database, teamId: string, fileIds: readonly string[]) {
+  const searches = teamTables
+    .filter(({ table }) => table !== storedFile)
+    .flatMap(({ table, teamId: ofTeam }) => {
+      const texts = Object.values(getTableColumns(table)).filter((column) => /text|json/.test(column.getSQLType()))
+      const naming = texts.map((column) => sql`${column}::text like '%' || wanted.file || '%'`)
+      return naming.length ? [sql`exists (select from ${table} where ${and(eq(ofTeam, teamId), or(...naming))})`] : []
+    })
+  const { rows } = (await db.execute(
+    sql`select file from unnest(${sql.param(fileIds)}::text[]) wanted (file) where ${or(...searches)}`,
+  )) as unknown as { rows: { file: string }[] }
+  return rows.map(({ file }) => file)
+}
+
+/** Finds the files that nothing has needed for long, a few at a time, and frees the space of those dropped long ago. */
+export async function tidyFiles(db: Database) {
+  if (!isStoredHere()) return
+  const isAttached = db.select().from(attachment).where(eq(attachment.fileId, storedFile.fileId))
+  const doubtful = await db
+    .select()
+    .from(storedFile)
+    .where(and(isNull(storedFile.droppedAt), lt(storedFile.neededAt, longAgo), notExists(isAttached)))
+    .orderBy(storedFile.neededAt)
+    .limit(20)
+  const ofTeam = groupBy(doubtful, 'teamId')
+  for (const teamId of new Set(doubtful.map((file) => file.teamId))) {
+    const fileIds = ofTeam(teamId).map(({ fileId }) => fileId)
+    await db.transaction((open) => dropFiles(open as unknown as Database, teamId, fileIds))
+  }
+  const gone = await db.delete(storedFile).where(lt(storedFile.droppedAt, longAgo)).returning()
+  for (const { teamId, fileId } of gone) await removeFile(teamId, fileId)
+}
