@@ -3,6 +3,7 @@ import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { refuse, Refusal } from './refusal'
 import { answerOnce } from './repeats'
+import { dropFiles, filesIn } from '../subjects/unusedFiles'
 
 /** Who is calling, and where. */
 export interface Call {
@@ -89,13 +90,23 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const reply = await pool.transaction(async (transaction) => {
       const db = transaction as unknown as Database
       const context = await guard.admit(db, { ...call, writes: true }, body)
-      const answer = async () => envelope(await work({ ...context, db, afterwards, call }, body))
+      const answer = async () => {
+        const result = await work({ ...context, db, afterwards, call }, body)
+        await dropFormerFiles(db, context)
+        return envelope(result)
+      }
       // The reply to a sign-in holds the session's token, which nothing may keep.
       return guard.letsStrangersIn ? answer() : answerOnce(db, call, formId, answer)
     })
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
   })
+}
+
+/** The records that a guard has found may show other pictures now, or be gone. */
+function dropFormerFiles(db: Database, context: unknown) {
+  const { team, record, records } = context as { team?: { teamId: string }; record?: object; records?: object }
+  return team && dropFiles(db, team.teamId, filesIn([record, records]))
 }
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>

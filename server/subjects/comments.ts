@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, ne, type SQL } from 'drizzle-orm'
+import { and, asc, eq, inArray, ne } from 'drizzle-orm'
 import type { Database } from '../database'
 import type { FoundDocument } from './documents'
 import { groupBy } from '../groupBy'
@@ -6,7 +6,7 @@ import { fileAddress } from '../outside/storage'
 import { comment, like } from '../tables/comments'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
-import { dropFiles } from './unusedFiles'
+import { dropFiles, filesIn } from './unusedFiles'
 
 /** The comments on these documents, oldest first. */
 export async function commentsOn(db: Database, docIds: readonly string[]) {
@@ -79,19 +79,10 @@ export async function withLikes<Key extends string, Row extends Record<Key, stri
 }
 
 /** For a document that is being deleted. */
-export async function removeReactions(db: Database, docId: string) {
-  await removeComments(db, eq(comment.docId, docId))
+export async function removeReactions(db: Database, teamId: string, docId: string) {
+  const comments = await db.delete(comment).where(eq(comment.docId, docId)).returning()
   await db.delete(like).where(eq(like.docId, docId))
-}
-
-export async function removeComments(db: Database, which: SQL) {
-  const removed = await db.delete(comment).where(which).returning()
-  if (!removed[0]) return
-  await dropFiles(
-    db,
-    removed[0].teamId,
-    removed.map(({ fileId }) => fileId),
-  )
+  await dropFiles(db, teamId, filesIn(comments))
 }
 
 /**

@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -7,7 +7,6 @@ import { settings } from '../settings'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf, type Caller } from '../testing'
-import { removeComments } from './comments'
 import { tidyFiles } from './unusedFiles'
 
 let server: Awaited<ReturnType<typeof openTestServer>>
@@ -197,15 +196,15 @@ describe('a file whose last record is gone', () => {
     const [inText, inComment] = [await upload('a.png', 'a'), await upload('b.png', 'b')]
     const records = [await save(inText), await save(inComment)]
     const text = await save(await upload('c.png', 'c'), `<img src="${inText.fileUrl}">`)
-    await server.db.insert(comment).values({
-      ...{ teamId: cashTeam, docType: 'rec', docId: text, userId: lin.userId },
-      ...{ detail: '', fileId: inComment.fileId },
-    })
+    const [{ replyId } = { replyId: '' }] = await server.db
+      .insert(comment)
+      .values({ teamId: cashTeam, docType: '', docId: text, userId: lin.userId, detail: '', fileId: inComment.fileId })
+      .returning()
     for (const record of records) await remove(record)
     expect([await status(inText), await status(inComment)]).toEqual([200, 200])
     await remove(text)
-    await removeComments(server.db, eq(comment.docId, text))
-    expect(await status(inComment)).toBe(404)
+    await lin('/cash/reply/delete', { replyId })
+    expect([await status(inText), await status(inComment)]).toEqual([404, 404])
   })
 
   test('leaves the disk in the end, as an upload does that no record took', async () => {

@@ -5,7 +5,7 @@ import { groupBy } from '../groupBy'
 import { fileAddress, isStoredHere } from '../outside/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
-import { dropFiles } from './unusedFiles'
+import { dropFiles, filesIn } from './unusedFiles'
 
 /** A file as pages show it and as documents keep it. */
 export interface FileRecord {
@@ -44,11 +44,8 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
       .insert(attachment)
       .values(files.map(({ fileId, fileName }, position) => ({ recId, position, teamId, fileId, fileName })))
   }
-  await dropFiles(
-    db,
-    teamId,
-    before.map(({ fileId }) => fileId).filter((fileId) => !files.some((file) => file.fileId === fileId)),
-  )
+  const isKept = ({ fileId }: SentFile) => files.some((file) => file.fileId === fileId)
+  await dropFiles(db, teamId, filesIn(before.filter((file) => !isKept(file))))
 }
 
 /** Ends the call unless each of these files was uploaded for this very team. From now on they are needed. */

@@ -9,16 +9,20 @@ import { teamTables } from '../teamTables'
 const daysToWait = 30
 const longAgo = sql`localtimestamp - ${daysToWait} * interval '1 day'`
 
+/** The files that rows name, in a column of their own or as a picture in a text. */
+export const filesIn = (rows: unknown) => JSON.stringify(rows ?? '').match(/\b[0-9a-f]{32}\b(\.[0-9a-z]+)?/g) ?? []
+
 /**
- * For a record that has just given up these files: whoever knows their address can't open them any more,
- * unless a copy of the record, a comment or a text names them too.
+ * For rows that may just have given up these files: who knows the address of one can't open it any more, unless
+ * a copy of the record, a comment or a text of the team still names it.
  */
 export async function dropFiles(db: Database, teamId: string, fileIds: readonly string[]) {
-  const given = [...new Set(fileIds)].filter(Boolean)
-  if (!given.length) return
-  // Who takes one of them at this moment has the row, and is waited for.
-  await db.select().from(storedFile).where(inArray(storedFile.fileId, given)).orderBy(storedFile.fileId).for('update')
-  const needed = await findNamed(db, teamId, given)
+  if (!fileIds.length) return
+  const isGiven = and(eq(storedFile.teamId, teamId), inArray(storedFile.fileId, [...fileIds]))
+  // Who takes one of them at this moment has its row, and is waited for.
+  const files = await db.select().from(storedFile).where(isGiven).orderBy(storedFile.fileId).for('update')
+  const given = files.map(({ fileId }) => fileId)
+  const needed = given.length ? await findNamed(db, teamId, given) : []
   const setAll = (fileIds: string[], values: { neededAt: SQL } | { droppedAt: SQL }) =>
     fileIds.length && db.update(storedFile).set(values).where(inArray(storedFile.fileId, fileIds))
   await setAll(needed, { neededAt: sql`localtimestamp` })
@@ -27,9 +31,6 @@ export async function dropFiles(db: Database, teamId: string, fileIds: readonly 
     { droppedAt: sql`localtimestamp` },
   )
 }
-
-/** The files that a formatted text shows. */
-export const filesIn = (html: string) => html.match(/\b[0-9a-f]{32}\b(\.[0-9a-z]+)?/g) ?? []
 
 /** Which of these files the team's rows still name, whatever the table and wherever in a text. */
 async function findNamed(db: Database, teamId: string, fileIds: readonly string[]) {

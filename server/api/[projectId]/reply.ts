@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { commentsOn, peopleMentioned, removeComments } from '../../subjects/comments'
+import { commentsOn, peopleMentioned } from '../../subjects/comments'
 import { readerOfDocument } from '../../subjects/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -36,7 +36,7 @@ export const create = command(
 /** By its author, or the team's administrator. */
 const remove = command(ownerOf(comment, 'replyId'), {}, async ({ db, record, ...membership }) => {
   if (record.userId !== membership.member.userId && !isAdministrator(membership)) refuseRight()
-  await removeComments(db, eq(comment.replyId, record.replyId))
+  await db.delete(comment).where(eq(comment.replyId, record.replyId))
   return deleted()
 })
 export { remove as delete }

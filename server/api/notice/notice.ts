@@ -7,7 +7,6 @@ import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { ownerOf, supervisor } from '../../calls/guards'
 import { memberRow, selectMembers } from '../../subjects/members'
 import { readersOf } from '../../subjects/noticeReaders'
-import { dropFiles, filesIn } from '../../subjects/unusedFiles'
 import { notice, noticeReading } from '../../tables/notices'
 
 /** Whoever opens a notice has read it. */
@@ -59,12 +58,11 @@ export const update = command(managed, content, async ({ db, record }, body) => 
   return saved()
 })
 
-const remove = command(managed, {}, async ({ db, record: { teamId, noticeId, detail } }) => {
+const remove = command(managed, {}, async ({ db, record: { teamId, noticeId } }) => {
   await attachFiles(db, teamId, noticeId, [])
-  await removeReactions(db, noticeId)
+  await removeReactions(db, teamId, noticeId)
   await db.delete(noticeReading).where(eq(noticeReading.noticeId, noticeId))
   await db.delete(notice).where(eq(notice.noticeId, noticeId))
-  await dropFiles(db, teamId, filesIn(detail))
   return deleted()
 })
 export { remove as delete }
