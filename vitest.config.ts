@@ -13,7 +13,11 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
       },
       {
         extends: true,
-        test: { ...server, name: 'embedded', include: ['server/{database,calls/calls,subjects/backups}.test.ts'] },
+        test: {
+          ...server,
+          name: 'embedded',
+          include: ['server/{database/migrations,calls/calls,subjects/backups}.test.ts'],
+        },
       },
     ]
   : [{ extends: true, test: { ...server, name: 'server', include: ['server/**/*.test.ts'] } }]

@@ -28,6 +28,7 @@ test('a server that is killed while it writes has kept all that it answered', as
 })
 
 test('a second server leaves the data of the first alone, and says why', async () => {
-  await expect(launch(server.folder, await freePort())).rejects.toThrow('另一个服务进程正在使用数据目录')
+  const elsewhere = { TMPDIR: server.folder }
+  await expect(launch(server.folder, await freePort(), elsewhere)).rejects.toThrow('另一个服务进程正在使用数据目录')
   expect((await server.post('/center/login/loginByDemo')).state).toBe('success')
 })

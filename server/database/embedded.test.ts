@@ -1,0 +1,27 @@
+import { sql } from 'drizzle-orm'
+import fs, { mkdtempSync, rmSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterAll, expect, test, vi } from 'vitest'
+import { openDatabase } from '.'
+
+/** With a longer path than a socket's address may have. */
+const folder = join(mkdtempSync(join(tmpdir(), 'dizi-embedded-')), 'data'.repeat(50))
+afterAll(() => rmSync(dirname(folder), { recursive: true }))
+
+test('each write is forced to disk before it is answered, in a folder that only one may use', async () => {
+  const { db, close } = await openDatabase({ url: '', folder })
+  const sync = vi.spyOn(fs, 'fdatasyncSync')
+  syncBuiltinESMExports()
+  for (let write = 1; write <= 20; write++) {
+    await db.execute(sql`select nextval('record_ids') from drizzle.__drizzle_migrations`)
+    await db.execute(sql`update drizzle.__drizzle_migrations set created_at = ${write}`)
+    expect(sync.mock.calls.length).toBeGreaterThanOrEqual(write)
+  }
+  sync.mockRestore()
+  syncBuiltinESMExports()
+
+  await expect(openDatabase({ url: '', folder })).rejects.toThrow('另一个服务进程正在使用数据目录')
+  await close()
+})

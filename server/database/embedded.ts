@@ -1,0 +1,83 @@
+import { PGlite } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
+import { drizzle } from 'drizzle-orm/pglite'
+import { existsSync, fdatasyncSync, mkdirSync } from 'node:fs'
+import { open, readdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import { casing, type Database, type OpenDatabase } from '.'
+import { settings } from '../settings'
+import { lockFolder } from './folderLock'
+import { migrate } from './migrations'
+
+/** `folder` "memory" keeps everything in memory, for tests. */
+export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase> {
+  const inMemory = folder === 'memory'
+  if (!inMemory) mkdirSync(folder, { recursive: true })
+  const unlock = inMemory ? () => {} : await lockFolder(folder)
+  const client = await (inMemory ? PGlite.create('memory://') : openOnDisk(join(folder, 'database')))
+  await client.exec(`set time zone '${settings.timeZone}'`)
+  const db = drizzle(client, { casing }) as unknown as Database
+  await migrate(db)
+  const stopHousekeeping = inMemory ? () => {} : keepHouse((statement) => client.exec(statement))
+  return {
+    db,
+    async close() {
+      stopHousekeeping()
+      await client.close()
+      unlock()
+    },
+  }
+}
+
+/** What was answered survives a power cut: by itself the database leaves its writes to the system's memory. */
+async function openOnDisk(folder: string) {
+  const isNew = !existsSync(folder)
+  const quickButUnsafe = '-F'
+  const client = await PGlite.create({
+    fs: new SyncedFiles(folder),
+    startParams: [
+      ...PGlite.defaultStartParams.filter((param) => param !== quickButUnsafe),
+      ...['-c', 'wal_sync_method=fsync'],
+    ],
+  })
+  if (isNew) await syncAll(folder)
+  return client
+}
+
+async function syncAll(folder: string) {
+  const names = await readdir(folder, { recursive: true })
+  await Promise.all(
+    names.map(async (name) => {
+      const file = await open(join(folder, name))
+      await file.sync()
+      await file.close()
+    }),
+  )
+}
+
+/** The database's view of the disk, to which its maker gave no way to force writes out. */
+class SyncedFiles extends NodeFS {
+  override async init(...started: Parameters<NodeFS['init']>) {
+    const { emscriptenOpts } = await super.init(...started)
+    const addSync = (module: any) => {
+      module.NODEFS.stream_ops.fsync = ({ nfd }: { nfd: number }) => {
+        fdatasyncSync(nfd)
+        return 0
+      }
+    }
+    return { emscriptenOpts: { ...emscriptenOpts, preRun: [...emscriptenOpts.preRun!, addSync] } }
+  }
+}
+
+/** The embedded database has no cleaning of its own in the background. */
+function keepHouse(run: (statement: string) => Promise<unknown>) {
+  const timer = setInterval(async () => {
+    try {
+      await run('vacuum analyze')
+      await run('checkpoint')
+    } catch (error) {
+      console.error('database housekeeping failed:', error)
+    }
+  }, 3_600_000)
+  return () => clearInterval(timer)
+}

@@ -1,0 +1,19 @@
+import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
+import { settings } from '../settings'
+
+/** The handle that endpoints and helpers are given: the open transaction, when there is one. */
+export type Database = PgDatabase<PgQueryResultHKT, Record<string, never>>
+
+export interface OpenDatabase {
+  db: Database
+  close(): Promise<void>
+}
+
+export const casing = 'snake_case'
+
+export async function openDatabase({ url = settings.databaseUrl, folder = settings.dataFolder } = {}) {
+  // Only one of the two programs is loaded.
+  return url
+    ? (await import('./postgres')).openPostgres(url)
+    : (await import('./embedded')).openEmbeddedDatabase(folder)
+}

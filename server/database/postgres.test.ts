@@ -1,0 +1,38 @@
+import { sql } from 'drizzle-orm'
+import { afterAll, afterEach, beforeAll, expect, inject, test, vi } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(() => testServer.close())
+afterEach(() => void vi.restoreAllMocks())
+
+test.skipIf(!inject('postgres'))('lost connections fail their own calls and nothing else', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const teamId = await teamOf(lin, 'cash')
+  const write = (acName: string) => lin('/cash/ac/create', { teamId, acName }).then(({ state }) => state)
+  const states: string[] = []
+  for (let round = 0; round < 10; round++) {
+    const writing = Array.from({ length: 25 }, (_, number) => write(`${round} ${number}`))
+    // Some hold a connection without asking anything at the moment.
+    const resting = testServer.db.transaction(() => new Promise((resolve) => setTimeout(resolve, 20)))
+    resting.catch(() => {})
+    await testServer.db
+      .execute(
+        sql`select pg_terminate_backend(pid) from pg_stat_activity
+          where datname = current_database() and pid <> pg_backend_pid()`,
+      )
+      .catch(() => {})
+    states.push(...(await Promise.all(writing)))
+    await resting.catch(() => {})
+  }
+  expect(new Set(states)).toEqual(new Set(['success', 'HTTP 500']))
+  // None of the twenty connections is missing.
+  expect(await Promise.all(Array.from({ length: 40 }, (_, number) => write(`after ${number}`)))).toEqual(
+    Array(40).fill('success'),
+  )
+})

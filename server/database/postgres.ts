@@ -1,0 +1,28 @@
+import { drizzle } from 'drizzle-orm/node-postgres'
+import pg from 'pg'
+import { casing, type Database, type OpenDatabase } from '.'
+import { settings } from '../settings'
+import { migrate } from './migrations'
+
+export async function openPostgres(url: string): Promise<OpenDatabase> {
+  const pool = new pg.Pool({ connectionString: url, max: 20, options: `-c TimeZone=${settings.timeZone}` })
+  // A lost connection fails the call that was using it, and is replaced. Without a listener on both,
+  // it would end the process.
+  pool.on('connect', (client) =>
+    client.on('error', ({ message }) => console.error('database connection lost:', message)),
+  )
+  pool.on('error', () => {})
+
+  const db = drizzle(pool, { casing })
+  // Drizzle's own never gives a connection back that was lost before its transaction began.
+  db.transaction = async (work, config) => {
+    const client = await pool.connect()
+    try {
+      return await drizzle(client, { casing }).transaction(work, config)
+    } finally {
+      client.release()
+    }
+  }
+  await migrate(db as unknown as Database)
+  return { db: db as unknown as Database, close: () => pool.end() }
+}
