@@ -11,7 +11,7 @@ export const fill = `
     accounts[1 + n % 4], categories[1 + n % 8], current_date - n % 1000, '第' || n || '笔', 100001
   from generate_series(1, 100000) n, (
     select team_id, array_agg(entry_id) filter (where list = 'cash/ac') as accounts,
-      array_agg(entry_id) filter (where list = 'cash/type' and is_in_out = 'out') as categories
+      array_agg(entry_id) filter (where list = 'cash/type' and details ->> 'inOut' = 'out') as categories
     from dictionary_entry group by team_id) first_entries;
 
   analyze;`

@@ -3,17 +3,20 @@ import { dateBefore, today } from '../../rules/dates'
 import { formatMoney } from '../../rules/numbers'
 import { expend, income } from '../subjects/cashTotals'
 import { cashRecord } from '../tables/cash'
+import { addFirstEntries } from '../subjects/firstEntries'
 import { dictionaryEntry } from '../tables/dictionary'
 import type { ProductWork } from './types'
 
 /** The accounts and categories with which most small businesses start. */
-const firstEntries = {
-  'cash/ac': { '': ['现金', '微信', '支付宝', '银行卡'] },
-  'cash/type': {
-    in: ['销售收入', '服务收入', '其他收入'],
-    out: ['进货', '房租', '水电', '工资', '办公', '交通', '餐饮', '其他支出'],
+const firstEntries = [
+  { list: 'cash/ac', names: ['现金', '微信', '支付宝', '银行卡'] },
+  { list: 'cash/type', details: { inOut: 'in' }, names: ['销售收入', '服务收入', '其他收入'] },
+  {
+    list: 'cash/type',
+    details: { inOut: 'out' },
+    names: ['进货', '房租', '水电', '工资', '办公', '交通', '餐饮', '其他支出'],
   },
-}
+]
 
 /** What happens in a bakery, by how many days lie between. */
 const usual = [
@@ -29,12 +32,7 @@ const usual = [
 ] as const
 
 export default {
-  async addFirstRecords(db, teamId) {
-    const entries = Object.entries(firstEntries).flatMap(([list, sides]) =>
-      Object.entries(sides).flatMap(([isInOut, names]) => names.map((name) => ({ teamId, list, isInOut, name }))),
-    )
-    await db.insert(dictionaryEntry).values(entries)
-  },
+  addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
 
   /** The last two months of the bakery's cash. */
   async addSampleRecords(db, teamId, people) {

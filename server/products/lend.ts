@@ -1,7 +1,11 @@
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
+import { addFirstEntries } from '../subjects/firstEntries'
 import type { ProductWork } from './types'
 
 export default {
+  addFirstRecords: (db, teamId) =>
+    addFirstEntries(db, teamId, [{ list: 'unit', names: ['个', '台', '套', '把', '张', '双'] }]),
+
   /** What the workshop lends and hands out to its people. */
   async addSampleRecords(db, teamId, people) {
     const prodIds = await addSampleGoods(db, teamId, {

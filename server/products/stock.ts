@@ -2,9 +2,13 @@ import { and, eq, sql } from 'drizzle-orm'
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
 import { partner, stockNote } from '../tables/goods'
 import { team } from '../tables/teams'
+import { addFirstEntries } from '../subjects/firstEntries'
 import type { ProductWork } from './types'
 
 export default {
+  addFirstRecords: (db, teamId) =>
+    addFirstEntries(db, teamId, [{ list: 'unit', names: ['个', '件', '盒', '箱', '袋', '块', '公斤'] }]),
+
   /** What a bakery keeps in its store-room, and a month of deliveries and hand-outs. */
   async addSampleRecords(db, teamId, people) {
     const settings = sql`${team.settings} || '{"ifEnablePrice": "Y", "ifEnableStockWarn": "Y"}'`

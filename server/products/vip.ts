@@ -1,7 +1,11 @@
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
+import { addFirstEntries } from '../subjects/firstEntries'
 import type { ProductWork } from './types'
 
 export default {
+  addFirstRecords: (db, teamId) =>
+    addFirstEntries(db, teamId, [{ list: 'unit', names: ['个', '件', '盒', '箱', '袋', '条', '次'] }]),
+
   /** What the bakery's shop sells. */
   async addSampleRecords(db, teamId, people) {
     const prodIds = await addSampleGoods(db, teamId, {

@@ -1,76 +1,173 @@
-import { and, asc, eq } from 'drizzle-orm'
+import { and, asc, eq, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { command, deleted, query, saved } from '../calls/endpoint'
+import * as v from 'valibot'
+import { command, deleted, query, saved, type Answer, type Endpoint } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type TeamGuard } from '../calls/guards'
 import { refuse } from '../calls/refusal'
+import type { Database } from '../database'
 import { dictionaryEntry } from '../tables/dictionary'
+import { removeFromRecords, renameInRecords } from './keptNames'
 
-interface DictionarySettings<Id extends string, Name extends string> {
+type TextField = v.GenericSchema<any, string>
+
+/** Each list has its own words for the same things: `acId` and `acName`; `statusId`, `status` and `sysStatus`. */
+type DictionarySettings<Id extends string, Name extends string, Detail extends string> = {
   /** The path of its endpoints, without the slash before it. */
   list: string
-  /** Names of an entry's fields on the wire. */
   id: Id
   name: Name
+  /** What the list knows of an entry beside its name. */
+  details?: Record<Detail, TextField>
   /** What one entry is called. */
   noun: string
   changedBy: TeamGuard
-  /** By which records name an entry. One that is named can't be deleted. */
-  usedIn: PgColumn
+  /** Who may add entries, where others may as well. */
+  addedBy?: TeamGuard
+  /** The oldest entry comes first when left out. */
+  order?: SQL
+} & (
+  | {
+      /** By which records name an entry. One that is named can't be deleted. */
+      usedIn: PgColumn
+    }
+  | {
+      /** Where records keep an entry's name in place of its id; see keptNames.ts. No name is there twice then. */
+      keptIn: readonly PgColumn[]
+      /** Records keep several names, which travel joined by commas: none may hold one. */
+      areJoined?: true
+    }
+)
+
+type Texts<Word extends string> = Record<Word, string>
+type Ids<Id extends string> = Record<Id, string | number>
+type Asked<Word extends string> = Partial<Record<Word | 'page' | 'rows', string | number>>
+
+interface Dictionary<
+  Id extends string,
+  Name extends string,
+  Detail extends string,
+  Entry = Texts<'teamId' | Id | Name | Detail>,
+> {
+  entriesOf(db: Database, teamId: string, asked: Asked<Name | Detail>): Promise<Entry[]>
+  /** All of the list or a page of it, by a part of the name or by details. */
+  getList: Endpoint<Ids<'teamId'> & Asked<Name | Detail>, Entry[]>
+  /** The same with the number of all that match. */
+  getCountedList: Endpoint<Ids<'teamId'> & Asked<Name | Detail>, { list: Entry[]; total: number }>
+  getInfo: Endpoint<Ids<Id>, Entry>
+  create: Endpoint<Ids<'teamId'> & Texts<Name> & Partial<Texts<Detail>>, Answer<Texts<Id>>>
+  /** Changes the name alone. */
+  rename: Endpoint<Ids<Id> & Texts<Name>, Answer<null>>
+  update: Endpoint<Ids<Id> & Texts<Name> & Partial<Texts<Detail>>, Answer<null>>
+  remove: Endpoint<Ids<Id>, Answer<null>>
 }
 
-/**
- * The endpoints of a flat list of names. Each list has its own words for the same thing: `acId` and `acName`,
- * `typeId` and `typeName`.
- */
-export function dictionary<Id extends string, Name extends string>(settings: DictionarySettings<Id, Name>) {
-  const { list, id, name, noun, changedBy, usedIn } = settings
-  const nameField = { [name]: fields.requiredText(`${noun}名称`, 50) } as Record<
-    Name,
-    ReturnType<typeof fields.requiredText>
-  >
-  /** The list's own word for an entry's id, as guards and bodies know it. */
-  const entryOfList = ownerOf(dictionaryEntry, id, changedBy, {
-    column: dictionaryEntry.entryId,
-    only: eq(dictionaryEntry.list, list),
+/** A flat list of names that a team keeps, with its endpoints. */
+export function dictionary<Id extends string, Name extends string, Detail extends string = never>(
+  settings: DictionarySettings<Id, Name, Detail>,
+): Dictionary<Id, Name, Detail>
+export function dictionary(settings: DictionarySettings<string, string, string>) {
+  const { list, id, name, details = {}, noun, changedBy, addedBy = changedBy, order } = settings
+  const { entryId, teamId: ofTeam, list: ofList, name: entryName, details: entryDetails } = dictionaryEntry
+
+  const inWords = (entry: typeof dictionaryEntry.$inferSelect) => ({
+    teamId: entry.teamId,
+    [id]: entry.entryId,
+    [name]: entry.name,
+    ...entry.details,
   })
-  type Entry = Record<Id | Name, string> & { isInOut: string }
+  const detailsIn = (body: object) =>
+    Object.fromEntries(Object.entries(body).filter(([word, value]) => word in details && value))
+
+  const entryFor = (guard: TeamGuard) =>
+    ownerOf(dictionaryEntry, id, guard, { column: entryId, only: eq(ofList, list) })
+  const isJoined = 'areJoined' in settings
+  const nameField: Record<string, TextField> = {
+    [name]: v.pipe(
+      fields.requiredText(`${noun}名称`, 50),
+      v.check((typed) => !isJoined || !typed.includes(','), `${noun}名称不能包含逗号`),
+    ),
+  }
+  const askedFields = {
+    ...Object.fromEntries([name, ...Object.keys(details)].map((word) => [word, fields.text(noun)])),
+    page: fields.paging.page,
+    // Whoever names no number wants the whole list.
+    rows: v.optional(fields.wholeNumber('每页行数', 1, 1000), 1000),
+  }
+
+  const matching = (teamId: string, asked: Asked<string>) =>
+    and(
+      eq(ofTeam, teamId),
+      eq(ofList, list),
+      sql`strpos(lower(${entryName}), lower(${asked[name] ?? ''})) > 0`,
+      sql`${entryDetails} @> ${JSON.stringify(detailsIn(asked))}`,
+    )
+
+  async function entriesOf(db: Database, teamId: string, asked: Asked<string>) {
+    const [page, rows] = [Number(asked.page ?? 1), Number(asked.rows ?? 1000)]
+    const entries = await db
+      .select()
+      .from(dictionaryEntry)
+      .where(matching(teamId, asked))
+      .orderBy(...(order ? [order] : []), asc(entryId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return entries.map(inWords)
+  }
+
+  /** Records that keep names couldn't tell two entries of one name apart. */
+  async function refuseSecond(db: Database, teamId: string, newName: string, ownId = '0') {
+    if ('usedIn' in settings) return
+    const isSecond = and(eq(ofTeam, teamId), eq(ofList, list), eq(entryName, newName), ne(entryId, ownId))
+    const [second] = await db.select().from(dictionaryEntry).where(isSecond).limit(1)
+    if (second) refuse(`已有名称相同的${noun}`)
+  }
+
+  const changing = (detailFields: Record<string, TextField>) =>
+    command(
+      entryFor(changedBy),
+      { ...nameField, ...v.partial(v.object(detailFields)).entries },
+      async ({ db, record }, body) => {
+        const newName = body[name]!
+        await refuseSecond(db, record.teamId, newName, record.entryId)
+        await db
+          .update(dictionaryEntry)
+          .set({ name: newName, details: { ...record.details, ...detailsIn(body) } })
+          .where(eq(entryId, record.entryId))
+        if ('keptIn' in settings) await renameInRecords(db, settings.keptIn, record, newName)
+        return saved()
+      },
+    )
 
   return {
-    getList: query(anyMember, { inOut: fields.inOutOrBoth }, async ({ db, team }, { inOut }) => {
-      const entries = await db
-        .select()
-        .from(dictionaryEntry)
-        .where(
-          and(
-            eq(dictionaryEntry.teamId, team.teamId),
-            eq(dictionaryEntry.list, list),
-            inOut ? eq(dictionaryEntry.isInOut, inOut) : undefined,
-          ),
-        )
-        .orderBy(asc(dictionaryEntry.entryId))
-      return entries.map((entry) => ({ [id]: entry.entryId, [name]: entry.name, isInOut: entry.isInOut }) as Entry)
-    }),
+    entriesOf,
+    getList: query(anyMember, askedFields, ({ db, team }, asked) => entriesOf(db, team.teamId, asked)),
 
-    create: command(changedBy, { ...nameField, inOut: fields.inOutOrBoth }, async ({ db, team }, body) => {
-      const { inOut: isInOut } = body as { inOut: string }
-      const values = { teamId: team.teamId, list, name: (body as Record<Name, string>)[name], isInOut }
+    getCountedList: query(anyMember, askedFields, async ({ db, team }, asked) => ({
+      list: await entriesOf(db, team.teamId, asked),
+      total: await db.$count(dictionaryEntry, matching(team.teamId, asked)),
+    })),
+
+    getInfo: query(entryFor(anyMember), {}, async ({ record }) => inWords(record)),
+
+    create: command(addedBy, { ...nameField, ...details }, async ({ db, team: { teamId } }, body) => {
+      const newName = body[name]!
+      await refuseSecond(db, teamId, newName)
+      const values = { teamId, list, name: newName, details: detailsIn(body) }
       const [created] = await db.insert(dictionaryEntry).values(values).returning()
-      return saved({ [id]: created!.entryId } as Record<Id, string>)
+      return saved({ [id]: created!.entryId })
     }),
 
-    rename: command(entryOfList, nameField, async ({ db, record }, body) => {
-      await db
-        .update(dictionaryEntry)
-        .set({ name: (body as Record<Name, string>)[name] })
-        .where(eq(dictionaryEntry.entryId, record.entryId))
-      return saved()
-    }),
+    rename: changing({}),
+    update: changing(details),
 
-    remove: command(entryOfList, {}, async ({ db, record }) => {
-      const used = await db.select({ usedIn }).from(usedIn.table).where(eq(usedIn, record.entryId)).limit(1)
-      if (used.length) refuse(`该${noun}已有记录，不能删除`)
-      await db.delete(dictionaryEntry).where(eq(dictionaryEntry.entryId, record.entryId))
+    remove: command(entryFor(changedBy), {}, async ({ db, record }) => {
+      if ('usedIn' in settings) {
+        const { usedIn } = settings
+        const used = await db.select({ usedIn }).from(usedIn.table).where(eq(usedIn, record.entryId)).limit(1)
+        if (used.length) refuse(`该${noun}已有记录，不能删除`)
+      } else await removeFromRecords(db, settings.keptIn, record)
+      await db.delete(dictionaryEntry).where(eq(entryId, record.entryId))
       return deleted()
     }),
   }

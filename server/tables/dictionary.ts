@@ -1,7 +1,7 @@
-import { index, pgTable, text } from 'drizzle-orm/pg-core'
+import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt } from '../columns'
 
-/** The flat lists of names that teams keep for their records: accounts, categories, types. */
+/** The flat lists of names that teams keep for their records: accounts, units, statuses. */
 export const dictionaryEntry = pgTable(
   'dictionary_entry',
   {
@@ -10,8 +10,8 @@ export const dictionaryEntry = pgTable(
     /** Which list, by the path of its endpoints: "cash/ac". */
     list: text().notNull(),
     name: text().notNull(),
-    /** The side that the entry is for, in lists that have two: "in" or "out". */
-    isInOut: text().notNull().default(''),
+    /** What some lists know of an entry beside its name. */
+    details: jsonb().$type<Record<string, string>>().notNull().default({}),
     createdAt: writtenAt(),
   },
   (table) => [index('dictionary_entry_list').on(table.teamId, table.list)],

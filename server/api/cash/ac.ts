@@ -1,5 +1,5 @@
-import { dictionary } from '../../subjects/dictionary'
 import { role } from '../../calls/guards'
+import { dictionary } from '../../subjects/dictionary'
 import { cashRecord } from '../../tables/cash'
 
 const { getList, create, rename, remove } = dictionary({

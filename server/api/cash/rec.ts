@@ -194,16 +194,16 @@ async function checkContent(
   { inOut, amount, acId, typeId }: { inOut: string; amount: Money; acId?: string; typeId?: string },
 ) {
   if (compareMoney(amount, '0') <= 0) refuse('请输入大于0的金额')
-  const isThere = async (list: string, entryId: string, isInOut: string) => {
-    const { teamId: ofTeam, list: ofList, isInOut: ofSide } = dictionaryEntry
+  const isThere = async (list: string, entryId: string, expected: Record<string, string>) => {
+    const { teamId: ofTeam, list: ofList, details } = dictionaryEntry
     const [entry] = await db
       .select({ entryId: dictionaryEntry.entryId })
       .from(dictionaryEntry)
-      .where(and(eq(dictionaryEntry.entryId, entryId), eq(ofTeam, teamId), eq(ofList, list), eq(ofSide, isInOut)))
+      .where(and(eq(dictionaryEntry.entryId, entryId), eq(ofTeam, teamId), eq(ofList, list), eq(details, expected)))
       // Kept until the record is written, or it could be deleted in between.
       .for('share')
     return Boolean(entry)
   }
-  if (acId && !(await isThere('cash/ac', acId, ''))) refuse('所选账户不存在或已被删除，请重新选择')
-  if (typeId && !(await isThere('cash/type', typeId, inOut))) refuse('所选分类不存在或已被删除，请重新选择')
+  if (acId && !(await isThere('cash/ac', acId, {}))) refuse('所选账户不存在或已被删除，请重新选择')
+  if (typeId && !(await isThere('cash/type', typeId, { inOut }))) refuse('所选分类不存在或已被删除，请重新选择')
 }

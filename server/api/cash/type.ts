@@ -1,13 +1,22 @@
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, role } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
-import { role } from '../../calls/guards'
 import { cashRecord } from '../../tables/cash'
 
-const { getList, create, rename, remove } = dictionary({
+const { entriesOf, create, rename, remove } = dictionary({
   list: 'cash/type',
   id: 'typeId',
   name: 'typeName',
+  details: { inOut: fields.inOut },
   noun: '分类',
   changedBy: role('操作员'),
   usedIn: cashRecord.typeId,
 })
-export { getList, create, rename as updateTypeName, remove as delete }
+export { create, rename as updateTypeName, remove as delete }
+
+/** Calls say `inOut` where records say `isInOut`. */
+export const getList = query(anyMember, { inOut: fields.inOutOrBoth }, async ({ db, team }, asked) => {
+  const entries = await entriesOf(db, team.teamId, asked)
+  return entries.map(({ inOut: isInOut, ...entry }) => ({ ...entry, isInOut }))
+})

@@ -1,0 +1,13 @@
+import { anyMember, supervisor } from '../../calls/guards'
+import { dictionary } from '../../subjects/dictionary'
+
+const { getCountedList, create, update, remove } = dictionary({
+  list: 'crm/cuslevel',
+  id: 'levelId',
+  name: 'level',
+  noun: '等级',
+  addedBy: anyMember,
+  changedBy: supervisor,
+  keptIn: [],
+})
+export { getCountedList as getList, create, update, remove as delete }

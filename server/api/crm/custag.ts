@@ -1,0 +1,14 @@
+import { anyMember, supervisor } from '../../calls/guards'
+import { dictionary } from '../../subjects/dictionary'
+
+const { getCountedList, create, update, remove } = dictionary({
+  list: 'crm/custag',
+  id: 'tagId',
+  name: 'tag',
+  noun: '标签',
+  addedBy: anyMember,
+  changedBy: supervisor,
+  keptIn: [],
+  areJoined: true,
+})
+export { getCountedList as getList, create, update, remove as delete }

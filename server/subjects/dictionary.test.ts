@@ -1,0 +1,78 @@
+import { eq, sql } from 'drizzle-orm'
+import { pgTable, text } from 'drizzle-orm/pg-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { id } from '../columns'
+import { goods } from '../tables/goods'
+import { openTestServer, teamOf, type Caller } from '../testing'
+import { removeFromRecords, renameInRecords } from './keptNames'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let owner: Caller
+let member: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  owner = await testServer.signIn('lin')
+  member = await testServer.signIn('sun')
+})
+afterAll(() => testServer.close())
+
+const namesIn = async (path: string, body: object) => {
+  const { obj } = await owner(path, body)
+  return (obj.list ?? obj).map(({ unit, status }: Record<string, string>) => unit ?? status)
+}
+
+test('a new name of a unit reaches the team’s goods, and no other team’s; a deleted unit stays their text', async () => {
+  const { db } = testServer
+  const [stock, vip] = [await teamOf(owner, 'stock'), await teamOf(owner, 'vip')]
+  await db.insert(goods).values([
+    { teamId: stock, prodName: '面粉', unit: '袋' },
+    { teamId: stock, prodName: '黄油', unit: '块' },
+    { teamId: vip, prodName: '吐司', unit: '袋' },
+  ])
+  const unitOf = async (prodName: string) =>
+    (await db.select({ unit: goods.unit }).from(goods).where(eq(goods.prodName, prodName)))[0]!.unit
+
+  const { unitId } = (await owner('/stock/unit/create', { teamId: stock, unit: '袋' })).obj
+  expect((await owner('/stock/unit/create', { teamId: stock, unit: ' 袋 ' })).msg).toBe('已有名称相同的单位')
+  expect((await owner('/vip/unit/update', { unitId, unit: '大袋' })).state).toBe('noTeam')
+  expect((await member('/stock/unit/update', { unitId, unit: '大袋' })).state).toBe('noPermit')
+
+  expect((await owner('/stock/unit/update', { unitId, unit: '大袋' })).state).toBe('success')
+  expect([await unitOf('面粉'), await unitOf('黄油'), await unitOf('吐司')]).toEqual(['大袋', '块', '袋'])
+  await owner('/stock/unit/delete', { unitId })
+  expect(await unitOf('面粉')).toBe('大袋')
+  expect(await namesIn('/stock/unit/getList', { teamId: stock })).not.toContain('大袋')
+})
+
+test('where records hold several names, one is renamed or taken out among them', async () => {
+  const { db } = testServer
+  const tagged = pgTable('tagged', { teamId: id().notNull(), tags: text().array().notNull() })
+  await db.execute(sql`create table tagged (team_id bigint, tags text[])`)
+  await db.insert(tagged).values([
+    { teamId: '1', tags: ['老客户', '老', '新'] },
+    { teamId: '2', tags: ['老'] },
+  ])
+  const tags = async () => (await db.select().from(tagged).orderBy(tagged.teamId)).map((row) => row.tags)
+  await renameInRecords(db, [tagged.tags], { teamId: '1', name: '老' }, '旧')
+  expect(await tags()).toEqual([['老客户', '旧', '新'], ['老']])
+  await removeFromRecords(db, [tagged.tags], { teamId: '1', name: '旧' })
+  expect(await tags()).toEqual([['老客户', '新'], ['老']])
+})
+
+test('statuses come in the order of their stages, by page and by a part of their name', async () => {
+  const teamId = await teamOf(owner, 'crm')
+  const path = '/crm/cusstatus/getList'
+  const { statusId } = (await member('/crm/cusstatus/create', { teamId, status: '电话沟通' })).obj
+  expect((await namesIn(path, { teamId })).slice(0, 3)).toEqual(['初步接触', '电话沟通', '需求确认'])
+
+  await owner('/crm/cusstatus/update', { teamId, statusId, status: '电话沟通', sysStatus: '结束-无效' })
+  await owner('/crm/cusstatus/update', { teamId, statusId, status: '打不通' })
+  expect((await owner(path, { teamId, status: '不通' })).obj).toEqual({
+    list: [{ teamId, statusId, status: '打不通', sysStatus: '结束-无效' }],
+    total: 1,
+  })
+  expect(await namesIn(path, { teamId, page: 3, rows: 4 })).toEqual(['打不通'])
+  expect((await owner(path, { teamId, page: 4, rows: 4 })).obj).toEqual({ list: [], total: 9 })
+  expect((await owner('/crm/custag/create', { teamId, tag: '甲,乙' })).msg).toContain('逗号')
+  expect((await member('/crm/cusstatus/delete', { teamId, statusId })).state).toBe('noPermit')
+})

@@ -1,0 +1,39 @@
+import { and, eq, getTableColumns, sql } from 'drizzle-orm'
+import { PgArray, type PgColumn } from 'drizzle-orm/pg-core'
+import type { Database } from '../database'
+
+/** A column that holds an entry's name in place of its id; an array holds several. Its table needs a `teamId`. */
+type NameColumn = PgColumn
+
+/** Records that keep the name keep the new one from now on. */
+export async function renameInRecords(
+  db: Database,
+  columns: readonly NameColumn[],
+  { teamId, name }: { teamId: string; name: string },
+  newName: string,
+) {
+  for (const column of columns) {
+    const renamed = column instanceof PgArray ? sql`array_replace(${column}, ${name}, ${newName})` : newName
+    await changeRecords(db, column, teamId, name, renamed)
+  }
+}
+
+/** Takes the name out of those that hold several. What has one name keeps it: goods without a unit say less. */
+export async function removeFromRecords(
+  db: Database,
+  columns: readonly NameColumn[],
+  { teamId, name }: { teamId: string; name: string },
+) {
+  for (const column of columns.filter((column) => column instanceof PgArray)) {
+    await changeRecords(db, column, teamId, name, sql`array_remove(${column}, ${name})`)
+  }
+}
+
+function changeRecords(db: Database, column: NameColumn, teamId: string, name: string, value: unknown) {
+  const { table } = column
+  const holdsName = column instanceof PgArray ? sql`${name} = any(${column})` : eq(column, name)
+  return db
+    .update(table)
+    .set({ [column.name]: value })
+    .where(and(eq(getTableColumns(table).teamId!, teamId), holdsName))
+}
