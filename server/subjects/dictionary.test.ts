@@ -25,23 +25,23 @@ test('a new name of a unit reaches the team’s goods, and no other team’s; a 
   const { db } = testServer
   const [stock, vip] = [await teamOf(owner, 'stock'), await teamOf(owner, 'vip')]
   await db.insert(goods).values([
-    { teamId: stock, prodName: '面粉', unit: '袋' },
-    { teamId: stock, prodName: '黄油', unit: '块' },
-    { teamId: vip, prodName: '吐司', unit: '袋' },
+    { teamId: stock, prodName: '桂花酱', unit: '坛' },
+    { teamId: stock, prodName: '糯米', unit: '块' },
+    { teamId: vip, prodName: '米酒', unit: '坛' },
   ])
   const unitOf = async (prodName: string) =>
     (await db.select({ unit: goods.unit }).from(goods).where(eq(goods.prodName, prodName)))[0]!.unit
 
-  const { unitId } = (await owner('/stock/unit/create', { teamId: stock, unit: '袋' })).obj
-  expect((await owner('/stock/unit/create', { teamId: stock, unit: ' 袋 ' })).msg).toBe('已有名称相同的单位')
-  expect((await owner('/vip/unit/update', { unitId, unit: '大袋' })).state).toBe('noTeam')
-  expect((await member('/stock/unit/update', { unitId, unit: '大袋' })).state).toBe('noPermit')
+  const { unitId } = (await owner('/stock/unit/create', { teamId: stock, unit: '坛' })).obj
+  expect((await owner('/stock/unit/create', { teamId: stock, unit: ' 坛 ' })).msg).toBe('已有名称相同的单位')
+  expect((await owner('/vip/unit/update', { unitId, unit: '大坛' })).state).toBe('noTeam')
+  expect((await member('/stock/unit/update', { unitId, unit: '大坛' })).state).toBe('noPermit')
 
-  expect((await owner('/stock/unit/update', { unitId, unit: '大袋' })).state).toBe('success')
-  expect([await unitOf('面粉'), await unitOf('黄油'), await unitOf('吐司')]).toEqual(['大袋', '块', '袋'])
+  expect((await owner('/stock/unit/update', { unitId, unit: '大坛' })).state).toBe('success')
+  expect([await unitOf('桂花酱'), await unitOf('糯米'), await unitOf('米酒')]).toEqual(['大坛', '块', '坛'])
   await owner('/stock/unit/delete', { unitId })
-  expect(await unitOf('面粉')).toBe('大袋')
-  expect(await namesIn('/stock/unit/getList', { teamId: stock })).not.toContain('大袋')
+  expect(await unitOf('桂花酱')).toBe('大坛')
+  expect(await namesIn('/stock/unit/getList', { teamId: stock })).not.toContain('大坛')
 })
 
 test('where records hold several names, one is renamed or taken out among them', async () => {
