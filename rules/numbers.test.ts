@@ -16,7 +16,8 @@ test.each([
   ['.5', '0.50'],
   ['', '0.00'],
   ['abc', '0.00'],
-  [undefined, '0.00'],
+  [null, '0.00'],
+  [undefined, '—'],
   [NaN, '0.00'],
 ])('money %s shows %s', (value, shown) => expect(formatMoney(value)).toBe(shown))
 

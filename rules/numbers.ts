@@ -2,18 +2,21 @@ import { round } from './decimals'
 
 export type NumberLike = string | number | null | undefined
 
+/** What stands for a number that hasn't loaded yet: `undefined`. */
+const unknown = '—'
+
 export function toNumber(value: NumberLike) {
   return typeof value === 'number' ? (Number.isFinite(value) ? value : 0) : Number(decimalText(value))
 }
 
 /** Two decimals with thousands commas: 1,234.50 */
 export function formatMoney(value: NumberLike) {
-  return groupThousands(formatNumber(value, 2))
+  return value === undefined ? unknown : groupThousands(formatNumber(value, 2))
 }
 
 /** Four decimals with thousands commas: 1,234.5000 */
 export function formatPrice(value: NumberLike) {
-  return groupThousands(formatNumber(value, 4))
+  return value === undefined ? unknown : groupThousands(formatNumber(value, 4))
 }
 
 /** At most two decimals, none without need: 1,234 or 1,234.5 */

@@ -4,9 +4,11 @@ import { currentPage, homePath, open, relaunch, replace } from './stack'
 
 export const loginPath = '/office/login/login'
 
-/** Tells the person what an unusual reply means, and leads them where they can go on. */
+/** Tells the person what a missing or unusual reply means, and leads them where they can go on. */
 export function tellFailure(state: string, message: string) {
-  if (state === 'sessionTimeout') {
+  if (state === 'network') {
+    tellNetworkFailure()
+  } else if (state === 'sessionTimeout') {
     leadToSignIn()
   } else if (state === 'noTeam' || state === 'noMember') {
     if (currentPage()?.path !== homePath) relaunch(homePath)

@@ -61,8 +61,12 @@ export function onReturn(handler: () => unknown) {
   onUnmounted(() => page.onShow.splice(page.onShow.indexOf(handler), 1))
 }
 
-/** Lets the page be pulled down; the indicator turns until `handler` has ended. */
-export const onPullDown = (handler: () => unknown) => (useFrame().pullDown.value = handler)
+/** Lets the page be pulled down; the indicator turns until every `handler` has ended. */
+export function onPullDown(handler: () => unknown) {
+  const { pullDown } = useFrame()
+  const others = pullDown.value
+  pullDown.value = () => Promise.all([others?.(), handler()])
+}
 
 /** Lets the page be shared, from the corner of its title bar. */
 export const onShare = (card: () => Card) => (useFrame().card.value = card)

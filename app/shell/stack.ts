@@ -1,6 +1,7 @@
 import { markRaw, ref, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
+import { confirm } from './dialogs'
 import { closeOverlay } from './overlays'
 import { showWaiting } from './waiting'
 
@@ -22,6 +23,8 @@ export interface StackedPage {
   /** Methods that the page above may call by name; a query can name nothing else. */
   readonly answers: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
+  /** Whether something typed here would be lost. */
+  holdsUnsaved?: () => boolean
 }
 
 export const stack = shallowReactive<StackedPage[]>([])
@@ -49,10 +52,19 @@ export const replace = (route: string, query?: Query) => go('replace', route, qu
 export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
 
 export function back(steps = 1) {
+  if (currentPage()?.holdsUnsaved?.()) return askToLeave(steps)
   if (steps < stack.length) {
     isLeaving = true
     router.go(-steps)
   } else if (currentPage()?.path !== homePath) relaunch(homePath)
+}
+
+async function askToLeave(steps?: number) {
+  const page = currentPage()!
+  const leaves = await confirm('填写的内容还没有保存，确定要离开吗?', '离开', { cancelButtonText: '继续填写' })
+  if (!leaves || currentPage() !== page) return
+  page.holdsUnsaved = undefined
+  back(steps)
 }
 
 /** The app itself is going back, whatever lies over the page. */
@@ -108,7 +120,13 @@ const absolute = (route: string) =>
   route.startsWith('/') ? route : (currentPage()?.path ?? homePath).replace(/[^/]*$/, '') + route
 
 /** The back button closes what lies over the page before it leaves the page. */
-router.beforeEach(() => coming.size > 0 || isLeaving || !closeOverlay())
+router.beforeEach(() => {
+  if (coming.size > 0 || isLeaving) return true
+  if (closeOverlay()) return false
+  if (!currentPage()?.holdsUnsaved?.()) return true
+  askToLeave()
+  return false
+})
 
 /** Keeps the stack in step with the browser's history, whose back button is the phone's as well. */
 router.afterEach((to, _from, failure) => {

@@ -2,7 +2,7 @@ import type { Endpoint, Envelope } from '@/server/calls/endpoint'
 import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
-import { tellFailure, tellNetworkFailure } from '../shell/failures'
+import { tellFailure } from '../shell/failures'
 import { showWaiting } from '../shell/waiting'
 
 /** The endpoint of this name in a file, if there is such a file with such an endpoint. */
@@ -42,10 +42,19 @@ export type ReplyOf<Path extends string> =
 /** What an endpoint gives as `obj`: the record or the rows that a page draws. */
 export type ObjOf<Path extends string> = ReplyOf<Path> extends { obj: infer Obj } ? Obj : never
 
-/** Thrown when the person has been told already; the shell ignores it wherever it ends up. */
+/** Thrown when the person is told of it here; the shell ignores it wherever it ends up. */
 export class HandledError extends Error {
-  constructor(readonly reason: string) {
-    super(reason)
+  /** Set by whoever catches it at once and has better words for the person. */
+  isTold = false
+
+  constructor(
+    /** "network", "gone" for a record that was deleted meanwhile, or the state of the reply. */
+    readonly reason: string,
+    message = '',
+    /** The field of the body that the message is about. */
+    readonly field?: string,
+  ) {
+    super(message)
   }
 }
 
@@ -65,24 +74,26 @@ export const request = <Path extends string>(
 
 /** The same for a path that is only known while the app runs. */
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
-  try {
-    const reply = await (silent ? post(path, body) : showWaiting(post(path, body)))
-    if (['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(reply.state)) {
-      if (!silent) tellFailure(reply.state, reply.msg)
-      throw new HandledError(reply.state)
-    }
-    return reply
-  } catch (error) {
-    if (error instanceof HandledError) throw error
-    if (!silent) tellNetworkFailure()
-    throw new HandledError('network')
-  }
+  const reply = await (silent ? post(path, body) : showWaiting(post(path, body))).catch(() => undefined)
+  const failure = failureOf(reply)
+  if (!failure) return reply!
+  if (!silent) setTimeout(() => failure.isTold || tellFailure(failure.reason, failure.message))
+  throw failure
+}
+
+function failureOf(reply: AnyReply | undefined) {
+  if (!reply) return new HandledError('network')
+  const { state, msg, field, isGone } = reply
+  const isFailure = ['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(state)
+  return isFailure ? new HandledError(isGone ? 'gone' : state, msg, field) : undefined
 }
 
 interface AnyReply {
   state: string
   msg: string
   obj: unknown
+  field?: string
+  isGone?: true
 }
 
 async function post(path: string, body: { file?: File }): Promise<AnyReply> {

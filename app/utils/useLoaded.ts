@@ -1,19 +1,34 @@
-import { shallowRef } from 'vue'
-import { onPullDown, onReturn } from '../shell/page'
+import { useFrame } from '../shell/page'
+import { keepFresh, useAsking } from './asking'
+import { getValue, setValue } from './localstore'
 
-/** What a page shows of the server: loaded now, quietly again when the page is shown again, and when it is pulled down. */
-export function useLoaded<Loaded>(load: () => Promise<Loaded>) {
-  const loaded = shallowRef<Loaded>()
-  let latest = 0
+interface Settings {
+  /** The name under which the device remembers the value, to show it at once the next time. */
+  cachedAs?: string
+}
 
-  async function reload() {
-    const mine = ++latest
-    const reply = await load()
-    // A reply that was overtaken by a newer question says nothing any more.
-    if (mine === latest) loaded.value = reply
-  }
-  onPullDown(reload)
-  onReturn(reload)
-  reload()
-  return { loaded, reload }
+/**
+ * What a page shows of the server; `value` is undefined until it is there. It is asked for at once, quietly again
+ * when the page is shown again or pulled down, and whenever something changes that `load` reads before its first
+ * `await`: a filter, the chosen tab. `LoadState` draws what there is to say meanwhile.
+ */
+export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs }: Settings = {}) {
+  const teamId = useFrame().page.query.teamId || 'ALL'
+  const { asked: loaded, ask } = useAsking({
+    value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
+    get isThere(): boolean {
+      return this.value !== undefined
+    },
+    get isEmpty(): boolean {
+      return Array.isArray(this.value) && !this.value.length
+    },
+    /** Asks again, after something in it has changed. */
+    reload: () =>
+      ask(load, ({ obj }) => {
+        loaded.value = obj
+        if (cachedAs) setValue(teamId, cachedAs, obj)
+      }),
+  })
+  keepFresh({ begin: loaded.reload, refresh: loaded.reload, forget: () => (loaded.value = undefined) })
+  return loaded
 }

@@ -1,72 +1,75 @@
-import { computed, reactive, shallowRef } from 'vue'
-import { onPullDown, onReachBottom, onReturn, usePage } from '../shell/page'
+import { onReachBottom, useFrame } from '../shell/page'
+import { keepFresh, useAsking } from './asking'
 import { getValue, setValue } from './localstore'
+import { mostRows, nextPage, type PageRequest } from './paging'
 
-interface ListSettings {
+interface Settings {
   rowsAPage?: number
-  /** The name under which the device keeps the first page, to show it at once the next time. */
+  /** The name under which the device remembers the first rows, to show them at once the next time. */
   cachedAs?: string
 }
 
-export interface PageRequest {
-  page: number
-  rows: number
-}
-
 /**
- * The rows of a list that comes page by page: the first page replaces them, later ones follow as the person
- * scrolls. Pulling down starts anew; coming back to the page refreshes quietly what is already shown.
- * `load` gets the page asked for and gives its rows; other values of the reply it keeps itself.
+ * The rows of a list that comes page by page, more of them as the person scrolls. `load` gets the page to ask for.
+ * The list starts anew whenever something changes that `load` reads before its first `await`: a filter, the chosen
+ * month. Coming back to the page, or pulling it down, refreshes what is shown.
  */
-export function usePagedList<Row>(
-  load: (asked: PageRequest) => Promise<readonly Row[]>,
-  { rowsAPage = 20, cachedAs = '' }: ListSettings = {},
+export function usePagedList<Reply extends { list: readonly unknown[] }>(
+  load: (asked: PageRequest) => Promise<{ obj: Reply }>,
+  { rowsAPage = 20, cachedAs }: Settings = {},
 ) {
-  const teamId = usePage().query.teamId || 'ALL'
-  const rows = shallowRef<readonly Row[]>((cachedAs && getValue<Row[]>(teamId, cachedAs)) || [])
-  const state = reactive({ page: 0, hasEnded: false, isLoading: false })
-  let latest = 0
+  type Rows = Reply['list']
+  const nothing = [] as unknown as Rows
+  const teamId = useFrame().page.query.teamId || 'ALL'
+  const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
 
-  async function show(asked: PageRequest, page: number) {
-    const mine = ++latest
-    state.isLoading = true
-    try {
-      const loaded = await load(asked)
-      // A reply that was overtaken by a newer question says nothing any more.
-      if (mine !== latest) return
-      rows.value = asked.page === 1 ? loaded : [...rows.value, ...loaded]
-      state.page = page
-      if (cachedAs && asked.page === 1) setValue(teamId, cachedAs, loaded.slice(0, rowsAPage))
-      state.hasEnded = loaded.length < asked.rows
-    } finally {
-      if (mine === latest) state.isLoading = false
-    }
-  }
-
-  const reload = () => show({ page: 1, rows: rowsAPage }, 1)
-  const loadMore = () =>
-    state.hasEnded || state.isLoading || !state.page
-      ? undefined
-      : show({ page: state.page + 1, rows: rowsAPage }, state.page + 1)
-  const refresh = () => {
-    const pages = Math.min(Math.max(state.page, 1), Math.floor(1000 / rowsAPage))
-    return show({ page: 1, rows: pages * rowsAPage }, pages)
-  }
-
-  onPullDown(reload)
-  onReachBottom(loadMore)
-  onReturn(refresh)
-  reload()
-
-  return reactive({
-    rows,
-    /** Nothing there at all. */
-    noData: computed(() => state.page > 0 && !rows.value.length),
-    /** All rows are shown, and there was more than one page of them. */
-    noMoreData: computed(() => state.page > 1 && state.hasEnded),
-    isLoading: computed(() => state.isLoading),
-    reload,
-    refresh,
-    loadMore,
+  const { asked: list, ask } = useAsking({
+    rows: remembered ?? nothing,
+    /** The newest reply as a whole, for the totals beside its rows. */
+    reply: undefined as Reply | undefined,
+    isThere: !!remembered,
+    hasAllRows: false,
+    get isEmpty(): boolean {
+      return !this.rows.length
+    },
+    get hasEnded(): boolean {
+      return this.hasAllRows && this.rows.length >= rowsAPage
+    },
+    /** Asks again for all that is shown, after something in it has changed. */
+    reload: () => loadFirst(Math.max(list.rows.length + 1, rowsAPage)),
   })
+
+  function loadFirst(wanted: number) {
+    const rows = Math.min(wanted, mostRows)
+    return ask(
+      () => load({ page: 1, rows }),
+      ({ obj }) => {
+        Object.assign(list, { rows: obj.list, reply: obj, isThere: true, hasAllRows: obj.list.length < rows })
+        if (cachedAs) setValue(teamId, cachedAs, obj.list.slice(0, rowsAPage))
+      },
+    )
+  }
+
+  async function loadMore() {
+    if (!list.reply || list.hasAllRows || list.isLoading) return
+    const asked = nextPage(list.rows.length, rowsAPage)
+    const kept = list.rows.slice(0, (asked.page - 1) * asked.rows)
+    await ask(
+      () => load(asked),
+      ({ obj }) => {
+        // Where rows have come or gone above, the page doesn't begin where the rows shown lead to.
+        const fits = !kept.length || JSON.stringify(obj.list[0]) === JSON.stringify(list.rows[kept.length])
+        if (!fits) return loadFirst(list.rows.length + rowsAPage)
+        Object.assign(list, { rows: [...kept, ...obj.list], hasAllRows: obj.list.length < asked.rows })
+      },
+    )
+  }
+
+  keepFresh({
+    begin: () => loadFirst(rowsAPage),
+    refresh: list.reload,
+    forget: () => Object.assign(list, { rows: nothing, reply: undefined, isThere: false }),
+  })
+  onReachBottom(loadMore)
+  return list
 }

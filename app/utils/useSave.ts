@@ -1,12 +1,14 @@
 import { ref, type Ref } from 'vue'
 import { toast, whileBusy } from '../shell/busy'
+import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
 import { refreshShown, stack } from '../shell/stack'
+import { HandledError } from './request'
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 const newFormId = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
-interface SaveSettings<Reply> {
+export interface SaveSettings<Reply> {
   busyText?: string
   /** What the caller of this page is handed; nothing when left out. */
   handBack?: (reply: Reply) => unknown
@@ -15,13 +17,13 @@ interface SaveSettings<Reply> {
 }
 
 /**
- * Saves what a form holds: says so, takes no second tap until the page has left, shows the reply's message,
+ * Saves what a page holds: says so, takes no second tap until the page has left, shows the reply's message,
  * calls the caller back and goes back. `send` gets the form's id and must pass it on: it stays the same
- * over retries, so that an answer lost on the way never makes two records.
+ * over retries, so that an answer lost on the way never makes two records. `useForm` does it for whole forms.
  */
-export function useSave<Reply extends { msg: string }>(
-  send: (form: { formId: string }) => Promise<Reply>,
-  { busyText = '保存中...', handBack, then }: SaveSettings<Reply> = {},
+export function useSave<Sent extends Promise<{ msg: string }>>(
+  send: (form: { formId: string }) => Sent,
+  { busyText = '保存中...', handBack, then }: SaveSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
@@ -33,7 +35,7 @@ export function useSave<Reply extends { msg: string }>(
     isSaving.value = true
     try {
       for (const handler of beforeSave) await handler()
-      const reply = await whileBusy(busyText, () => send({ formId }))
+      const reply = await whileBusy(busyText, async () => await send({ formId })).catch(tellUnsaved)
       formId = newFormId()
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
@@ -46,6 +48,31 @@ export function useSave<Reply extends { msg: string }>(
     }
   }
   return { save, isSaving }
+}
+
+function tellUnsaved(error: unknown): never {
+  if (error instanceof HandledError && error.reason === 'network') {
+    error.isTold = true
+    toast('网络连接失败，没有保存\n填写的内容还在，请重试')
+  }
+  throw error
+}
+
+/** Deletes the record that a page shows, when the person really wants to, and closes the page. */
+export function useDeletion(send: () => Promise<unknown>, question = '确定要删除吗?') {
+  const { close } = usePage()
+  return async function remove() {
+    if (!(await confirm(question, '删除'))) return
+    try {
+      await whileBusy('删除中...', send)
+    } catch (error) {
+      if (!(error instanceof HandledError && error.reason === 'gone')) throw error
+      // Somebody else was quicker.
+      error.isTold = true
+      await tell(error.message)
+    }
+    close()
+  }
 }
 
 /**

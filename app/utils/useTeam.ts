@@ -72,6 +72,8 @@ export function useTeam() {
     has: (privilege?: Privilege) =>
       !privilege ||
       (privilege === 'supervisor' ? isSupervisor.value : !!record.value?.permitActs.includes(privilege.permit)),
+    /** Whether a switch of the team's product is on. */
+    isOn: (flag: string) => (record.value as Record<string, unknown> | undefined)?.[flag] === 'Y',
     /** Ends when the server has answered for the first time. */
     loaded,
     reload,

@@ -148,7 +148,7 @@ function posted<G extends Fields, F extends Fields, R>(
     async run(db, call, sent) {
       if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
       const checked = v.safeParse(schema, sent)
-      if (!checked.success) refuse(messageOf(checked.issues[0]))
+      if (!checked.success) refuse(messageOf(checked.issues[0]), v.getDotPath(checked.issues[0])?.split('.')[0])
       return answer(db, call, checked.output as Received<G & F>, sent.formId)
     },
   }

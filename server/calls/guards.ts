@@ -5,7 +5,7 @@ import type { Database } from '../database'
 import type { Call, Guard } from './endpoint'
 import { id, ids } from './fields'
 import { permitsOf } from './permits'
-import { Refusal, refuse, refuseRight } from './refusal'
+import { Refusal, refuseGone, refuseRight } from './refusal'
 import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
 
@@ -120,7 +120,7 @@ export function ownerOf<T extends PgTable, Key extends string>(
     fields: { [sentAs]: id } as Record<Key, typeof id>,
     async admit(db, call, body) {
       const [record] = await load(db, call, table, and(eq(column!, (body as Record<Key, string>)[sentAs]), only))
-      if (!record) refuse(recordIsGone)
+      if (!record) refuseGone()
       return { record, ...(await admitMember(db, call, record.teamId, guard.allows)) }
     },
   }
@@ -139,15 +139,13 @@ export function ownerOfAll<T extends PgTable, Key extends string>(
     async admit(db, call, body) {
       const wanted = (body as Record<Key, string[]>)[sentAs]
       const records = await load(db, call, table, and(inArray(column, wanted), only))
-      if (records.length < wanted.length || !records[0]) refuse(recordIsGone)
+      if (records.length < wanted.length || !records[0]) refuseGone()
       const { teamId } = records[0]
-      if (records.some((record) => record.teamId !== teamId)) refuse(recordIsGone)
+      if (records.some((record) => record.teamId !== teamId)) refuseGone()
       return { records, ...(await admitMember(db, call, teamId, guard.allows)) }
     },
   }
 }
-
-const recordIsGone = '记录不存在或已被删除'
 
 async function load<T extends PgTable>(db: Database, call: Call, table: T, matches: SQL | undefined) {
   const wanted = db

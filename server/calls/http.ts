@@ -67,7 +67,9 @@ export function createServer({ db }: ServerData) {
         if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
         return context.json(reply)
       } catch (error) {
-        if (error instanceof Refusal) return context.json({ state: error.state, msg: error.message, obj: null })
+        if (error instanceof Refusal) {
+          return context.json({ ...error.about, state: error.state, msg: error.message, obj: null })
+        }
         throw error
       }
     },

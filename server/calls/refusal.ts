@@ -5,14 +5,24 @@ export class Refusal extends Error {
   constructor(
     readonly state: RefusalState,
     message = '',
+    /** What a page needs to know beside the message. */
+    readonly about: { field?: string; isGone?: true } = {},
   ) {
     super(message)
   }
 }
 
-/** Ends the call; the person reads the message. Whatever the call has written is undone. */
-export function refuse(message: string): never {
-  throw new Refusal('error', message)
+/**
+ * Ends the call; the person reads the message, under the form's field of this name when there is one.
+ * Whatever the call has written is undone.
+ */
+export function refuse(message: string, field?: string): never {
+  throw new Refusal('error', message, { field })
+}
+
+/** The same for a record that somebody has deleted meanwhile: a page that shows it closes. */
+export function refuseGone(message = '记录不存在或已被删除'): never {
+  throw new Refusal('error', message, { isGone: true })
 }
 
 export function refuseRight(): never {

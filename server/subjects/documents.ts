@@ -4,7 +4,7 @@ import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type Membership } from '../calls/guards'
 import { productWork } from '../products'
 import type { DocumentKind } from '../products/types'
-import { refuse, refuseRight } from '../calls/refusal'
+import { refuseGone, refuseRight } from '../calls/refusal'
 
 const names = {
   docType: fields.text('单据类型'),
@@ -32,7 +32,7 @@ export const readerOfDocument: Guard<typeof names, FoundDocument> = {
     const docId = sent ?? recId ?? taskId ?? applyId
     const [docType, kind] =
       Object.entries(productWork[call.projectId!]?.documents ?? {}).find(([name]) => !asked || name === asked) ?? []
-    if (!docType || !kind || !docId) refuse('记录不存在或已被删除')
+    if (!docType || !kind || !docId) refuseGone()
     const column = getTableColumns(kind.table)[kind.id]
     const { record, ...membership } = await ownerOf(kind.table, 'docId', anyMember, { column }).admit(db, call, {
       docId,

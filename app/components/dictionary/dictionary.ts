@@ -1,10 +1,10 @@
-import { shallowRef } from 'vue'
 import { whileBusy } from '@/app/shell/busy'
 import { confirm } from '@/app/shell/dialogs'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
 import { send } from '@/app/utils/request'
+import { useLoaded } from '@/app/utils/useLoaded'
 
 /** A flat list of names that a team keeps, with the words that its pages and endpoints have for it. */
 export interface Dictionary {
@@ -39,29 +39,20 @@ export const rememberEntry = ({ id, name }: Dictionary, teamId: string, inOut?: 
 
 /** The entries, and what one does with them, for the list page and the picker. */
 export function useDictionary({ path, id, name }: Dictionary, inOut: () => InOut | undefined) {
-  const { query } = usePage()
-  const entries = shallowRef<Entry[]>()
-
-  async function load() {
-    const { obj } = await send(`${path}/getList`, { teamId: query.teamId, inOut: inOut() })
-    entries.value = obj as Entry[]
-  }
+  const { teamId } = usePage().query
+  const entries = useLoaded(() => send(`${path}/getList`, { teamId, inOut: inOut() }) as Promise<{ obj: Entry[] }>)
 
   const edit = (entry?: Entry) =>
-    open(`${path}/edit`, {
-      teamId: query.teamId,
-      inOut: inOut(),
-      callback: 'getList',
-      ...(entry && { [id]: entry[id], [name]: entry[name] }),
-    })
+    open(`${path}/edit`, { teamId, inOut: inOut(), ...(entry && { [id]: entry[id], [name]: entry[name] }) })
 
   async function remove(entry: Entry) {
     if (!(await confirm('确定要删除吗?', '删除'))) return
-    await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
-    await load()
+    try {
+      await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
+    } finally {
+      // Somebody else may have been quicker.
+      entries.reload()
+    }
   }
-
-  usePage({ answers: { getList: load } })
-  load()
-  return { entries, load, edit, remove }
+  return { entries, edit, remove }
 }

@@ -193,7 +193,7 @@ async function checkContent(
   teamId: string,
   { inOut, amount, acId, typeId }: { inOut: string; amount: Money; acId?: string; typeId?: string },
 ) {
-  if (compareMoney(amount, '0') <= 0) refuse('请输入大于0的金额')
+  if (compareMoney(amount, '0') <= 0) refuse('请输入大于0的金额', 'amount')
   const isThere = async (list: string, entryId: string, expected: Record<string, string>) => {
     const { teamId: ofTeam, list: ofList, details } = dictionaryEntry
     const [entry] = await db
@@ -204,6 +204,7 @@ async function checkContent(
       .for('share')
     return Boolean(entry)
   }
-  if (acId && !(await isThere('cash/ac', acId, {}))) refuse('所选账户不存在或已被删除，请重新选择')
-  if (typeId && !(await isThere('cash/type', typeId, { inOut }))) refuse('所选分类不存在或已被删除，请重新选择')
+  if (acId && !(await isThere('cash/ac', acId, {}))) refuse('所选账户不存在或已被删除，请重新选择', 'acId')
+  if (typeId && !(await isThere('cash/type', typeId, { inOut })))
+    refuse('所选分类不存在或已被删除，请重新选择', 'typeId')
 }

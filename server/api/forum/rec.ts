@@ -3,7 +3,7 @@ import { helpPosts } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuseGone } from '../../calls/refusal'
 
 const projectId = fields.product
 
@@ -20,7 +20,7 @@ export const getListByProject = query(anyone, { projectId }, async (_, { project
 
 export const getInfo = query(anyone, { recId: fields.id }, async (_, { recId }) => {
   const post = helpPosts.find((each) => each.recId === recId)
-  if (!post) refuse('这篇问答不存在或已被删除')
+  if (!post) refuseGone('这篇问答不存在或已被删除')
   const { folder: _folder, ...shown } = post
   return shown
 })

@@ -4,7 +4,7 @@ import { articles } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuseGone } from '../../calls/refusal'
 
 const pageType = v.picklist(Object.keys(newsKinds) as NewsKind[], '没有这个栏目')
 
@@ -17,6 +17,6 @@ export const getList = query(anyone, { pageType, ...fields.paging }, async (_, {
 
 export const getInfo = query(anyone, { pageId: fields.id }, async (_, { pageId }) => {
   const article = articles.find((each) => each.pageId === pageId)
-  if (!article) refuse('这篇文章不存在或已被删除')
+  if (!article) refuseGone('这篇文章不存在或已被删除')
   return article
 })

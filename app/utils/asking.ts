@@ -1,0 +1,82 @@
+import { shallowReactive, watchEffect } from 'vue'
+import { onPullDown, onReturn, useFrame } from '../shell/page'
+import { tell } from '../shell/dialogs'
+import { back, currentPage } from '../shell/stack'
+import { HandledError } from './request'
+
+/** What `LoadState` draws of a thing that a page has asked the server for. */
+export interface Asked {
+  /** Something can be shown: what the server said, or what the device remembers of it. */
+  readonly isThere: boolean
+  readonly isEmpty?: boolean
+  /** The last row of several pages is shown. */
+  readonly hasEnded?: boolean
+  readonly hasFailed: boolean
+  /** Asks once more what has failed. */
+  retry(): unknown
+}
+
+/**
+ * Asks the server for what the members of `shown` will hold, and hands a reply over only while it answers the
+ * newest question: one that was overtaken says nothing any more. A page whose record was deleted meanwhile tells
+ * so and closes.
+ */
+export function useAsking<Shown extends object>(shown: Shown) {
+  const { page } = useFrame()
+  const progress = { isLoading: false, hasFailed: false, retry: (): unknown => undefined }
+  const asked = shallowReactive(Object.assign(shown, progress))
+  let latest = 0
+
+  async function ask<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
+    const mine = ++latest
+    Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
+    try {
+      const reply = await load()
+      if (mine === latest) await take(reply)
+    } catch (error) {
+      if (mine === latest) asked.hasFailed = true
+      if (error instanceof HandledError && error.reason === 'gone') closeGone(error)
+      throw error
+    } finally {
+      if (mine === latest) asked.isLoading = false
+    }
+  }
+
+  async function closeGone(error: HandledError) {
+    error.isTold = true
+    if (currentPage() !== page) return
+    await tell(error.message)
+    if (currentPage() === page) back()
+  }
+
+  return { asked, ask }
+}
+
+interface Questions {
+  begin(): Promise<unknown>
+  refresh(): Promise<unknown>
+  forget(): void
+}
+
+/**
+ * Keeps what a page shows up to date: `begin` asks at once, and again whenever something changes that it reads
+ * before it first waits; `refresh` asks the same again when the page is shown again or pulled down. What answers an
+ * older question is forgotten, unless the new answer comes in the blink of an eye.
+ */
+export function keepFresh({ begin, refresh, forget }: Questions) {
+  let hasBegun = false
+  watchEffect((onChange) => {
+    const answer = begin()
+    if (hasBegun) {
+      const timer = setTimeout(forget, 300)
+      const stopTimer = () => clearTimeout(timer)
+      let isNewest = true
+      onChange(() => (isNewest = false))
+      onChange(stopTimer)
+      answer.finally(stopTimer).catch(() => isNewest && forget())
+    }
+    hasBegun = true
+  })
+  onPullDown(refresh)
+  onReturn(refresh)
+}

@@ -1,0 +1,85 @@
+import { onMounted, reactive, watch } from 'vue'
+import { useFrame } from '../shell/page'
+import { useAsking } from './asking'
+import { HandledError } from './request'
+import { useSave, type SaveSettings } from './useSave'
+
+interface Settings<Fields, Reply> extends SaveSettings<Reply> {
+  /** Gives the record to change. Left out for a new one. */
+  load?: '' | false | (() => Promise<{ obj: { [Name in keyof Fields]?: Fields[Name] | null } }>)
+}
+
+/**
+ * A record that the person writes. Its fields begin as in `blank`, or as `load` finds them; `send` saves them.
+ * `RecordForm` shows the form. What the server has against a field stands under it, and whoever leaves the page with
+ * something unsaved is asked first.
+ */
+export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
+  blank: Fields,
+  send: (record: Fields & { formId: string }) => Sent,
+  { load, ...settings }: Settings<Fields, Awaited<Sent>> = {},
+) {
+  type Name = keyof Fields & string
+  const record = reactive({ ...blank }) as Fields
+  const errors = reactive({}) as Partial<Record<Name, string>>
+  const bound = new Set<string>()
+
+  const { asked: form, ask } = useAsking({
+    record,
+    errors,
+    isNew: !load,
+    isThere: !load,
+    /** Binds one field to its input: `<van-field v-bind="form.field('detail')" label="摘要" />`. */
+    field<N extends Name>(name: N) {
+      bound.add(name)
+      const update = (value: Fields[N]) => (record[name] = value)
+      return { name, modelValue: record[name], 'onUpdate:modelValue': update, errorMessage: errors[name] }
+    },
+    /** Fills in what the person would probably choose; alone it needn't be saved. */
+    suggest(fields: Partial<Fields>) {
+      const isUntouched = !isChanged()
+      Object.assign(record, fields)
+      if (isUntouched) remember()
+    },
+    save,
+  })
+
+  let known = JSON.stringify(record)
+  const remember = () => (known = JSON.stringify(record))
+  const isChanged = () => JSON.stringify(record) !== known
+  onMounted(remember)
+  useFrame().page.holdsUnsaved = () => isChanged() && !isSaving.value
+
+  if (load) {
+    ask(load, ({ obj }) => {
+      for (const name of Object.keys(blank) as Name[]) record[name] = obj[name] ?? blank[name]
+      remember()
+      form.isThere = true
+    })
+  }
+
+  const { save: sendOnce, isSaving } = useSave((form) => {
+    const sent = send({ ...record, ...form })
+    sent.then(remember, () => undefined)
+    return sent
+  }, settings)
+
+  async function save() {
+    try {
+      await sendOnce()
+    } catch (error) {
+      if (error instanceof HandledError && error.field && bound.has(error.field)) {
+        error.isTold = true
+        errors[error.field as Name] = error.message
+      }
+      throw error
+    }
+  }
+  watch(
+    () => ({ ...record }),
+    (now, before) => {
+      for (const name of Object.keys(errors) as Name[]) if (now[name] !== before[name]) delete errors[name]
+    },
+  )
+  return form
+}
