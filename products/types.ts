@@ -23,7 +23,7 @@ export interface Product {
   /** Rights that are granted one by one, where the product has them. */
   permits?: Permits
   tabs: readonly Tab[]
-  /** Colour of the tab on screen; "#e64340" when left out. */
+  /** Colour of the tab on screen; the main action's when left out. */
   tabColor?: string
   /** The round button in the middle of the tab bar. */
   centreButton?: CentreButton
