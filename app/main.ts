@@ -4,23 +4,12 @@ import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { ignoreSecondHalves } from './shell/doubleTaps'
-import { tellNetworkFailure } from './shell/failures'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
 
 // The person has been told of these; nobody needs to catch them.
 const isHandled = (error: unknown) => error instanceof HandledError
 window.addEventListener('unhandledrejection', (event) => isHandled(event.reason) && event.preventDefault())
-
-/** A page's script is missing when the connection is, or when the server has a newer app since. */
-router.onError(async (error, to) => {
-  console.error(error)
-  const server = await fetch('/', { method: 'HEAD' }).catch(() => undefined)
-  const hasReloaded = sessionStorage.getItem('reloadedFor') === to.fullPath
-  if (!server?.ok || hasReloaded) return tellNetworkFailure()
-  sessionStorage.setItem('reloadedFor', to.fullPath)
-  window.location.assign(to.fullPath)
-})
 
 // Somebody else has signed in beside this window: nothing here may go on in their name.
 window.addEventListener('storage', ({ key, newValue }) => {

@@ -58,6 +58,27 @@ test('an inner page is opened by its link and left to the home, also after a rel
   await stranger.sees('白露木作工坊')
 })
 
+test('the frame of a page stands while its script is on a poor line, and a lost script can be asked for again', async () => {
+  const visitor = await app.phone()
+  await visitor.signIn()
+  const script = '**/pages-of_cash*.js'
+  let lose = () => {}
+  const isLost = new Promise<void>((resolve) => (lose = resolve))
+  await visitor.page.route(script, (route) => isLost.then(() => route.abort()))
+
+  const row = (await visitor.shown('小满记账').boundingBox())!
+  await visitor.page.touchscreen.tap(row.x, row.y)
+  await visitor.page.touchscreen.tap(row.x, row.y)
+  await expect.poll(visitor.title).toBe('小满记账')
+  lose()
+  await visitor.sees('加载失败')
+  await visitor.page.unroute(script)
+  await visitor.tap('重试')
+  await visitor.sees('新增支出')
+  await visitor.page.goBack()
+  await expect.poll(visitor.title).toBe('首页')
+})
+
 test('somebody else signs in beside an open window, where nothing goes on in their name', async () => {
   const first = await app.phone()
   await first.signIn('林小满')

@@ -1,41 +1,95 @@
-import type { Plugin } from 'vite'
+import type { Plugin, Rolldown } from 'vite'
+import { productsOf } from './family-routes.ts'
 
 const prefix = 'pages-of:'
-const importOfPage = /import\('[^']*\/app\/pages\/([^/']+)\/([^']+\.vue)'\)/g
-/** They are opened first, and wait for no table. */
-const firstPages = /^(office\/home\/main|office\/login\/login)\.vue$/
+const importOfPage = /\(\) => import\('[^']*(\/app\/pages\/([^/']+)\/[^']+\.vue)'\)/g
+/** They are opened first, and come with the app itself. */
+const firstPages = ['/app/pages/office/home/main.vue', '/app/pages/office/login/login.vue']
 
 /**
- * Every visit loads the table of all routes. Naming the script of each page in it, and what that needs, would soon
- * cost more than the first page itself, so a folder's scripts are named in a table of their own that loads when one
- * of its pages is opened.
+ * The pages of a folder travel together, since a phone on a poor line waits longer for a file than for what is in it.
+ * The app gets each page as `{ load }`: the router would wait for a plain function before it changes the page.
  */
 export function pagesByFolder(): Plugin {
+  let isBuild = false
+  const folders = new Map<string, string[]>()
+  const partsOfPages = new Set<string>()
+
   return {
     name: 'pages-by-folder',
-    apply: 'build',
+    config(_, { command, isSsrBuild }) {
+      isBuild = command === 'build'
+      if (!isBuild || isSsrBuild) return
+      const groups = [
+        { name: 'app', tags: ['$initial' as const], priority: 1 },
+        // Without the phone's plugins, which several of its functions share and browsers never load.
+        { name: 'shared', minShareCount: 2, test: (id: string) => partsOfPages.has(id) },
+      ]
+      return { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
+    },
     transform(code, id) {
       if (!id.includes('vue-router/auto-routes')) return
-      const folders = new Set<string>()
+      if (!isBuild) return code.replace(importOfPage, '{ load: $& }')
+
       const routes = code
-        .replace(importOfPage, (direct, folder: string, page: string) => {
-          if (firstPages.test(`${folder}/${page}`)) return direct
-          folders.add(folder)
-          return `pageOf('${folder}', '${page}')`
+        .replace(importOfPage, (_, page: string, folder: string) => {
+          const first = firstPages.indexOf(page)
+          if (first >= 0) return `{ load: async () => first${first} }`
+          folders.set(folder, [...(folders.get(folder) ?? []), page])
+          return `{ load: async () => (await folders['${folder}']()).pages['${page}'] }`
         })
         // Nobody opens a page by these names.
         .replace(/^\s*name: '.*',$/gm, '')
-      const tables = [...folders].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
-      return `import { openAmong } from '/app/shell/pagesAhead'
-        const tables = { ${tables.join(', ')} }
-        const pageOf = (folder, page) => openAmong(tables[folder], \`/app/pages/\${folder}/\${page}\`)
+      const loaders = [...folders.keys()].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
+      return `${firstPages.map((page, place) => `import * as first${place} from '${page}'`).join('\n')}
+        const folders = { ${loaders.join(', ')} }
         ${routes}`
     },
     resolveId: (id) => (id.startsWith(prefix) ? id : undefined),
     load(id) {
       if (!id.startsWith(prefix)) return
       const folder = id.slice(prefix.length).replace(/[[\]]/g, '\\$&')
-      return `export const pages = import.meta.glob(${JSON.stringify(`/app/pages/${folder}/**/[a-z]*.vue`)})`
+      const files = [`/app/pages/${folder}/**/[a-z]*.vue`, ...firstPages.map((page) => `!${page}`)]
+      return `export const pages = import.meta.glob(${JSON.stringify(files)}, { eager: true })`
+    },
+    buildEnd() {
+      const add = (id: string) => {
+        if (partsOfPages.has(id)) return
+        partsOfPages.add(id)
+        this.getModuleInfo(id)!.importedIds.forEach(add)
+      }
+      for (const folder of folders.keys()) add(`${prefix}${folder}`)
+    },
+    /** Tells the server what a link needs beside the app itself. */
+    generateBundle(_, bundle) {
+      if (!this.environment.config.build.manifest) return
+      // A product's own page goes before its family's, and that before the one of all.
+      const inOrder = [...folders].sort(([one], [other]) => productsOf(one).length - productsOf(other).length)
+      const links = inOrder.flatMap(([folder, pages]) => {
+        const files = filesOf(`${prefix}${folder}`, bundle)
+        return pages.map((page) => ({ address: addressOf(page, folder), files }))
+      })
+      this.emitFile({ type: 'asset', fileName: '.vite/links.json', source: JSON.stringify(links) })
     },
   }
+}
+
+/** As a regular expression. */
+const addressOf = (page: string, folder: string) =>
+  page
+    .replace(`/app/pages/${folder}`, `^/(${productsOf(folder).join('|')})`)
+    .replace(/\[\w+\]/g, '[^/]+')
+    .replace(/\.vue$/, '$')
+
+/** Scripts and styles of an entry that don't come with the app itself. */
+function filesOf(entry: string, bundle: Rolldown.OutputBundle) {
+  const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
+  const files = new Set<string>()
+  function add(chunk: Rolldown.OutputChunk) {
+    if (chunk.isEntry || files.has(chunk.fileName)) return
+    for (const file of [chunk.fileName, ...chunk.viteMetadata!.importedCss]) files.add(file)
+    chunk.imports.forEach((name) => add(bundle[name] as Rolldown.OutputChunk))
+  }
+  add(chunks.find(({ facadeModuleId }) => facadeModuleId === entry)!)
+  return [...files]
 }

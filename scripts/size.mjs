@@ -1,25 +1,30 @@
 import { readFileSync, statSync } from 'node:fs'
 
-/** What the first visit loads may weigh, in bytes on their way: many phones are on a poor line. */
-const most = 120_000
-const firstPages = ['index.html', 'app/pages/office/login/login.vue', 'app/pages/office/home/main.vue']
+/** What people on a poor line wait for: each file, and each byte on its way. */
+const most = { weightOfHome: 120_000, filesOfHome: 12, filesOfLink: 16 }
 
-const manifest = JSON.parse(readFileSync('dist/app/.vite/manifest.json', 'utf8'))
-const files = new Set()
-const seen = new Set()
-function load(name) {
-  if (seen.has(name)) return
-  seen.add(name)
-  const { file, css = [], imports = [] } = manifest[name]
-  for (const each of [file, ...css]) files.add(each)
-  imports.forEach(load)
-}
-firstPages.forEach(load)
+const read = (file) => JSON.parse(readFileSync(`dist/app/.vite/${file}`, 'utf8'))
+const manifest = read('manifest.json')
+const links = read('links.json')
 
-const sizes = [...files].map((file) => ({ file, size: statSync(`dist/app/${file}.gz`).size }))
-const sum = sizes.reduce((total, { size }) => total + size, 0)
-console.log(`First page: ${(sum / 1000).toFixed(1)} kB of ${most / 1000} kB`)
-if (sum > most) {
-  for (const { file, size } of sizes.sort((a, b) => b.size - a.size)) console.error(`${size}\t${file}`)
+const filesOf = ({ file, css = [], imports = [] }) => [
+  file,
+  ...css,
+  ...imports.flatMap((name) => filesOf(manifest[name])),
+]
+const weigh = (files) => files.reduce((sum, file) => sum + statSync(`dist/app/${file}.gz`).size, 0)
+const inKilobytes = (weight) => `${(weight / 1000).toFixed(1)} kB`
+
+const home = [...new Set(filesOf(manifest['index.html']))]
+const heaviest = links
+  .map(({ address, files }) => ({ address, files: [...home, ...files] }))
+  .sort((one, other) => other.files.length - one.files.length || weigh(other.files) - weigh(one.files))[0]
+
+console.log(`Home: ${home.length} files, ${inKilobytes(weigh(home))} of ${inKilobytes(most.weightOfHome)}`)
+console.log(
+  `Links: up to ${heaviest.files.length} files, ${inKilobytes(weigh(heaviest.files))} for ${heaviest.address}`,
+)
+if (weigh(home) > most.weightOfHome || home.length > most.filesOfHome || heaviest.files.length > most.filesOfLink) {
+  console.error('That is too much. Load what few pages need with `import()` or `defineAsyncComponent`.')
   process.exit(1)
 }

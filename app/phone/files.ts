@@ -1,6 +1,7 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
 import { fileKind, fullPicture } from '@/rules/files'
+import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
 import { send } from '../utils/request'
@@ -20,7 +21,6 @@ export type FileSource = keyof typeof pickers
 export async function pickFiles(source: FileSource, multiple = false) {
   // Everywhere else the chooser itself offers the camera beside the album.
   if (source === '拍照或相册' && isPhoneApp && !isOnIphone) {
-    const { choose } = await import('../shell/choose')
     const way = await choose('拍照', '从相册选择')
     if (!way) return []
     if (way === '拍照') source = '图片'

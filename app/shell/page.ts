@@ -36,7 +36,7 @@ export function usePage({ title, answers }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
   if (typeof title === 'string') shown.value = title
   // A function may read what the page's setup has yet to define.
-  else if (title) watchPostEffect(() => (shown.value = title() ?? ''))
+  else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
   Object.assign(page.answers, answers)
   return {
     query: page.query,

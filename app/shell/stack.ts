@@ -1,9 +1,8 @@
-import { markRaw, ref, shallowReactive, type Component } from 'vue'
+import { ref, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirm } from './dialogs'
 import { closeOverlay } from './overlays'
-import { showWaiting } from './waiting'
 
 export const homePath = '/office/home/main'
 
@@ -19,7 +18,9 @@ export interface StackedPage {
   readonly query: Readonly<Record<string, string>>
   readonly params: Readonly<Record<string, string>>
   readonly meta: RouteMeta
-  readonly component: Component
+  /** What whoever opened it knows of its title, until it says so itself. */
+  readonly title: string
+  readonly load: PageLoader
   /** Methods that the page above may call by name; a query can name nothing else. */
   readonly answers: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
@@ -29,6 +30,12 @@ export interface StackedPage {
 
 export const stack = shallowReactive<StackedPage[]>([])
 export const currentPage = () => stack.at(-1)
+
+type PageLoader = () => Promise<{ default: Component }>
+
+/** The build hands over each page unloaded, because its frame is to stand before its script is there. */
+export const loaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
+  (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
 
 export const router = createRouter({
   history: createWebHistory(),
@@ -42,11 +49,14 @@ if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace
 /** Whether some page answers to this route. Rows and tabs that would lead nowhere are left out by it. */
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
 
-/** Puts a page on top. A route without a page changes nothing and gives false. */
-export const open = (route: string, query?: Query) => go('push', route, query)
+/**
+ * Puts a page on top, at first with the title that the caller knows. A route without a page changes nothing and
+ * gives false.
+ */
+export const open = (route: string, query?: Query, title?: string) => go('push', route, query, title)
 
 /** Puts a page in the place of the one on screen. */
-export const replace = (route: string, query?: Query) => go('replace', route, query)
+export const replace = (route: string, query?: Query, title?: string) => go('replace', route, query, title)
 
 /** Starts again with this page alone. */
 export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
@@ -89,26 +99,23 @@ export async function start() {
 type Way = 'push' | 'replace' | 'relaunch'
 
 /** Pages on their way to the stack, by the key that they bear in the browser's history. */
-const coming = new Map<string, Way>()
+const coming = new Map<string, { way: Way; title: string }>()
 let keys = 0
 
-async function go(way: Way, route: string, query: Query = {}) {
+async function go(way: Way, route: string, query: Query = {}, title = '') {
   const target = router.resolve(absolute(route))
   if (target.name === 'unknown') return false
   const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
   const pageKey = `${Date.now()}-${keys++}`
-  coming.set(pageKey, way)
+  coming.set(pageKey, { way, title })
   try {
-    const opening = router.push({
+    await router.push({
       path: target.path,
       query: { ...target.query, ...Object.fromEntries(given.map(([key, value]) => [key, String(value)])) },
       replace: way !== 'push',
       force: true,
       state: { pageKey },
     })
-    await showWaiting(opening)
-  } catch {
-    // The router's error handler has told the person that the page could not be loaded.
   } finally {
     coming.delete(pageKey)
   }
@@ -133,11 +140,11 @@ router.afterEach((to, _from, failure) => {
   isLeaving = false
   if (failure) return
   const { pageKey = '', position = 0 } = (history.state ?? {}) as { pageKey?: string; position?: number }
-  const way = coming.get(pageKey)
+  const { way, title } = coming.get(pageKey) ?? {}
   const known = stack.findIndex((page) => page.key === pageKey)
   if (way) {
     const kept = { push: stack.length, replace: Math.max(stack.length - 1, 0), relaunch: 0 }[way]
-    stack.splice(kept, stack.length, pageAt(to, pageKey, position))
+    stack.splice(kept, stack.length, pageAt(to, pageKey, position, title))
   } else if (known >= 0) {
     stack.splice(known + 1)
   } else if (position > (currentPage()?.position ?? 0)) {
@@ -154,7 +161,7 @@ router.afterEach((to, _from, failure) => {
 /** Lets the page on top show what has changed since it was last seen. */
 export const refreshShown = () => currentPage()!.onShow.forEach((shown) => shown())
 
-function pageAt(to: RouteLocationNormalized, key: string, position: number): StackedPage {
+function pageAt(to: RouteLocationNormalized, key: string, position: number, title = ''): StackedPage {
   return {
     key,
     position,
@@ -163,7 +170,8 @@ function pageAt(to: RouteLocationNormalized, key: string, position: number): Sta
     query: { ...to.query } as Record<string, string>,
     params: to.params as Record<string, string>,
     meta: to.meta,
-    component: markRaw(to.matched.at(-1)!.components!.default as Component),
+    title,
+    load: loaderOf(to),
     answers: {},
     onShow: [],
   }

@@ -7,6 +7,12 @@ const root = 'dist/app'
 /** The built app. Each of its pages has an address of its own, and all of them are the same document. */
 export function serveApp(server: Server) {
   const document = readFileSync(`${root}/index.html`, 'utf8')
+  const links: { address: string; files: string[] }[] = JSON.parse(readFileSync(`${root}/.vite/links.json`, 'utf8'))
+  /** The browser asks for the page's own files together with the app's. */
+  const documentFor = (path: string) => {
+    const files = links.find(({ address }) => new RegExp(address).test(path))?.files ?? []
+    return document.replace('</head>', `${files.map(preload).join('')}</head>`)
+  }
   server.get(
     '/assets/*',
     serveStatic({
@@ -17,6 +23,11 @@ export function serveApp(server: Server) {
   )
   server.get('/*', serveStatic({ root, onFound: (_path, context) => context.header('cache-control', 'no-cache') }))
   server.get('/*', (context) =>
-    /\.\w+$/.test(context.req.path) ? context.notFound() : context.html(document, 200, { 'cache-control': 'no-cache' }),
+    /\.\w+$/.test(context.req.path)
+      ? context.notFound()
+      : context.html(documentFor(context.req.path), 200, { 'cache-control': 'no-cache' }),
   )
 }
+
+const preload = (file: string) =>
+  `<link ${file.endsWith('.css') ? 'rel="preload" as="style"' : 'rel="modulepreload"'} crossorigin href="/${file}" />`

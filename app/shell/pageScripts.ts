@@ -1,0 +1,50 @@
+import { ref, shallowRef, type Component } from 'vue'
+import { loaderOf, router, type StackedPage } from './stack'
+import { isWaiting } from './waiting'
+
+/** What draws a page, once `load` has fetched it. */
+export function usePageScript(page: StackedPage) {
+  const component = shallowRef<Component>()
+  const hasFailed = ref(false)
+
+  async function load() {
+    hasFailed.value = false
+    try {
+      component.value = (await page.load()).default
+    } catch {
+      hasFailed.value = true
+      reloadIfOutdated()
+    }
+  }
+  return { component, hasFailed, load }
+}
+
+/** The server has the scripts of its newest app only. */
+async function reloadIfOutdated() {
+  const ownScript = document.querySelector('script[src]')!.getAttribute('src')!
+  const reply = await fetch('/').catch(() => undefined)
+  if (reply?.ok && !(await reply.text()).includes(ownScript)) window.location.reload()
+}
+
+const fetched = new Set<string>()
+let fetching = Promise.resolve()
+
+/** Fetches what the person may open next, once the page on screen has all it asked for: the tap finds it there. */
+export function fetchAhead(routes: string[]) {
+  const { connection } = navigator as { connection?: { saveData?: boolean } }
+  if (connection?.saveData) return
+  // One after the other, so that what the person does meanwhile needn't wait.
+  for (const route of routes) {
+    if (fetched.has(route)) continue
+    fetched.add(route)
+    fetching = fetching
+      .then(untilQuiet)
+      .then(loaderOf(router.resolve(route)))
+      .then(undefined, () => void fetched.delete(route))
+  }
+}
+
+async function untilQuiet() {
+  do await new Promise((resolve) => setTimeout(resolve, 400))
+  while (isWaiting.value)
+}
