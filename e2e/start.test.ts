@@ -71,7 +71,7 @@ test('the frame of a page stands while its script is on a poor line, and a lost 
   await visitor.page.touchscreen.tap(row.x, row.y)
   await expect.poll(visitor.title).toBe('小满记账')
   lose()
-  await visitor.sees('加载失败')
+  await visitor.sees('重试')
   await visitor.page.unroute(script)
   await visitor.tap('重试')
   await visitor.sees('新增支出')

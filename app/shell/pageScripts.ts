@@ -1,22 +1,28 @@
-import { ref, shallowRef, type Component } from 'vue'
+import { shallowReactive, type Component } from 'vue'
 import { loaderOf, router, type StackedPage } from './stack'
 import { isWaiting } from './waiting'
 
-/** What draws a page, once `load` has fetched it. */
+/** What draws a page, for its frame; `LoadState` stands in for it until it is there. */
 export function usePageScript(page: StackedPage) {
-  const component = shallowRef<Component>()
-  const hasFailed = ref(false)
+  const script = shallowReactive({
+    component: undefined as Component | undefined,
+    get isThere(): boolean {
+      return !!this.component
+    },
+    hasFailed: false,
+    retry: load,
+  })
 
   async function load() {
-    hasFailed.value = false
+    script.hasFailed = false
     try {
-      component.value = (await page.load()).default
+      script.component = (await page.load()).default
     } catch {
-      hasFailed.value = true
+      script.hasFailed = true
       reloadIfOutdated()
     }
   }
-  return { component, hasFailed, load }
+  return script
 }
 
 /** The server has the scripts of its newest app only. */
