@@ -104,3 +104,15 @@ test('what a database can’t hold is left out of texts', async () => {
 test('an unknown path is not found', async () => {
   expect((await lin('/cash/nothing/here')).state).toBe('HTTP 404')
 })
+
+test('a crowd of calls leaves room for whoever comes meanwhile', async () => {
+  let looks = 0
+  const look = () => {
+    looks++
+    next = setImmediate(look)
+  }
+  let next = setImmediate(look)
+  await Promise.all(Array.from({ length: 100 }, () => joined(lin)))
+  clearImmediate(next)
+  expect(looks).toBeGreaterThanOrEqual(100)
+})

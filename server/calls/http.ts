@@ -5,6 +5,7 @@ import { compress } from 'hono/compress'
 import { getCookie, setCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import type { IncomingMessage } from 'node:http'
+import { setImmediate } from 'node:timers/promises'
 import type { ServerData } from '../data'
 import { addressOf, isFromThisMachine } from './address'
 import { findEndpoint } from './endpoints'
@@ -52,6 +53,7 @@ export function createServer({ db }: ServerData) {
       if (!found || found.endpoint.method !== context.req.method) return next()
       const body = context.req.method === 'GET' ? context.req.query() : await readBody(context.req.raw)
       if (!body) return context.json(failure('请求内容不正确'))
+      await ownTurn()
       const sessionToken = getCookie(context, sessionCookie)
       const userId = sessionToken && (await findSignedIn(db, sessionToken))
       const call = {
@@ -81,6 +83,13 @@ export function createServer({ db }: ServerData) {
   })
   return server
 }
+
+let turns: Promise<unknown> = Promise.resolve()
+/**
+ * Calls begin one after the other, with a look at the network between them: the embedded database answers
+ * within the same process, and a crowd of calls would otherwise be served to the end before anybody new.
+ */
+const ownTurn = () => (turns = turns.then(() => setImmediate()))
 
 type Context = Parameters<typeof setCookie>[0]
 
