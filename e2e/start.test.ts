@@ -9,9 +9,9 @@ beforeAll(async () => {
 })
 afterAll(() => app.close())
 
-const teamNames = () => phone.page.locator('.page:not(.under) .teams .name').allInnerTexts()
+const teamNames = () => phone.page.locator('.page:not(.under) .teams .title').allInnerTexts()
 const more = (team: string) =>
-  phone.page.locator('.van-cell', { hasText: team }).getByRole('button', { name: '更多' }).click()
+  phone.page.locator('.record', { hasText: team }).getByRole('button', { name: '更多' }).click()
 
 test('a person signs in, chooses a company, and arranges its teams', async () => {
   await phone.open('/')
