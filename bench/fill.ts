@@ -1,5 +1,5 @@
 /** What the measured calls find beside the sample company. */
-export const fill = `
+export const fill = (records: number) => `
   insert into team (team_id, co_id, project_id, team_name, admin_id)
   select 1000 + n, (select min(co_id) from company), 'cash', '团队' || n, 100001 from generate_series(1, 500) n;
 
@@ -9,7 +9,7 @@ export const fill = `
   insert into cash_record (team_id, is_in_out, amount, ac_id, type_id, rec_date, detail, creator_id)
   select team_id, case when n % 3 = 0 then 'in' else 'out' end, n % 1000 + 0.25,
     accounts[1 + n % 4], categories[1 + n % 8], current_date - n % 1000, '第' || n || '笔', 100001
-  from generate_series(1, 100000) n, (
+  from generate_series(1, ${records}) n, (
     select team_id, array_agg(entry_id) filter (where list = 'cash/ac') as accounts,
       array_agg(entry_id) filter (where list = 'cash/type' and details ->> 'inOut' = 'out') as categories
     from dictionary_entry group by team_id) first_entries;

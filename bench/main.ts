@@ -15,10 +15,14 @@ interface Statement {
   values: unknown[]
 }
 
+/** `npm run check` only wants to know whether it works. */
+const isTrial = process.argv.includes('--trial')
+const [rounds, milliseconds, records] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
+
 const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
-const data = await openServerData({ url: '', folder })
+const data = await openServerData({ url: '', folder: isTrial ? 'memory' : folder })
 const client = (data.db as unknown as { $client: PGlite }).$client
-await client.exec(fill)
+await client.exec(fill(records))
 
 /** The statements of the call that is being watched. */
 let noted: Statement[] | undefined
@@ -27,14 +31,22 @@ const db = drizzle(client, { casing: 'snake_case', logger }) as unknown as Datab
 const server = createServer({ ...data, db })
 
 let session = ''
-async function post(path: string, body: object) {
-  const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookie}=${session}` }
-  const reply = await (await server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+async function post(path: string, sent: object) {
+  const body = JSON.stringify(sent)
+  const headers = {
+    'content-type': 'application/json',
+    'content-length': String(Buffer.byteLength(body)),
+    host: 'localhost',
+    cookie: `${sessionCookie}=${session}`,
+  }
+  const reply = await (await server.request(path, { method: 'POST', headers, body })).json()
   if (reply.state !== 'success') throw new Error(`${path}: ${reply.state} ${reply.msg}`)
+  // A sign-in ends the session that its caller had.
+  session = reply.sessionId ?? session
   return reply
 }
 
-session = (await post('/center/login/loginByDemo', {})).sessionId
+await post('/center/login/loginByDemo', {})
 const companies: { teamList: { teamId: string; projectId: string }[] }[] = (
   await post('/center/userTeam/getJoinedTeamListByCo2', {})
 ).obj
@@ -51,9 +63,9 @@ async function measure({ name, path, teamOf, body }: MeasuredCall) {
   const writes = statements.some(({ text }) => !/^select/i.test(text))
   const bare = () => (writes ? client.transaction((open) => runAll(open, statements)) : runAll(client, statements))
   // In turns, so that a busy moment of the machine hits both.
-  const rounds: { call: number; bare: number }[] = []
-  for (let round = 0; round < 5; round++) rounds.push({ call: await rate(call), bare: await rate(bare) })
-  const median = (way: 'call' | 'bare') => rounds.map((round) => round[way]).sort((a, b) => a - b)[2]!
+  const rates: { call: number; bare: number }[] = []
+  for (let round = 0; round < rounds; round++) rates.push({ call: await rate(call), bare: await rate(bare) })
+  const median = (way: 'call' | 'bare') => rates.map((round) => round[way]).sort((a, b) => a - b)[rounds >> 1]!
   return {
     call: name,
     'requests/s': Math.round(median('call')),
@@ -75,10 +87,10 @@ const renewed = (value: unknown) =>
 async function rate(work: () => Promise<unknown>) {
   const start = performance.now()
   let times = 0
-  while (performance.now() - start < 600) {
+  do {
     await work()
     times++
-  }
+  } while (performance.now() - start < milliseconds)
   return (times * 1000) / (performance.now() - start)
 }
 

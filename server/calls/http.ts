@@ -6,6 +6,8 @@ import { getCookie, setCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import type { IncomingMessage } from 'node:http'
 import { setImmediate } from 'node:timers/promises'
+import { promisify } from 'node:util'
+import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
 import { addressOf, isFromThisMachine } from './address'
 import { findEndpoint } from './endpoints'
@@ -19,6 +21,9 @@ import { findSignedIn, sessionDays } from './sessions'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
 
+const encoder = new TextEncoder()
+const pack = promisify<Uint8Array, Buffer<ArrayBuffer>>(gzip)
+
 export const sessionCookie = 'ASP.NET_SessionId'
 
 /** The addresses from which the phone app's own pages speak. */
@@ -28,54 +33,59 @@ export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
 
 export function createServer({ db }: ServerData) {
   const server: Server = new Hono()
-  server.use(compress())
 
   server.use(async (context, next) => {
     const origin = context.req.header('origin')
     if (origin && !isOwnOrigin(origin, context.req.header('host'))) return context.text('', 403)
     await next()
   })
-  server.use(cors({ origin: phoneOrigins }))
+  const allowPhones = cors({ origin: phoneOrigins })
+  server.use((context, next) =>
+    // What the app posts in a browser needs no permission, and most calls are that.
+    context.req.method === 'POST' && !phoneOrigins.includes(context.req.header('origin') ?? '')
+      ? next()
+      : allowPhones(context, next),
+  )
+  server.post('/*', (context, next) =>
+    // Clients tell the length, and the server holds them to it; only who doesn't must be watched while sending.
+    context.req.header('content-length') || !findEndpoint(context.req.path) ? next() : watchLength(context, next),
+  )
+  server.on(['GET', 'POST'], '/*', async (context, next) => {
+    const found = findEndpoint(context.req.path)
+    if (!found || found.endpoint.method !== context.req.method) return next()
+    if (Number(context.req.header('content-length')) > longestBody) return refuseLength(context)
+    const body = context.req.method === 'GET' ? context.req.query() : await readBody(context.req.raw)
+    if (!body) return context.json(failure('请求内容不正确'))
+    await ownTurn()
+    const sessionToken = getCookie(context, sessionCookie)
+    const userId = sessionToken && (await findSignedIn(db, sessionToken))
+    const call = {
+      projectId: found.projectId,
+      userId: userId || undefined,
+      sessionToken,
+      address: addressOf(context),
+      isLocal: isFromThisMachine(context),
+    }
+    try {
+      const reply = await found.endpoint.run(db, call, body)
+      if (reply instanceof Response) return reply
+      if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
+      return sendPacked(context, reply)
+    } catch (error) {
+      if (error instanceof Refusal) {
+        return context.json({ ...error.about, state: error.state, msg: error.message, obj: null })
+      }
+      throw error
+    }
+  })
 
+  server.use(compress())
   server.route('/', standInPages)
   server.route('/', diskStorage(db))
   server.route('/', videos)
   server.route('/', pictures)
   server.route('/', phoneApp)
   server.route('/', customerService(db))
-
-  server.on(
-    ['GET', 'POST'],
-    '/*',
-    bodyLimit({ maxSize: 1_000_000, onError: (context) => context.json(failure('内容太长，无法提交'), 200) }),
-    async (context, next) => {
-      const found = findEndpoint(context.req.path)
-      if (!found || found.endpoint.method !== context.req.method) return next()
-      const body = context.req.method === 'GET' ? context.req.query() : await readBody(context.req.raw)
-      if (!body) return context.json(failure('请求内容不正确'))
-      await ownTurn()
-      const sessionToken = getCookie(context, sessionCookie)
-      const userId = sessionToken && (await findSignedIn(db, sessionToken))
-      const call = {
-        projectId: found.projectId,
-        userId: userId || undefined,
-        sessionToken,
-        address: addressOf(context),
-        isLocal: isFromThisMachine(context),
-      }
-      try {
-        const reply = await found.endpoint.run(db, call, body)
-        if (reply instanceof Response) return reply
-        if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
-        return context.json(reply)
-      } catch (error) {
-        if (error instanceof Refusal) {
-          return context.json({ ...error.about, state: error.state, msg: error.message, obj: null })
-        }
-        throw error
-      }
-    },
-  )
 
   server.onError((error, context) => {
     console.error(`${context.req.method} ${context.req.path} failed:`, error)
@@ -103,6 +113,20 @@ function keepSession(context: Context, token: string) {
   })
 }
 
+const longestBody = 1_000_000
+const refuseLength = (context: Context) => context.json(failure('内容太长，无法提交'))
+const watchLength = bodyLimit({ maxSize: longestBody, onError: refuseLength })
+
+/** Lists get small on slow lines. The middleware would first turn the text into a stream. */
+async function sendPacked(context: Context, reply: object) {
+  const bytes = encoder.encode(JSON.stringify(reply))
+  const headers = { 'content-type': 'application/json', vary: 'Accept-Encoding' }
+  if (bytes.length < 1024 || !context.req.header('accept-encoding')?.includes('gzip')) {
+    return context.body(bytes, 200, headers)
+  }
+  return context.body(await pack(bytes), 200, { ...headers, 'content-encoding': 'gzip' })
+}
+
 const failure = (msg: string) => ({ state: 'error', msg, obj: null })
 
 function isOwnOrigin(origin: string, host = '') {
@@ -115,14 +139,18 @@ async function readBody(request: Request): Promise<Record<string, unknown> | und
       // Clients name the one file of a form as they like.
       return { file: [...(await request.formData()).values()].find((value) => value instanceof File) }
     }
-    const body: unknown = JSON.parse((await request.text()) || '{}', asStorable)
+    const text = (await request.text()) || '{}'
+    const body: unknown = JSON.parse(text, text.includes('\\u') ? asStorable : undefined)
     return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : undefined
   } catch {
     return undefined
   }
 }
 
-/** The database takes neither zero characters nor half an emoji, which pasting and cutting leave in texts. */
+/**
+ * The database takes neither zero characters nor half an emoji, which pasting and cutting leave in texts.
+ * JSON can only hold them as "\\u0000".
+ */
 const asStorable = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value
 

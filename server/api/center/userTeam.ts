@@ -6,14 +6,14 @@ import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { miniProgramOf } from '../../outside/customerService'
-import { company, team, teamMember } from '../../tables/teams'
+import { companiesOf } from '../../subjects/companies'
+import { team, teamMember } from '../../tables/teams'
 
 /** The person's teams, company by company, in the person's own order. */
-async function joinedTeams(db: Database, userId: string) {
-  const joined = await db
+const selectJoined = (db: Database, userId: string) =>
+  db
     .select({
-      coId: sql<string>`coalesce(${company.coId}::text, '')`,
-      coName: sql<string>`coalesce(${company.coName}, '')`,
+      coId: team.coId,
       teamId: team.teamId,
       teamName: team.teamName,
       projectId: team.projectId,
@@ -21,36 +21,29 @@ async function joinedTeams(db: Database, userId: string) {
     })
     .from(teamMember)
     .innerJoin(team, eq(team.teamId, teamMember.teamId))
-    .leftJoin(company, eq(company.coId, team.coId))
     .where(and(eq(teamMember.userId, userId), eq(teamMember.ifValue, 'Y'), eq(team.ifValue, 'Y')))
-    .orderBy(sql`${company.coId} nulls last`, asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))
-  return joined.map((entry) => {
-    const { title, color } = products[entry.projectId]!
-    return { ...entry, projectName: title, bgColor: color, wxappOriId: miniProgramOf(entry.projectId) }
-  })
+    .orderBy(asc(team.coId), asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))
+
+/** A team as lists show it. Some people have hundreds: each field counts. */
+function entryOf({ teamId, teamName, projectId, ifHidden }: Awaited<ReturnType<typeof selectJoined>>[number]) {
+  const { title: projectName, color: bgColor } = products[projectId]!
+  return { teamId, teamName, projectId, ifHidden, projectName, bgColor, wxappOriId: miniProgramOf(projectId) }
 }
 
-type JoinedTeam = Awaited<ReturnType<typeof joinedTeams>>[number]
+export const getJoinedTeamList = query(signedIn, {}, async ({ db, userId }) =>
+  (await selectJoined(db, userId)).map(entryOf),
+)
 
-export const getJoinedTeamList = query(signedIn, {}, ({ db, userId }) => joinedTeams(db, userId))
-
-/** The caller's companies, each with the caller's teams in it. */
+/** The caller's companies, each with the caller's teams in it, and last the teams without one. */
 export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId }) => {
-  const joined = await joinedTeams(db, userId)
-  const owned = await db
-    .select({ coId: company.coId, coName: company.coName })
-    .from(company)
-    .where(eq(company.ownerId, userId))
-    .orderBy(company.coId)
-
-  const companies = new Map<string, { coId: string; coName: string; teamList: JoinedTeam[] }>()
-  const companyOf = ({ coId, coName }: { coId: string; coName: string }) => {
-    if (!companies.has(coId)) companies.set(coId, { coId, coName, teamList: [] })
-    return companies.get(coId)!
-  }
-  for (const entry of joined) companyOf(entry).teamList.push(entry)
-  owned.forEach(companyOf)
-  return [...companies.values()]
+  const joined = await selectJoined(db, userId)
+  const companies = [...(await companiesOf(db, userId)), { coId: '', coName: '' }].map((company) => ({
+    ...company,
+    teamList: [] as ReturnType<typeof entryOf>[],
+  }))
+  const teamsOf = new Map(companies.map(({ coId, teamList }) => [coId, teamList]))
+  for (const found of joined) teamsOf.get(found.coId ?? '')?.push(entryOf(found))
+  return companies.filter(({ coId, teamList }) => coId || teamList.length)
 })
 
 export const setHidden = command(anyMember, {}, ({ db, member }) => hide(db, member, 'Y'))
