@@ -21,9 +21,6 @@ import { findSignedIn, sessionDays } from './sessions'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
 
-const encoder = new TextEncoder()
-const pack = promisify<Uint8Array, Buffer<ArrayBuffer>>(gzip)
-
 export const sessionCookie = 'ASP.NET_SessionId'
 
 /** The addresses from which the phone app's own pages speak. */
@@ -116,6 +113,9 @@ function keepSession(context: Context, token: string) {
 const longestBody = 1_000_000
 const refuseLength = (context: Context) => context.json(failure('内容太长，无法提交'))
 const watchLength = bodyLimit({ maxSize: longestBody, onError: refuseLength })
+
+const encoder = new TextEncoder()
+const pack = promisify<Uint8Array, Buffer<ArrayBuffer>>(gzip)
 
 /** Lists get small on slow lines. The middleware would first turn the text into a stream. */
 async function sendPacked(context: Context, reply: object) {
