@@ -10,7 +10,7 @@ await build({ logLevel: 'warn' })
 
 // Compressed once here instead of at every visit.
 for (const file of readdirSync('dist/app/assets')) {
-  if (!/\.(js|css|svg)$/.test(file)) continue
+  if (!/\.(js|css|svg|wasm)$/.test(file)) continue
   const path = join('dist/app/assets', file)
   const content = readFileSync(path)
   writeFileSync(`${path}.gz`, gzipSync(content, { level: 9 }))

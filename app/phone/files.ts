@@ -5,6 +5,7 @@ import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
 import { send } from '../utils/request'
+import { explainCamera } from './camera'
 import { isOnIphone, isPhoneApp, siteAddress } from './platform'
 
 const pickers = {
@@ -25,6 +26,7 @@ export async function pickFiles(source: FileSource, multiple = false) {
     if (!way) return []
     if (way === '拍照') source = '图片'
   }
+  if (source === '图片' || source === '视频') await explainCamera()
   const input = Object.assign(document.createElement('input'), { type: 'file', multiple, ...pickers[source] })
   return new Promise<File[]>((resolve) => {
     input.onchange = () => resolve([...(input.files ?? [])])
@@ -56,6 +58,10 @@ export async function openFile(given: string, log?: { teamId: string; fileId: st
       }
   }
 }
+
+/** Shows the code as a picture that a scanner reads. */
+export const showBarCode = (code: string) =>
+  openFile(`${siteAddress}/common/getBarCode?${new URLSearchParams({ code, fileType: '.jpg' })}`)
 
 /** The full address of what a page was asked to show; none when it isn't on the web. */
 export function shownAddress(given = '') {

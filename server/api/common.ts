@@ -1,8 +1,25 @@
+import * as v from 'valibot'
 import { products } from '../../products'
-import { query } from '../calls/endpoint'
-import { signedIn } from '../calls/guards'
+import { longestCode } from '../../rules/codes'
+import { query, view } from '../calls/endpoint'
+import * as fields from '../calls/fields'
+import { anyone, signedIn } from '../calls/guards'
+import { signAddress } from '../calls/signedAddress'
+import { barCodePicture } from '../codePicture'
 
 /** The products that one can recommend, each with the words on its card. */
 export const getMomentShareList = query(signedIn, {}, async () =>
   Object.values(products).map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
+)
+
+/** The code as a picture, to be shown to a scanner or printed. */
+export const getBarCode = view(anyone, { code: fields.requiredText('编码', longestCode) }, (_context, { code }) =>
+  barCodePicture(code),
+)
+
+/** An address on this server that opens for a while without the caller's session, as phones open printed notes. */
+export const signLink = query(
+  signedIn,
+  { address: v.pipe(fields.requiredText('地址', 1000), v.startsWith('/', '地址不正确')) },
+  async ({ userId }, { address }) => signAddress(address, userId),
 )

@@ -4,6 +4,7 @@ import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
 import { getCookie, setCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
+import { html } from 'hono/html'
 import type { IncomingMessage } from 'node:http'
 import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
@@ -18,6 +19,7 @@ import { phoneApp } from '../served/phoneApp'
 import { pictures } from '../served/pictures'
 import { Refusal } from './refusal'
 import { findSignedIn, sessionDays } from './sessions'
+import { readerOf } from './signedAddress'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
 
@@ -51,11 +53,12 @@ export function createServer({ db }: ServerData) {
     const found = findEndpoint(context.req.path)
     if (!found || found.endpoint.method !== context.req.method) return next()
     if (Number(context.req.header('content-length')) > longestBody) return refuseLength(context)
-    const body = context.req.method === 'GET' ? context.req.query() : await readBody(context.req.raw)
+    const isOpened = context.req.method === 'GET'
+    const body = isOpened ? context.req.query() : await readBody(context.req.raw)
     if (!body) return context.json(failure('请求内容不正确'))
     await ownTurn()
     const sessionToken = getCookie(context, sessionCookie)
-    const userId = sessionToken && (await findSignedIn(db, sessionToken))
+    const userId = (isOpened && readerOf(context.req.url)) || (sessionToken && (await findSignedIn(db, sessionToken)))
     const call = {
       projectId: found.projectId,
       userId: userId || undefined,
@@ -69,10 +72,12 @@ export function createServer({ db }: ServerData) {
       if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
       return sendPacked(context, reply)
     } catch (error) {
-      if (error instanceof Refusal) {
-        return context.json({ ...error.about, state: error.state, msg: error.message, obj: null })
+      if (!(error instanceof Refusal)) throw error
+      // A page or frame that opens the address shows what it gets.
+      if (isOpened && context.req.header('accept')?.includes('text/html')) {
+        return context.html(plainPage(error.message || '链接已失效，请返回后重新打开'))
       }
-      throw error
+      return context.json({ ...error.about, state: error.state, msg: error.message, obj: null })
     }
   })
 
@@ -126,6 +131,9 @@ async function sendPacked(context: Context, reply: object) {
   }
   return context.body(await pack(bytes), 200, { ...headers, 'content-encoding': 'gzip' })
 }
+const plainPage = (message: string) =>
+  html`<!doctype html><meta name="viewport" content="width=device-width" />
+    <p style="text-align: center">${message}</p>`
 
 const failure = (msg: string) => ({ state: 'error', msg, obj: null })
 

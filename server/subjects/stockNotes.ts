@@ -3,6 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../rules/dates'
 import { compare } from '../../rules/decimals'
+import { formatMoney } from '../../rules/numbers'
 import type { Direction } from '../../rules/stock'
 import * as fields from '../calls/fields'
 import type { Membership, Team } from '../calls/guards'
@@ -10,6 +11,7 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
 import { fileAddress } from '../outside/storage'
+import type { PrintedNote } from '../printing/note'
 import { randomSecretId } from '../randomIds'
 import { goods, partner, stockNote, stockNoteLine } from '../tables/goods'
 import { teamMember } from '../tables/teams'
@@ -110,6 +112,7 @@ async function readNotes(db: Database, matches: SQL | undefined, { page = 1, row
     .select({
       noteId: stockNote.noteId,
       teamId: stockNote.teamId,
+      direction: stockNote.direction,
       noteNo: stockNote.noteNo,
       noteDate: stockNote.noteDate,
       noteType: stockNote.noteType,
@@ -211,4 +214,21 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
     .where(matches)
   // Products have two words for the total.
   return { list, amount: totals!.amount, amt: totals!.amount }
+}
+
+/** The note on paper, with prices where the team shows them. */
+export function onPaper({ teamName, projectId, settings }: Team, note: NoteRecord): PrintedNote {
+  const showsPrices = projectId === 'vip' || settings.ifEnablePrice === 'Y'
+  return {
+    teamName,
+    title: note.direction === 'in' ? '入库单' : '出库单',
+    head: { 单号: note.noteNo, 日期: note.noteDate, 类型: note.noteType, 往来单位: note.refName },
+    lines: note.itemList.map(({ prodName, prodSpec, qty, unit, price, amount, remark }) => ({
+      商品: [prodName, prodSpec, remark].filter(Boolean).join('\n'),
+      数量: qty + unit,
+      ...(showsPrices && { 单价: price, 金额: formatMoney(amount) }),
+    })),
+    numbers: ['数量', '单价', '金额'],
+    foot: { 合计: showsPrices ? `￥${formatMoney(note.amount)}` : '', 备注: note.remark },
+  }
 }

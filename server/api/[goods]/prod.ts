@@ -1,5 +1,6 @@
 import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
+import { longestCode } from '../../../rules/codes'
 import { add } from '../../../rules/decimals'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -32,7 +33,7 @@ export const getStockListTemp = query(anyMember, { ...goodsFilters, ...fields.pa
   ...(await stockTotals(db, team, body)),
 }))
 
-const scanned = fields.requiredText('编码', 100)
+const scanned = fields.requiredText('编码', longestCode)
 
 export const getInfoByBarcode = query(anyMember, { barcode: scanned }, ({ db, team }, { barcode }) =>
   findByCode(db, team, barcode),

@@ -1,12 +1,14 @@
 import { eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, permit, supervisor, type TeamGuard } from '../../calls/guards'
+import { printedNote, printFields } from '../../printing/note'
 import {
   createNote,
   listNotes,
   noteContent,
   noteFilters,
+  onPaper,
   readNote,
   removeNote,
   updateNote,
@@ -40,6 +42,10 @@ export const getListWithItem = query(
 )
 
 export const getInfo = query(owned(reader), {}, async ({ db, record }) => named(await readNote(db, record)))
+
+export const printNote = view(owned(reader), printFields, async ({ db, team, record }, asked) =>
+  printedNote(onPaper(team, await readNote(db, record)), asked),
+)
 
 const content = { ...noteContent, inDate: fields.optionalDate('日期'), inType: fields.text('类型', 20) }
 

@@ -1,12 +1,14 @@
 import { eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { byProduct, ownerOf, permit, signedIn, type TeamGuard } from '../../calls/guards'
+import { printedNote, printFields } from '../../printing/note'
 import {
   createNote,
   listNotes,
   noteContent,
   noteFilters,
+  onPaper,
   readNote,
   readNoteByGuid,
   removeNote,
@@ -53,6 +55,10 @@ export const getInfoByGuid = query(
   signedIn,
   { teamId: fields.id, guid: fields.requiredText('单据') },
   async ({ db }, { teamId, guid }) => named(await readNoteByGuid(db, teamId, guid)),
+)
+
+export const printNote = view(owned(reader), printFields, async ({ db, team, record }, asked) =>
+  printedNote(onPaper(team, await readNote(db, record)), asked),
 )
 
 const content = { ...noteContent, outDate: fields.optionalDate('日期'), outType: fields.text('类型', 20) }

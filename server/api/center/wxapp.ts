@@ -1,10 +1,10 @@
 import { invitationRoute, shareAddress } from '../../../rules/sharing'
 import { view } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { qrImage } from '../../qrCode'
+import { qrCodePicture } from '../../codePicture'
 import { settings } from '../../settings'
 
 /** The picture that one scans to ask for a place in the team. */
 export const getWxaCode = view(anyMember, {}, async ({ team }) =>
-  qrImage((settings.publicUrl || `http://localhost:${settings.port}`) + shareAddress(invitationRoute(team))),
+  qrCodePicture((settings.publicUrl || `http://localhost:${settings.port}`) + shareAddress(invitationRoute(team))),
 )

@@ -1,0 +1,21 @@
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import program from 'zxing-wasm/reader/zxing_reader.wasm?url'
+import { scannedFormats } from '@/rules/codes'
+
+// Left to itself, the package would fetch it from elsewhere.
+prepareZXingModule({ overrides: { locateFile: () => program } })
+
+const canvas = document.createElement('canvas')
+const context = canvas.getContext('2d', { willReadFrequently: true })!
+
+/** The code in the part of the camera's picture that the video shows, cut to its box as `object-fit: cover` does. */
+export async function readCode(video: HTMLVideoElement) {
+  const scale = Math.min(video.videoWidth / video.clientWidth, video.videoHeight / video.clientHeight)
+  canvas.width = video.clientWidth * scale
+  canvas.height = video.clientHeight * scale
+  if (!canvas.width || !canvas.height) return undefined
+  context.drawImage(video, (canvas.width - video.videoWidth) / 2, (canvas.height - video.videoHeight) / 2)
+  const picture = context.getImageData(0, 0, canvas.width, canvas.height)
+  const [found] = await readBarcodes(picture, { formats: [...scannedFormats], maxNumberOfSymbols: 1 })
+  return found?.text
+}

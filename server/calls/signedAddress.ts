@@ -1,0 +1,25 @@
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+
+/** Ends with the process: nobody keeps these addresses. */
+const secret = randomBytes(32)
+const minutes = 10
+
+/** Lets whoever opens the address within some minutes read what `userId` may read there, and only there. */
+export function signAddress(address: string, userId: string) {
+  const { pathname, searchParams } = new URL(`http://localhost${address}`)
+  searchParams.set('reader', userId)
+  searchParams.set('until', String(Date.now() + minutes * 60_000))
+  const signed = `${pathname}?${searchParams}`
+  return `${signed}&signature=${signatureOf(signed)}`
+}
+
+/** The person in whose name the address was signed; none when it wasn't, was changed or is too old. */
+export function readerOf(address: string) {
+  const { pathname, search, searchParams } = new URL(address)
+  const [signed = '', given = ''] = (pathname + search).split('&signature=')
+  const isGenuine =
+    /^[0-9a-f]{64}$/.test(given) && timingSafeEqual(Buffer.from(given), Buffer.from(signatureOf(signed)))
+  return isGenuine && Number(searchParams.get('until')) > Date.now() ? searchParams.get('reader')! : undefined
+}
+
+const signatureOf = (signed: string) => createHmac('sha256', secret).update(signed).digest('hex')

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import sharp from 'sharp'
+import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer'
+
+const program = createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm')
+// Left to itself, the package would fetch it from elsewhere.
+prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(program)).buffer } })
+
+/** Bars hold plain letters and digits, and no more of them than a phone can read; a QR code holds any text. */
+const fitsBars = /^[\x20-\x7e]{1,24}$/
+
+export const barCodePicture = (text: string) => (fitsBars.test(text) ? draw(text, 'Code128', 4) : qrCodePicture(text))
+export const qrCodePicture = (text: string) => draw(text, 'QRCode', 10)
+
+async function draw(text: string, format: 'Code128' | 'QRCode', scale: number) {
+  const { image, error } = await writeBarcode(text, { format, scale })
+  if (!image) throw new Error(error)
+  const edge = 4 * scale
+  const picture = sharp(await image.arrayBuffer())
+    .extend({ top: edge, bottom: edge, left: edge, right: edge, background: 'white' })
+    .jpeg({ quality: 90 })
+  return new Response((await picture.toBuffer()) as BodyInit, {
+    headers: { 'content-type': 'image/jpeg', 'cache-control': 'private, max-age=86400' },
+  })
+}

@@ -1,0 +1,54 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(() => testServer.close())
+afterEach(() => vi.useRealTimers())
+
+/** Opens an address without a session, as a phone's frame does. */
+const open = (address: string) => testServer.server.request(address, { headers: { accept: 'text/html' } })
+
+/** A note of 3 at 0.075, and where it is printed. */
+async function writeNote(projectId: string, remark = '') {
+  const teamId = await teamOf(lin, projectId)
+  const { prodId } = (await lin(`/${projectId}/prod/create`, { teamId, prodName: '<b>螺丝</b>', unit: '盒' })).obj
+  const itemList = [{ prodId, qty: '3', price: '0.075' }]
+  const { inId } = (await lin(`/${projectId}/stockin/create`, { teamId, itemList, remark })).obj
+  return { teamId, inId, address: `/${projectId}/stockin/printNote?inId=${inId}&teamId=${teamId}&type=pdf` }
+}
+const sign = async (address: string) => (await lin('/common/signLink', { address })).obj as string
+
+test('a signed link shows one document for some minutes, to whoever may read it', async () => {
+  const { address } = await writeNote('vip')
+  const other = await writeNote('vip')
+  const onScreen = `${address}&platform=android`
+  const signed = await sign(onScreen)
+  const shown = await (await open(signed)).text()
+  expect(shown).toContain('&lt;b&gt;螺丝&lt;/b&gt;')
+  expect(shown).toContain('0.23')
+
+  const stranger = await testServer.signIn('new')
+  const ofStranger = (await stranger('/common/signLink', { address: onScreen })).obj
+  for (const refused of [onScreen, signed.replace(/inId=\d+/, `inId=${other.inId}`), ofStranger]) {
+    expect(await (await open(refused)).text()).not.toContain('螺丝')
+  }
+  vi.useFakeTimers({ now: Date.now() + 11 * 60_000, toFake: ['Date'] })
+  expect(await (await open(signed)).text()).toContain('链接已失效')
+})
+
+test('a note is a PDF for printers, and shows prices where its team does', async () => {
+  const { address, teamId } = await writeNote('stock', '加急\n'.repeat(200))
+  const pdf = await open(await sign(address))
+  expect(pdf.headers.get('content-type')).toBe('application/pdf')
+  expect(await pdf.text()).toMatch(/^%PDF/)
+
+  const showsPrice = async () => (await (await open(await sign(`${address}&platform=ios`))).text()).includes('0.23')
+  expect(await showsPrice()).toBe(false)
+  await lin('/stock/team/setEnablePrice', { teamId })
+  expect(await showsPrice()).toBe(true)
+})

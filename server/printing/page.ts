@@ -1,0 +1,66 @@
+import { html, raw } from 'hono/html'
+import type { Facts, FilledNote } from './note'
+
+/** The note on a screen, and on paper of any width. */
+export const notePage = ({ teamName, title, head, titles, lines, numbers, foot }: FilledNote) => {
+  const align = (column: string) => (numbers.includes(column) ? 'right' : 'left')
+  return html`<!doctype html>
+    <html lang="zh-CN">
+      <meta charset="utf-8" />
+      <meta name="viewport" content="width=device-width" />
+      <title>${title}</title>
+      <style>
+        ${raw(style)}
+      </style>
+      <header>
+        ${teamName}
+        <h1>${title}</h1>
+      </header>
+      ${list(head)}
+      <table>
+        <thead>
+          <tr>
+            ${titles.map((column) => html`<th align="${align(column)}">${column}</th>`)}
+          </tr>
+        </thead>
+        <tbody>
+          ${lines.map(
+            (line) =>
+              html`<tr>
+                ${titles.map((column) => html`<td align="${align(column)}">${line[column]}</td>`)}
+              </tr>`,
+          )}
+        </tbody>
+      </table>
+      ${list(foot)}
+    </html>`
+}
+
+const list = (facts: Facts) =>
+  html`<dl>
+    ${Object.entries(facts).map(
+      ([label, value]) =>
+        html`<div>
+          <dt>${label}：</dt>
+          <dd>${value}</dd>
+        </div>`,
+    )}
+  </dl>`
+
+const style = `
+@page { margin: 8mm }
+body { margin: 0 auto; max-width: 190mm; padding: 16px; color: #000; font: 14px/1.5 system-ui, sans-serif }
+header { text-align: center }
+h1 { margin: 0 0 12px; font-size: 20px }
+dl { display: flex; flex-wrap: wrap; gap: 4px 24px; margin: 8px 0 }
+dl div { display: flex }
+dt { flex: none }
+dd { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere }
+table { width: 100%; border-collapse: collapse }
+th, td { border: 1px solid #000; padding: 4px 6px; vertical-align: top; overflow-wrap: anywhere }
+th { white-space: nowrap }
+td { white-space: pre-line }
+td[align=right] { white-space: nowrap; font-variant-numeric: tabular-nums }
+tr { break-inside: avoid }
+@media print { body { max-width: none; padding: 0 1px } }
+`

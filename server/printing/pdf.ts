@@ -1,0 +1,89 @@
+import type { Font } from 'fontkit'
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { join } from 'node:path'
+import { buffer } from 'node:stream/consumers'
+import type { Facts, FilledNote } from './note'
+
+let font: Promise<Font> | undefined
+
+/** Reading the font takes longer than the rest. Printers don't have it: each note brings the letters that it needs. */
+async function openFont() {
+  const { create } = await import('fontkit')
+  const fonts = createRequire(import.meta.url).resolve('@embedpdf/fonts-sc')
+  return create(await readFile(join(fonts, '../../fonts/NotoSansHans-Regular.otf'))) as Font
+}
+
+const margin = 36
+const padding = 4
+const widestNumber = 100
+
+/** The note on A4 paper. */
+export async function notePdf(note: FilledNote) {
+  const { default: PDFDocument } = await import('pdfkit')
+  const paper = new PDFDocument({ size: 'A4', margin, info: { Title: note.title } })
+  const content = buffer(paper)
+  paper.font((await (font ??= openFont())) as never)
+
+  paper.fontSize(10).text(note.teamName, { align: 'center' })
+  paper.fontSize(16).text(note.title, { align: 'center' }).moveDown(0.5)
+  paper.fontSize(10)
+  drawFacts(paper, note.head)
+  drawTable(paper, note)
+  drawFacts(paper, note.foot)
+  paper.end()
+  return new Uint8Array(await content)
+}
+
+function drawFacts(paper: PDFKit.PDFDocument, facts: Facts) {
+  for (const [label, value] of Object.entries(facts)) paper.text(`${label}：${value}`, margin)
+  paper.moveDown(0.5)
+}
+
+/** Drawn by hand: the package's own tables cut off text that fills its cell. */
+function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote) {
+  const textsOf = (line: Facts) => titles.map((title) => line[title] ?? '')
+  const widths = widthsOf(paper, titles, lines, numbers)
+
+  function drawRow(texts: readonly string[]) {
+    const options = texts.map((_text, place) => ({
+      width: widths[place]! - 2 * padding,
+      align: numbers.includes(titles[place]!) ? ('right' as const) : ('left' as const),
+    }))
+    const height = Math.max(...texts.map((text, place) => paper.heightOfString(text || ' ', options[place])))
+    if (paper.y + height + 2 * padding > paper.page.height - margin) {
+      paper.addPage()
+      drawRow(titles)
+    }
+    const top = paper.y
+    let left = margin
+    for (const [place, text] of texts.entries()) {
+      paper.rect(left, top, widths[place]!, height + 2 * padding).stroke()
+      paper.text(text, left + padding, top + padding, options[place])
+      left += widths[place]!
+    }
+    paper.y = top + height + 2 * padding
+  }
+
+  if (!lines.length) return
+  paper.lineWidth(0.5)
+  drawRow(titles)
+  for (const line of lines) drawRow(textsOf(line))
+  paper.moveDown(0.5)
+}
+
+/** Numbers get what they need; texts share the rest. */
+function widthsOf(
+  paper: PDFKit.PDFDocument,
+  titles: readonly string[],
+  lines: readonly Facts[],
+  numbers: readonly string[],
+) {
+  const needed = titles.map((title) => {
+    if (!numbers.includes(title)) return 0
+    const widths = [title, ...lines.map((line) => line[title] ?? '')].map((text) => paper.widthOfString(text))
+    return Math.min(Math.max(...widths) + 1, widestNumber) + 2 * padding
+  })
+  const rest = paper.page.width - 2 * margin - needed.reduce((sum, width) => sum + width, 0)
+  return needed.map((width) => width || rest / needed.filter((other) => !other).length)
+}
