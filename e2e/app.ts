@@ -3,6 +3,7 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
+import sharp from 'sharp'
 import { inject } from 'vitest'
 import { findChromium } from '../scripts/prepare.mjs'
 import { freePort } from '../scripts/freePort.mjs'
@@ -39,14 +40,20 @@ export async function startServer(settings: Record<string, string> = {}) {
   }
 }
 
-/** The server and a browser in which everybody has a phone of their own. */
+/** The server and a browser in which everybody has a phone of their own; its camera shows the file `seen.mjpeg`. */
 export async function startApp() {
   const server = await startServer()
-  const browser = await chromium.launch({ executablePath: findChromium() })
+  const seen = join(server.folder, 'seen.mjpeg')
+  const camera = ['ui-for-media-stream', 'device-for-media-stream'].map((name) => `--use-fake-${name}`)
+  const args = [...camera, `--use-file-for-fake-video-capture=${seen}`]
+  const browser = await chromium.launch({ executablePath: findChromium(), args })
   const faults: string[] = []
 
   return {
     server,
+    /** Holds a picture before the camera of each phone that opens it from now on. */
+    hold: (picture: ArrayBuffer) =>
+      sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(seen),
     async phone() {
       const context = await browser.newContext({
         baseURL: server.address,

@@ -45,4 +45,5 @@ for (const ability of ['Camera', 'Microphone', 'PhotoLibrary']) {
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
   .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
   .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])
-assert.deepEqual([...new Set(permissions)], ['android.permission.INTERNET'], 'Android permissions')
+const expected = ['CAMERA', 'INTERNET'].map((name) => `android.permission.${name}`)
+assert.deepEqual([...new Set(permissions)].sort(), expected, 'Android permissions')

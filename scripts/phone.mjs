@@ -95,7 +95,10 @@ change(
   ],
   [
     '    <!-- Permissions -->\n',
-    `    <!-- The other apps that this one asks for something: WeChat, and those that take pictures and films. -->
+    `    <!-- Codes are scanned in the app's own pages. -->
+    <uses-permission android:name="android.permission.CAMERA" />
+    <uses-feature android:name="android.hardware.camera" android:required="false" />
+    <!-- The other apps that this one asks for something: WeChat, and those that take pictures and films. -->
     <queries>
         <package android:name="com.tencent.mm" />
         <intent>
@@ -151,7 +154,7 @@ const ios = 'phone/ios/App'
 const text = (value) => `<string>${value}</string>`
 const list = (...texts) => `<array>${texts.map(text).join('')}</array>`
 const facts = {
-  NSCameraUsageDescription: text('用于拍摄照片和视频，添加到您的单据中'),
+  NSCameraUsageDescription: text('用于扫描条码，以及拍摄照片和视频，添加到您的单据中'),
   NSMicrophoneUsageDescription: text('用于录制视频的声音，添加到您的单据中'),
   NSPhotoLibraryUsageDescription: text('用于从相册中选择图片，添加到您的单据中'),
   CFBundleLocalizations: list('zh_CN'),

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let owner: Phone
+let teamId: string
+beforeAll(async () => {
+  app = await startApp()
+  owner = await app.phone()
+  await owner.signIn('林小满')
+  await owner.sees('小满烘焙坊')
+  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
+  const teams = companies.flatMap(({ teamList }: { teamList: object[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'vip').teamId
+})
+afterAll(() => app.close())
+
+const ask = (path: string, body: object = {}) =>
+  owner.page.evaluate(
+    async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),
+    [path, body] as const,
+  )
+
+test('goods are found by the picture of their code, by typing it, and stand on the note to be printed', async () => {
+  const { obj: flour } = await ask('/vip/prod/create', { teamId, prodName: '高筋面粉', prodNo: '6901234567892' })
+  await ask('/vip/prod/create', { teamId, prodName: '黄油', prodNo: 'B-7' })
+  const picture = await fetch(`${app.server.address}/common/getBarCode?code=6901234567892&fileType=.jpg`)
+  await app.hold(await picture.arrayBuffer())
+
+  await owner.open(`/vip/prod/pickcode?teamId=${teamId}`)
+  await owner.sees('高筋面粉')
+  await owner.type('输入编码', 'B-7')
+  await owner.page.keyboard.press('Enter')
+  await owner.sees('黄油')
+  expect(await owner.shown('高筋面粉').count()).toBe(1)
+
+  const itemList = [{ prodId: flour.prodId, qty: '3', price: '0.075' }]
+  const { obj: note } = await ask('/vip/stockin/create', { teamId, itemList })
+  const address = `/vip/stockin/printNote?inId=${note.inId}&teamId=${teamId}&docType=stockin&type=pdf&platform=web`
+  await owner.open(`/office/webview/print?${new URLSearchParams({ url: address, title: '打印预览' })}`)
+  await owner.page.frameLocator('iframe').getByText('￥0.23').waitFor()
+})
