@@ -135,6 +135,6 @@ test('a team’s code is a picture for its members', async () => {
     testServer.server.request(`/center/wxapp/getWxaCode?projectId=cash&teamId=${teamId}&type=.jpg`, {
       headers: { cookie: `ASP.NET_SessionId=${session}` },
     })
-  expect((await look(lin.session)).headers.get('content-type')).toBe('image/png')
+  expect((await look(lin.session)).headers.get('content-type')).toBe('image/jpeg')
   expect(await (await look('')).json()).toMatchObject({ state: 'sessionTimeout' })
 })
