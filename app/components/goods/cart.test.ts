@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { useCart } from './cart'
+
+const line = (prodId: string, qty: string) => ({ prodId, qty, price: '1,234.5', remark: '' })
+const milk = { prodId: 'milk', price: '', remark: '' }
+
+test('the document keeps its lines until the cart is taken over, without those of which nothing is left', () => {
+  const ofDocument = [line('flour', '1,200'), line('sugar', '0.5')]
+  const cart = useCart(ofDocument, 2)
+  for (let tap = 0; tap < 3; tap++) cart.addOne(milk)
+  cart.addOne(ofDocument[0]!)
+  cart.takeOne(cart.find('sugar')!)
+  expect(cart.total).toBe('1204')
+  expect(cart.lines).toHaveLength(3)
+  expect(cart.takeOver().map(({ prodId, qty }) => [prodId, qty])).toEqual([
+    ['flour', '1201'],
+    ['milk', '3'],
+  ])
+  expect(ofDocument).toEqual([line('flour', '1,200'), line('sugar', '0.5')])
+})
+
+test.each([
+  ['1.235', 2, '1.24'],
+  ['2.00004', 4, '2'],
+  ['2.5', 4, '2.5'],
+  ['-2', 4, '-2'],
+  ['0.00004', 4, undefined],
+  ['abc', 4, undefined],
+  ['', 2, undefined],
+])('typed %s with %i decimals becomes %s', (typed, decimals, qty) => {
+  expect(useCart([line('flour', typed)], decimals).takeOver()[0]?.qty).toBe(qty)
+})
