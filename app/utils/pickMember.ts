@@ -1,5 +1,5 @@
-import { watch } from 'vue'
-import { currentPage, open, type Query } from '../shell/stack'
+import { currentPage, type Query } from '../shell/stack'
+import { pickFrom } from './pickFrom'
 import type { ObjOf } from './request'
 import { productOf } from './useTeam'
 
@@ -33,10 +33,4 @@ export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
   return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
 }
 
-const pick = <Picked>(query: Query) =>
-  new Promise<Picked>((resolve) => {
-    const page = currentPage()!
-    // Only once the picker has left: it would take a dialog that opens now along with it.
-    page.answers.picked = (picked: Picked) => watch(currentPage, () => resolve(picked), { once: true })
-    open(`/${productOf(page)}/user/pick`, { teamId: page.query.teamId, callback: 'picked', ...query })
-  })
+const pick = <Picked>(query: Query) => pickFrom<Picked>(`/${productOf(currentPage()!)}/user/pick`, query)
