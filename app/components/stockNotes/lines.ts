@@ -1,0 +1,27 @@
+import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import { formatMoney, formatQuantity } from '@/rules/numbers'
+
+interface Line {
+  prodName: string
+  prodSpec?: string
+  unit?: string
+  imgFileUrl?: string
+  qty: string
+  price?: string
+  amount?: string
+  remark?: string
+}
+
+/** A line of goods as records show it: with its amount, or only with how many there are. */
+export function goodsLine(
+  { prodName, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
+  showsPrice: boolean,
+): RecordLine {
+  const quantity = formatQuantity(qty) + unit
+  return {
+    name: prodName,
+    picture: imgFileUrl,
+    note: remark,
+    ...(showsPrice ? { text: `数量:${quantity} 单价:${price}`, end: `¥${formatMoney(amount)}` } : { end: quantity }),
+  }
+}

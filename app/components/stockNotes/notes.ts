@@ -1,0 +1,101 @@
+import type { GoodsLine } from '@/app/components/goods/goods'
+import { request, type ObjOf } from '@/app/utils/request'
+import type { PageRequest } from '@/app/utils/paging'
+import type { useTeam } from '@/app/utils/useTeam'
+import { noteTypes, type Direction } from '@/rules/stock'
+
+interface Content {
+  noteDate: string
+  noteType: string
+  refId: string
+  remark: string
+  itemList: GoodsLine[]
+  formId: string
+}
+
+export interface NoteFilters {
+  q?: string
+  noteType?: string
+  prodId?: string
+}
+
+type Taken = ObjOf<'/stock/stockin/getInfo'>
+type Given = ObjOf<'/stock/stockout/getInfo'>
+
+const inWords = ({ inId: noteId, inNo: noteNo, inDate: noteDate, inType: noteType, ...note }: Taken) => ({
+  ...{ noteId, noteNo, noteDate, noteType },
+  ...note,
+})
+const outWords = ({ outId: noteId, outNo: noteNo, outDate: noteDate, outType: noteType, ...note }: Given) => ({
+  ...{ noteId, noteNo, noteDate, noteType },
+  ...note,
+})
+/** A note by which goods came in, or left. */
+export type Note = ReturnType<typeof inWords>
+
+/** The server's calls about notes of one direction, without the words that each direction has of its own. */
+export function notesOf(projectId: string, direction: Direction) {
+  // All products that have notes share these calls.
+  const product = projectId as 'stock'
+  if (direction === 'in') {
+    return {
+      load: async (inId: string) => ({ obj: inWords((await request(`/${product}/stockin/getInfo`, { inId })).obj) }),
+      async list({ noteType: inType, ...filters }: NoteFilters & PageRequest & { teamId: string }) {
+        const { obj } = await request(`/${product}/stockin/getListWithItem`, { inType, ...filters })
+        return { obj: { ...obj, list: obj.list.map(inWords) } }
+      },
+      save: (teamId: string, inId: string | undefined, { noteDate: inDate, noteType: inType, ...note }: Content) =>
+        inId
+          ? request(`/${product}/stockin/update`, { inId, inDate, inType, ...note })
+          : request(`/${product}/stockin/create`, { teamId, inDate, inType, ...note }),
+      remove: (inId: string) => request(`/${product}/stockin/delete`, { inId }),
+    }
+  }
+  return {
+    load: async (outId: string) => ({ obj: outWords((await request(`/${product}/stockout/getInfo`, { outId })).obj) }),
+    async list({ noteType: outType, ...filters }: NoteFilters & PageRequest & { teamId: string }) {
+      const { obj } = await request(`/${product}/stockout/getListWithItem`, { outType, ...filters })
+      return { obj: { ...obj, list: obj.list.map(outWords) } }
+    },
+    save: (teamId: string, outId: string | undefined, { noteDate: outDate, noteType: outType, ...note }: Content) =>
+      outId
+        ? request(`/${product}/stockout/update`, { outId, outDate, outType, ...note })
+        : request(`/${product}/stockout/create`, { teamId, outDate, outType, ...note }),
+    remove: (outId: string) => request(`/${product}/stockout/delete`, { outId }),
+  }
+}
+
+/** What the member may do with notes, and whether they see prices. */
+export function noteWays(team: ReturnType<typeof useTeam>, direction: Direction) {
+  const has = (act: string) => team.has({ permit: `stock${direction}_${act}` })
+  switch (team.projectId) {
+    case 'stock':
+      return {
+        showsPrice: team.isOn('ifEnablePrice'),
+        mayAdd: has('add'),
+        mayEdit: has('edit'),
+        mayRemove: has('del'),
+        mayPrint: true,
+      }
+    case 'vip':
+      return {
+        showsPrice: true,
+        mayAdd: has('edit'),
+        mayEdit: has('edit'),
+        mayRemove: has('edit') && has('del'),
+        mayPrint: has('edit'),
+      }
+    default:
+      return {
+        showsPrice: false,
+        mayAdd: team.isSupervisor,
+        mayEdit: team.isSupervisor,
+        mayRemove: team.isSupervisor,
+        mayPrint: false,
+      }
+  }
+}
+
+/** The word for why goods moved; what is in no list any more reads as the usual one. */
+export const typeName = (direction: Direction, noteType: string) =>
+  noteTypes[direction].find((name) => name === noteType) ?? noteTypes[direction][0]
