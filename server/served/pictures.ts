@@ -111,6 +111,9 @@ const entrySigns: Sign[] = [
   'mdiCashMultiple',
   'mdiChartBar',
   'mdiBriefcase',
+  'mdiPackageDown',
+  'mdiPackageUp',
+  'mdiClipboardCheck',
 ]
 const entryColors = ['#3a7590', '#b5523b', '#2f7d6b', '#8a56a8', '#a8611a', '#4a5f96', '#4d7a35']
 

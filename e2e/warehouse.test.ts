@@ -1,0 +1,89 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let lin: Phone
+let partner: Phone
+beforeAll(async () => {
+  app = await startApp()
+  ;[lin, partner] = [await app.phone(), await app.phone()]
+  await lin.signIn()
+})
+afterAll(() => app.close())
+
+test('goods are given out, counted and corrected, and a partner reads his note', async () => {
+  const { page, tap, sees, shown } = lin
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await tap('小满货栈宝')
+  await tap('出库')
+  await tap('手动添加')
+  const confirmLine = async () => {
+    const popup = page.locator('.line-popup').filter({ visible: true })
+    await popup.getByText('确定').click()
+    await popup.waitFor({ state: 'hidden' })
+  }
+  const addOne = (name: string) => page.getByRole('button', { name: `添加${name}` }).click()
+  await addOne('高筋面粉')
+  await addOne('高筋面粉')
+  await tap('细砂糖')
+  await page.getByLabel('数量').fill('一些')
+  await tap('确定')
+  await sees('请输入数字')
+  await page.getByLabel('数量').fill('1.5')
+  await confirmLine()
+  await tap('确定')
+
+  await sees('数量:2袋 单价:0')
+  await tap('高筋面粉')
+  await page.getByLabel('数量').fill('99')
+  await page.getByLabel('单价').fill('1,000.25')
+  await confirmLine()
+  await sees('￥99,024.75')
+  await tap('保存')
+  await sees('“高筋面粉”库存不足，现有26袋')
+  await tap('确认')
+  await tap('高筋面粉')
+  await page.getByLabel('数量').fill('6')
+  await confirmLine()
+  await tap('保存')
+  await sees('保存成功')
+
+  await tap('出库单查询')
+  await shown(/^No\.CK/)
+    .first()
+    .click()
+  await tap('转发')
+  await tap('分享给好友')
+  await sees('链接已复制，请粘贴发给好友')
+  const sent = /http\S+/.exec(await page.evaluate(() => navigator.clipboard.readText()))![0]
+  await partner.signIn('郑新来')
+  await partner.open(sent)
+  await partner.sees('6袋')
+  expect(await partner.page.locator('.page:not(.under)').innerText()).not.toContain('1,000.25')
+})
+
+test('what is counted becomes a note of the loss, also where nothing is left', async () => {
+  const { page, tap, sees } = lin
+  await page.goBack()
+  await page.goBack()
+  await page.goBack()
+  await tap('库存盘点')
+  await tap('手动添加')
+  await page.getByRole('button', { name: '添加淡奶油' }).click()
+  await tap('确定')
+  await page.getByLabel('淡奶油的盘点数').fill('0')
+  await tap('手动添加')
+  await page.getByRole('button', { name: '添加牛皮纸袋' }).click()
+  await tap('确定')
+  await page.getByLabel('牛皮纸袋的盘点数').fill('350')
+  await tap('生成盘盈单')
+  await sees('盈亏数量不能全为负数和0')
+  await tap('确认')
+  await page.getByRole('button', { name: /生成盘亏单/ }).click()
+  await sees('数量:5盒 单价:0')
+  await tap('保存')
+  await page.waitForURL('**/stocktake/main*')
+  await page.goBack()
+  await tap('库存')
+  await sees('0盒')
+})
