@@ -131,6 +131,7 @@ async function sendPacked(context: Context, reply: object) {
   }
   return context.body(await pack(bytes), 200, { ...headers, 'content-encoding': 'gzip' })
 }
+
 const plainPage = (message: string) =>
   html`<!doctype html><meta name="viewport" content="width=device-width" />
     <p style="text-align: center">${message}</p>`
