@@ -3,6 +3,8 @@ import { keepFresh, useAsking } from './asking'
 import { getValue, setValue } from './localstore'
 
 interface Settings {
+  /** Asks only once, for what the person works on and nothing may change under their hands. */
+  once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */
   cachedAs?: string
 }
@@ -12,7 +14,7 @@ interface Settings {
  * when the page is shown again or pulled down, and whenever something changes that `load` reads before its first
  * `await`: a filter, the chosen tab. `LoadState` draws what there is to say meanwhile.
  */
-export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs }: Settings = {}) {
+export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
   const teamId = useFrame().page.query.teamId || 'ALL'
   const { asked: loaded, ask } = useAsking({
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
@@ -23,12 +25,14 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs }: 
       return Array.isArray(this.value) && !this.value.length
     },
     /** Asks again, after something in it has changed. */
-    reload: () =>
-      ask(load, ({ obj }) => {
-        loaded.value = obj
-        if (cachedAs) setValue(teamId, cachedAs, obj)
-      }),
+    reload: () => ask(load, ({ obj }) => loaded.keep(obj)),
+    /** Takes over what the page itself has changed. */
+    keep(value: Obj) {
+      loaded.value = value
+      if (cachedAs) setValue(teamId, cachedAs, value)
+    },
   })
-  keepFresh({ begin: loaded.reload, refresh: loaded.reload, forget: () => (loaded.value = undefined) })
+  if (once) void loaded.reload()
+  else keepFresh({ begin: loaded.reload, refresh: loaded.reload, forget: () => (loaded.value = undefined) })
   return loaded
 }

@@ -1,14 +1,6 @@
-import { shallowRef } from 'vue'
-import { getValue, setValue } from './localstore'
-import { request, type ObjOf } from './request'
+import { request } from './request'
+import { useLoaded } from './useLoaded'
 
-/** All products in their groups: at once as the device knows them, then as the server does. */
-export function useProductGroups() {
-  const groups = shallowRef(getValue<ObjOf<'/center/project/getListByGroup'>>('ALL', 'products'))
-  async function reload() {
-    groups.value = (await request('/center/project/getListByGroup')).obj
-    setValue('ALL', 'products', groups.value)
-  }
-  reload()
-  return { groups, reload }
-}
+/** All products in their groups. */
+export const useProductGroups = () =>
+  useLoaded(() => request('/center/project/getListByGroup'), { cachedAs: 'products' })

@@ -1,11 +1,12 @@
 import { computed, reactive, shallowRef, type ShallowRef } from 'vue'
 import type { TeamRecord } from '@/server/subjects/teamRecord'
 import type { Privilege } from '@/products'
-import { onReturn, usePage } from '../shell/page'
+import { onPullDown, onReturn, usePage } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { homePath, relaunch, type StackedPage } from '../shell/stack'
+import { useAsking } from './asking'
 import { forget, getValue, setValue } from './localstore'
-import { HandledError, request } from './request'
+import { HandledError, request, type ReplyOf } from './request'
 import { getUserId } from './session'
 
 const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
@@ -42,8 +43,10 @@ export function useTeam() {
     setValue(teamId, 'teamInfo', record.value)
   }
 
-  async function reload() {
-    const { obj } = await request(`/${projectId}/team/getInfo`, { teamId })
+  const { asked, ask } = useAsking({})
+  const reload = () => ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take)
+
+  async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
       // The home then shows the company of this team.
       setValue('ALL', 'chosenCompany', obj.coId ?? '')
@@ -57,6 +60,7 @@ export function useTeam() {
   }
   const loaded = reload()
   onReturn(reload)
+  onPullDown(reload)
   logVisit(path, query)
 
   const isAdministrator = computed(() => record.value?.ifAdmin === 'Y')
@@ -66,6 +70,10 @@ export function useTeam() {
     projectId,
     /** Empty until it is known. */
     team: computed(() => record.value ?? ({} as Partial<TeamRecord>)),
+    /** For `LoadState`, on pages that show little else. */
+    isThere: computed(() => !!record.value),
+    hasFailed: computed(() => asked.hasFailed),
+    retry: reload,
     isAdministrator,
     /** "管理员" or "主管". */
     isSupervisor,
