@@ -1,0 +1,112 @@
+import dayjs from 'dayjs'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let phone: Phone
+let teamId: string
+/** A colleague's phone, as the server sees it. */
+let colleague: (path: string, body: object) => Promise<{ obj: { recId: string } }>
+beforeAll(async () => {
+  app = await startApp()
+  phone = await app.phone()
+  await phone.signIn('林小满')
+  await phone.tap('小满记账')
+  await phone.page.waitForURL('**/cash/home/main*')
+  teamId = new URL(phone.page.url()).searchParams.get('teamId')!
+  const cookies = await phone.page.context().cookies()
+  const session = cookies.find(({ name }) => name === 'ASP.NET_SessionId')!.value
+  colleague = (path, body) => app.server.post(path, { teamId, ...body }, session)
+})
+afterAll(() => app.close())
+
+/** Keeps the next reply to this path back until it is let go. */
+async function holdBack(path: string) {
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await phone.page.route(`**${path}`, (route) => isLetGo.then(() => route.continue()), { times: 1 })
+  return letGo
+}
+
+const write = (detail: string, recDate = '2020-02-03', amount = '1') =>
+  colleague('/cash/rec/create', { inOut: 'in', amount, recDate, detail })
+const onPage = (selector: string) => phone.page.locator(`.page:not(.under) ${selector}`)
+
+test('the month on screen has its own totals, however the replies overtake each other', async () => {
+  const month = (ahead: number) => dayjs().add(ahead, 'month').format('YYYY-MM-01')
+  await write('下月', month(1), '11')
+  await write('再下月', month(2), '22')
+  await phone.open(`/cash/rec/main?teamId=${teamId}`)
+  await onPage('.record').first().waitFor()
+
+  const letGo = await holdBack('/cash/rec/getList')
+  await onPage('[aria-label=下个月]').click()
+  await expect.poll(() => onPage('.record-totals').innerText()).toContain('—')
+  // Quicker taps are taken for a trembling finger.
+  await phone.page.waitForTimeout(500)
+  await onPage('[aria-label=下个月]').click()
+  await phone.sees('再下月')
+  const late = phone.page.waitForResponse('**/cash/rec/getList')
+  letGo()
+  await (await late).finished()
+  expect(await onPage('.record-totals').innerText()).toContain('22.00')
+  expect(await phone.shown('下月').count()).toBe(0)
+})
+
+test('a list has every row once while colleagues write and delete above', async () => {
+  const written = []
+  for (let place = 0; place < 50; place++) written.push(await write(`第${place}笔`))
+  await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-02-01&endDate=2020-02-28`)
+  await phone.sees('第49笔')
+  const scrollDown = () => onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
+  await scrollDown()
+  await phone.sees('第10笔')
+
+  await write('新来的')
+  for (const { obj } of written.slice(-3)) await colleague('/cash/rec/delete', obj)
+  const expected = [
+    '新来的',
+    ...written
+      .slice(0, -3)
+      .map((_, place) => `第${place}笔`)
+      .reverse(),
+  ]
+  await expect
+    .poll(async () => {
+      await scrollDown()
+      return onPage('.record .text').allInnerTexts()
+    })
+    .toEqual(expected)
+})
+
+test('a form waits for its record, names what is wrong, and keeps what was typed', async () => {
+  const { obj } = await write('原来的')
+  const letGo = await holdBack('/cash/rec/getInfo')
+  await phone.open(`/cash/rec/edit_in?teamId=${teamId}&recId=${obj.recId}`)
+  await onPage('[aria-label=加载中]').waitFor()
+  expect(await onPage('input, textarea').count()).toBe(0)
+  letGo()
+
+  await phone.type('请输入', '0')
+  await phone.type('请输入摘要', '改过的')
+  await phone.tap('保存')
+  await phone.sees('请输入大于0的金额')
+  await expect.poll(() => onPage('input:focus').getAttribute('name')).toBe('amount')
+  await phone.type('请输入', '5')
+
+  await phone.page.route('**/cash/rec/update', (route) => route.abort(), { times: 1 })
+  await phone.tap('保存')
+  await phone.sees(/没有保存/)
+  await phone.page.goBack()
+  await phone.tap('继续填写')
+  expect(await onPage('textarea').inputValue()).toBe('改过的')
+
+  await colleague('/cash/rec/delete', obj)
+  await onPage('.van-nav-bar__left').click()
+  await phone.tap('离开')
+  await expect.poll(phone.title).toBe('首页')
+  await phone.open(`/cash/rec/info_in?teamId=${teamId}&recId=${obj.recId}`)
+  await phone.sees('记录不存在或已被删除')
+  await phone.tap('确认')
+  await expect.poll(phone.title).toBe('首页')
+})
