@@ -14,4 +14,17 @@ export const fill = (records: number) => `
       array_agg(entry_id) filter (where list = 'cash/type' and details ->> 'inOut' = 'out') as categories
     from dictionary_entry group by team_id) first_entries;
 
+  insert into goods (prod_id, team_id, code, prod_name, unit, init_qty, init_price, low_qty)
+  select 2000000 + n, team_id, 'bench' || n, '商品' || n, '个', 1000000, 3, 5
+  from generate_series(1, ${records / 20}) n, team where project_id = 'stock';
+
+  insert into stock_note (note_id, team_id, direction, note_no, note_date, guid, creator_id)
+  select 3000000 + n, team_id, case when n % 3 = 0 then 'out' else 'in' end, 'bench' || n, current_date - n % 1000,
+    'bench' || n, 100001
+  from generate_series(1, ${records / 2}) n, team where project_id = 'stock';
+
+  insert into stock_note_line (note_id, position, team_id, prod_id, qty, price)
+  select 3000001 + n / 10, n % 10, team_id, 2000001 + n * 7 % ${records / 20}, 1 + n % 9, 2.5 + n % 4
+  from generate_series(0, ${records * 5 - 1}) n, team where project_id = 'stock';
+
   analyze;`

@@ -51,30 +51,31 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
     .as('moved')
   const figure = (name: keyof Figures) =>
     name === 'outAmt' ? sql`${moved.openAmt} + ${moved.inAmt} - ${moved.closeAmt}` : sql`${moved[name]}`
-  const select = <Value>(value: (name: keyof Figures) => Value) =>
-    Object.fromEntries(figures.map((name) => [name, value(name)])) as Record<keyof Figures, Value>
-  const matches = and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y'))
-
-  const list = await db
+  const select = (value: (name: keyof Figures) => SQL) =>
+    Object.fromEntries(figures.map((name) => [name, figureText(name, sql`coalesce(${value(name)}, 0)`)])) as Record<
+      keyof Figures,
+      SQL<string>
+    >
+  const found = await db
     .select({
-      prodId: goods.prodId,
-      prodName: goods.prodName,
-      prodSpec: goods.prodSpec,
-      unit: goods.unit,
-      ...select((name) => figureText(name, sql`coalesce(${figure(name)}, 0)`)),
+      row: {
+        prodId: goods.prodId,
+        prodName: goods.prodName,
+        prodSpec: goods.prodSpec,
+        unit: goods.unit,
+        ...select(figure),
+      },
+      // Beside each row, since adding everything up a second time takes as long as the first.
+      totals: select((name) => sql`sum(${figure(name)}) over ()`),
     })
     .from(goods)
     .leftJoin(moved, eq(moved.prodId, goods.prodId))
-    .where(matches)
+    .where(and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y')))
     .orderBy(desc(goods.prodId))
     .limit(rows)
     .offset((page - 1) * rows)
-  const [totals] = await db
-    .select(select((name) => figureText(name, sql`coalesce(sum(${figure(name)}), 0)`)))
-    .from(goods)
-    .innerJoin(moved, eq(moved.prodId, goods.prodId))
-    .where(matches)
-  return { list, ...totals! }
+  const nothing = Object.fromEntries(figures.map((name) => [name, name.endsWith('Qty') ? '0' : '0.00'])) as Figures
+  return { list: found.map(({ row }) => row), ...(found[0]?.totals ?? nothing) }
 }
 
 /** The moves of all goods or of one, newest first, with how much came in and left in all. */
