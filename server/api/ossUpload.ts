@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { dailyAllowance } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { findMembership, signedIn } from '../calls/guards'
@@ -14,6 +15,9 @@ const fileSize = v.pipe(
   v.maxValue(largestFile, '文件太大，无法上传'),
 )
 
+const megabyte = 1_000_000
+const useAllowance = dailyAllowance(5_000 * megabyte, '您今天上传的文件太多了，请明天再试')
+
 /** Allows one file of this size to be sent to the storage. */
 export const getSignature = command(
   signedIn,
@@ -23,6 +27,8 @@ export const getSignature = command(
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // Outsiders fill in a form team's public forms, pictures included.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseRight()
+    // Small files count as a megabyte: they take room in other ways.
+    useAllowance(userId, Math.max(fileSize, megabyte))
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
     const fileId = randomSecretId() + fileType
     await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })

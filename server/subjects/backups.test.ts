@@ -41,6 +41,27 @@ test('a backup holds every row of the team, and none of another', async () => {
   expect(readdirSync(folder)).toEqual([fileName])
 })
 
+test('others are answered while backups are written one by one, and only the latest are kept', async () => {
+  const folder = join(settings.dataFolder, 'backups', teamId)
+  for (let day = 1; day <= 30; day++) writeFileSync(join(folder, `2025-01-${day + 10}_120000_早.zip`), '')
+  let underWay = 2
+  const backups = [teamId, await teamOf(lin, 'crm')].map(async (team) => {
+    const { state } = await lin('/center/backup/create', { teamId: team })
+    underWay--
+    return state
+  })
+  let answered = 0
+  for (; underWay; answered++) {
+    await lin('/cash/team/getInfo', { teamId })
+    const files = readdirSync(join(settings.dataFolder, 'backups'), { recursive: true, encoding: 'utf8' })
+    expect(files.filter((name) => name.endsWith('.unfinished')).length).toBeLessThan(2)
+  }
+  expect(answered).toBeGreaterThan(5)
+  expect(await Promise.all(backups)).toEqual(['success', 'success'])
+  expect(readdirSync(folder).length).toBe(30)
+  expect(readdirSync(folder)).not.toContain('2025-01-11_120000_早.zip')
+})
+
 test('a backup that can’t be written leaves nothing and says so', async () => {
   const before = await listed()
   const folder = settings.dataFolder

@@ -1,11 +1,12 @@
 import { eq, getTableColumns, getTableName, sql, type SQL } from 'drizzle-orm'
-import type { PgTable } from 'drizzle-orm/pg-core'
+import { getTableConfig, type PgTable } from 'drizzle-orm/pg-core'
 import { strToU8, Zip, ZipDeflate } from 'fflate'
 import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import type { Database } from '../database'
+import { setImmediate } from 'node:timers/promises'
+import type { InDatabase } from '../calls/endpoint'
 import type { Team } from '../calls/guards'
 import { randomSecretId } from '../randomIds'
 import { settings } from '../settings'
@@ -26,22 +27,31 @@ export async function listBackups(teamId: string) {
     .sort((one, other) => other.fileName.localeCompare(one.fileName))
 }
 
-/**
- * Writes all rows of the team into one archive, a CSV file a table. `db` is a transaction in which nothing
- * has been read yet, so that all tables are as they were at the same moment.
- */
-export async function writeBackup(db: Database, team: Team) {
-  await db.execute(sql`set transaction isolation level repeatable read, read only`)
+const mostKept = 30
+const rowsAtOnce = 1000
+
+let latest: Promise<unknown> = Promise.resolve()
+
+/** One at a time on the whole server: the next begins when the one before has ended, well or not. */
+export function writeBackup(inDatabase: InDatabase, team: Team) {
+  const written = latest.then(() => write(inDatabase, team))
+  latest = written.catch(() => {})
+  return written
+}
+
+/** All rows of the team in one archive, a CSV file a table. */
+async function write(inDatabase: InDatabase, team: Team) {
   const folder = folderOf(team.teamId)
   await mkdir(folder, { recursive: true })
   // Only a whole archive gets a name that is listed.
   const unfinished = join(folder, `${randomSecretId()}.unfinished`)
   try {
-    await pipeline(archiveOf(db, team.teamId), createWriteStream(unfinished, { flush: true }))
+    await pipeline(archiveOf(inDatabase, team.teamId), createWriteStream(unfinished, { flush: true }))
     await rename(unfinished, join(folder, fileNameOf(team)))
   } finally {
     await rm(unfinished, { force: true })
   }
+  for (const { fileName } of (await listBackups(team.teamId)).slice(mostKept)) await rm(join(folder, fileName))
 }
 
 function fileNameOf({ teamName }: Team) {
@@ -49,7 +59,7 @@ function fileNameOf({ teamName }: Team) {
   return `${day}_${time.replaceAll(':', '')}_${teamName.replace(/[^\p{L}\p{N}]+/gu, '')}.zip`
 }
 
-async function* archiveOf(db: Database, teamId: string) {
+async function* archiveOf(inDatabase: InDatabase, teamId: string) {
   const packed: Uint8Array[] = []
   const zip = new Zip((error, bytes) => {
     if (error) throw error
@@ -58,7 +68,7 @@ async function* archiveOf(db: Database, teamId: string) {
   for (const { table, teamId: ofTeam } of teamTables) {
     const file = new ZipDeflate(`${getTableName(table)}.csv`)
     zip.add(file)
-    for await (const lines of csvOf(db, table, eq(ofTeam, teamId))) {
+    for await (const lines of csvOf(inDatabase, table, eq(ofTeam, teamId))) {
       file.push(strToU8(lines))
       yield* packed.splice(0)
     }
@@ -68,21 +78,34 @@ async function* archiveOf(db: Database, teamId: string) {
   yield* packed
 }
 
-/** With the mark by which spreadsheets know Chinese text. Missing values are empty, empty texts are "". */
-async function* csvOf(db: Database, table: PgTable, ofTeam: SQL) {
+/**
+ * With the mark by which spreadsheets know Chinese text. Missing values are empty, empty texts are "".
+ * The rows are read in slices, each on its own: the embedded database serves nobody else while a transaction
+ * is open. So what changes meanwhile is in the backup as it was or as it is.
+ */
+async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
   const columns = Object.entries(getTableColumns(table))
   yield `\ufeff${columns.map(([name]) => name).join(',')}\r\n`
-  const values = sql.join(
-    columns.map(([name, column]) => sql`${column}::text as ${sql.identifier(name)}`),
-    sql`, `,
-  )
-  await db.execute(sql`declare backup_rows cursor for select ${values} from ${table} where ${ofTeam}`)
-  for (;;) {
-    const { rows } = (await db.execute(sql`fetch 1000 from backup_rows`)) as { rows: Record<string, string | null>[] }
-    if (!rows.length) break
-    yield rows.map((row) => Object.values(row).map(quote).join(',') + '\r\n').join('')
-  }
-  await db.execute(sql`close backup_rows`)
+  const values = list(columns.map(([name, column]) => sql`${column}::text as ${sql.identifier(name)}`))
+  const joined = getTableConfig(table).primaryKeys.flatMap((key) => key.columns.map(({ name }) => name))
+  const key = columns.filter(([, column]) => column.primary || joined.includes(column.name))
+  const keyColumns = list(key.map(([, column]) => sql`${column}`))
+
+  let slice: Record<string, string | null>[] = []
+  do {
+    const last = slice.at(-1)
+    const rest = last && sql`and (${keyColumns}) > (${list(key.map(([name]) => sql`${last[name]}`))})`
+    const query = sql`select ${values} from ${table} where ${ofTeam} ${rest}
+      order by ${keyColumns} limit ${rowsAtOnce}`
+    slice = ((await inDatabase((db) => db.execute(query))) as unknown as { rows: typeof slice }).rows
+    yield slice.map((row) => Object.values(row).map(quote).join(',') + '\r\n').join('')
+    // Without knowing the table, the database would sort the whole team again for each slice.
+    if (!last && slice.length === rowsAtOnce) await inDatabase((db) => db.execute(sql`analyze ${table}`))
+    // Lets others in, whose calls wait at the network.
+    await setImmediate()
+  } while (slice.length === rowsAtOnce)
 }
+
+const list = (parts: SQL[]) => sql.join(parts, sql`, `)
 
 const quote = (value: string | null) => (value === null ? '' : `"${value.replaceAll('"', '""')}"`)

@@ -1,4 +1,5 @@
 import { listBackups, writeBackup } from '../../subjects/backups'
+import { dailyAllowance } from '../../calls/allowance'
 import { errand, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator } from '../../calls/guards'
@@ -8,9 +9,13 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
   list: (await listBackups(team.teamId)).slice((page - 1) * rows, page * rows),
 }))
 
-export const create = errand(administrator, {}, async ({ inDatabase, team }) => {
+/** Fewer than are kept, so that nobody replaces all of a team's backups in a hurry. */
+const useAllowance = dailyAllowance(10, '今天备份的次数太多了，请明天再试')
+
+export const create = errand(administrator, {}, async ({ inDatabase, team, member }) => {
+  useAllowance(member.userId)
   try {
-    await inDatabase((db) => writeBackup(db, team))
+    await writeBackup(inDatabase, team)
   } catch (error) {
     console.error('backup failed:', error)
     refuse('备份没有完成，请稍后再试')
