@@ -1,4 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs'
+import type { EditableTreeNode } from 'vue-router/unplugin'
 import { families } from '../products/families.ts'
 
 const notProducts = ['index.ts', 'types.ts', 'families.ts']
@@ -7,7 +8,10 @@ const productIds = readdirSync('products')
   .map((file) => file.replace('.ts', ''))
 
 const familyNames = Object.keys(families) as (keyof typeof families)[]
-const familiesPattern = new RegExp(`^/:(${familyNames.join('|')})/`)
+
+/** The products that a folder of app/pages answers for. */
+export const productsOf = (folder: string): readonly string[] =>
+  folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
 
 /** The products that a folder of app/pages answers for. */
 export const productsOf = (folder: string): readonly string[] =>
@@ -24,10 +28,14 @@ const hasFamilyPage = (projectId: string, below: string) =>
  * The folder [projectId] answers for products only, not for /office/… or a mistyped address, and a family's folder
  * for the products of the family. The page knows the product as `params.projectId` either way.
  */
-export function limitToProducts(route: { path: string }) {
-  const below = route.path.replace(/^\/:projectId\//, '')
-  const served = productIds.filter((projectId) => !hasFamilyPage(projectId, below))
-  route.path = route.path
-    .replace(familiesPattern, (_, family: keyof typeof families) => `/:projectId(${families[family].join('|')})/`)
-    .replace(/:projectId(?!\()/, `:projectId(${served.join('|')})`)
+export function limitToProducts(route: EditableTreeNode) {
+  // "/[goods]/unit/pick", and "/[goods]" for the folder itself.
+  const [, folder = '', ...rest] = String(route.name).split('/')
+  const below = rest.join('/')
+  if (!folder.startsWith('[')) return
+  if (!below) route.path = `/:projectId(${productsOf(folder).join('|')})`
+  const others = productIds.filter((projectId) => !hasFamilyPage(projectId, below))
+  if (folder === '[projectId]' && others.length < productIds.length) {
+    route.path = `/:projectId(${others.join('|')})/${below}`
+  }
 }

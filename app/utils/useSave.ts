@@ -59,12 +59,13 @@ function tellUnsaved(error: unknown): never {
 }
 
 /** Deletes the record that a page shows, when the person really wants to, and closes the page. */
-export function useDeletion(send: () => Promise<unknown>, question = '确定要删除吗?') {
+export function useDeletion(send: () => Promise<{ msg: string }>, question = () => '确定要删除吗?') {
   const { close } = usePage()
   return async function remove() {
-    if (!(await confirm(question, '删除'))) return
+    if (!(await confirm(question(), '删除'))) return
     try {
-      await whileBusy('删除中...', send)
+      const { msg } = await whileBusy('删除中...', send)
+      toast(msg)
     } catch (error) {
       if (!(error instanceof HandledError && error.reason === 'gone')) throw error
       // Somebody else was quicker.

@@ -120,7 +120,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
     if ('usedIn' in settings) return
     const isSecond = and(eq(ofTeam, teamId), eq(ofList, list), eq(entryName, newName), ne(entryId, ownId))
     const [second] = await db.select().from(dictionaryEntry).where(isSecond).limit(1)
-    if (second) refuse(`已有名称相同的${noun}`)
+    if (second) refuse(`已有名称相同的${noun}`, name)
   }
 
   const changing = (detailFields: Record<string, TextField>) =>

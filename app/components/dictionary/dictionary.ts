@@ -1,58 +1,120 @@
-import { whileBusy } from '@/app/shell/busy'
+import { computed, ref } from 'vue'
+import { toast, whileBusy } from '@/app/shell/busy'
 import { confirm } from '@/app/shell/dialogs'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
-import { send } from '@/app/utils/request'
+import { send, type ObjOf, type RequestOptions } from '@/app/utils/request'
 import { useLoaded } from '@/app/utils/useLoaded'
+import { useTeam } from '@/app/utils/useTeam'
 
-/** A flat list of names that a team keeps, with the words that its pages and endpoints have for it. */
-export interface Dictionary {
-  /** Its pages and endpoints are below this path. */
+type Team = ReturnType<typeof useTeam>
+
+/** A flat list of names that a team keeps, with the words that its endpoints and pages have for it. */
+export interface Dictionary<Word extends string = string> {
+  /** Its endpoints are below this path. */
   path: string
   /** Names of an entry's fields. */
-  id: string
-  name: string
-  /** Name of the endpoint that changes the name. */
-  rename: string
+  id: Word
+  name: Word
   /** What one entry is called. */
   noun: string
-  /** Whether there is one list for what comes in and one for what goes out. */
-  isSided?: boolean
+  /** Title of the list and of the form, and what the button adds, where they say more than the noun. */
+  title?: string
+  placeholder?: string
+  /** A second field, chosen from a sheet; a new entry has the first choice. */
+  detail?: { name: Word; label: string; choices: readonly string[] }
+  /** For a list in parts, a tab each: the word for a part in calls and addresses, and the titles by part. */
+  parts?: { word: string; tabs: Readonly<Record<string, string>>; colors: Readonly<Record<string, string>> }
+  mayChange(team: Team): boolean
+  /** Who may add entries, where others may as well. */
+  mayAdd?(team: Team): boolean
+  /** The endpoint that changes an entry; "update" when left out. */
+  update?: string
+  /** Where an entry can be deleted: on its row, which in the picker has a menu then, or in its form. */
+  deletedOn: readonly ('row' | 'form')[]
+  /** May hold fields of the team record: "{cusLabel}". */
+  deleteQuestion?: string
+  isSearched?: boolean
+  /** Several are picked at once, and handed back as names with commas between. */
+  picksSeveral?: boolean
+  /** The form of a new entry offers to go on with the next one. */
+  goesOn?: boolean
+  /** Fields of the entry picked last with which a new record starts. */
+  remembers?: readonly Word[]
 }
 
-export type Entry = Record<string, string>
-export type InOut = 'in' | 'out'
+export type Entry = Readonly<Record<string, string>>
 
-/** The two sides are remembered apart: "inTypeId", "outTypeId". */
-const keyOf = (field: string, inOut?: InOut) => (inOut ? inOut + field[0]!.toUpperCase() + field.slice(1) : field)
+type RowOf<Obj> = Obj extends readonly (infer Row)[] ? Row : Obj extends { list: readonly (infer Row)[] } ? Row : never
+type WordOf<Path extends string> = keyof RowOf<ObjOf<`${Path}/getList`>> & string
 
-/** What was chosen last in the team. */
-export function lastEntry({ id, name }: Dictionary, teamId: string, inOut?: InOut): Entry {
-  const picks = lastPicks(teamId)
-  return { [id]: picks[keyOf(id, inOut)] ?? '', [name]: picks[keyOf(name, inOut)] ?? '' }
+/** Describes the list whose endpoints are below `path`. They decide which words there are. */
+export const dictionary = <Path extends string>(
+  path: Path,
+  settings: Omit<Dictionary<WordOf<Path>>, 'path'>,
+): Dictionary => ({ path, ...settings })
+
+/** All entries, or those of one part. */
+export async function loadEntries(
+  { path, parts }: Dictionary,
+  teamId: string,
+  part?: string,
+  options?: RequestOptions,
+) {
+  const { obj } = await send(`${path}/getList`, { teamId, ...(parts && { [parts.word]: part }) }, options)
+  return { obj: (Array.isArray(obj) ? obj : (obj as { list: unknown }).list) as Entry[] }
 }
 
-/** Lets new records start with this entry, or with none. */
-export const rememberEntry = ({ id, name }: Dictionary, teamId: string, inOut?: InOut, entry?: Entry) =>
-  rememberPicks(teamId, { [keyOf(id, inOut)]: entry?.[id] ?? '', [keyOf(name, inOut)]: entry?.[name] ?? '' })
+export const loadEntry = ({ path, id }: Dictionary, entryId: string) =>
+  send(`${path}/getInfo`, { [id]: entryId }) as Promise<{ obj: Entry }>
 
-/** The entries, and what one does with them, for the list page and the picker. */
-export function useDictionary({ path, id, name }: Dictionary, inOut: () => InOut | undefined) {
-  const { teamId } = usePage().query
-  const entries = useLoaded(() => send(`${path}/getList`, { teamId, inOut: inOut() }) as Promise<{ obj: Entry[] }>)
-
-  const edit = (entry?: Entry) =>
-    open(`${path}/edit`, { teamId, inOut: inOut(), ...(entry && { [id]: entry[id], [name]: entry[name] }) })
+/** What there is to see and to do on the pages of a list. */
+export function useDictionary(dictionary: Dictionary) {
+  const { path, id, name, parts } = dictionary
+  const team = useTeam()
+  const part = ref(parts ? (usePage().query[parts.word] ?? Object.keys(parts.tabs)[0]!) : '')
+  const entries = useLoaded(() => loadEntries(dictionary, team.teamId, part.value))
+  const sought = ref('')
 
   async function remove(entry: Entry) {
     if (!(await confirm('确定要删除吗?', '删除'))) return
     try {
-      await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
+      const { msg } = await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
+      toast(msg)
     } finally {
       // Somebody else may have been quicker.
       entries.reload()
     }
   }
-  return { entries, edit, remove }
+
+  return {
+    entries,
+    part,
+    sought,
+    shown: computed(() => entries.value?.filter((entry) => entry[name]!.includes(sought.value.trim()))),
+    mayChange: computed(() => dictionary.mayChange(team)),
+    mayAdd: computed(() => (dictionary.mayAdd ?? dictionary.mayChange)(team)),
+    edit: (entry?: Entry) =>
+      open('edit', { ...entry, ...(parts && { [parts.word]: part.value }), teamId: team.teamId }),
+    remove,
+  }
+}
+
+/** The parts of a list are remembered apart: "inTypeId", "outTypeId". */
+const keyOf = (word: string, part = '') => (part ? part + word[0]!.toUpperCase() + word.slice(1) : word)
+
+/** What a record takes from an entry, or from none. */
+export const remembered = ({ remembers = [] }: Dictionary, entry?: Entry) =>
+  Object.fromEntries(remembers.map((word) => [word, entry?.[word] ?? '']))
+
+/** What was picked last in the team. */
+export function lastEntry({ remembers = [] }: Dictionary, teamId: string, part?: string) {
+  const picks = lastPicks(teamId)
+  return Object.fromEntries(remembers.map((word) => [word, picks[keyOf(word, part)] ?? '']))
+}
+
+/** Lets new records start with this entry, or with none. */
+export function rememberEntry({ remembers = [] }: Dictionary, teamId: string, part?: string, entry?: Entry) {
+  rememberPicks(teamId, Object.fromEntries(remembers.map((word) => [keyOf(word, part), entry?.[word] ?? ''])))
 }

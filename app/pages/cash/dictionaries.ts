@@ -1,18 +1,31 @@
-import type { Dictionary } from '@/app/components/dictionary/dictionary'
+import { dictionary } from '@/app/components/dictionary/dictionary'
+import { mayAddCashRecords } from '@/rules/cash'
 
-export const cashAccounts: Dictionary = {
-  path: '/cash/ac',
+export type InOut = 'in' | 'out'
+
+export const cashAccounts = dictionary('/cash/ac', {
   id: 'acId',
   name: 'acName',
-  rename: 'updateAcName',
   noun: '账户',
-}
+  placeholder: '请输入账户名称',
+  update: 'updateAcName',
+  mayChange: ({ team }) => mayAddCashRecords(team.role),
+  deletedOn: ['row'],
+  remembers: ['acId', 'acName'],
+})
 
-export const cashTypes: Dictionary = {
-  path: '/cash/type',
+export const cashTypes = dictionary('/cash/type', {
   id: 'typeId',
   name: 'typeName',
-  rename: 'updateTypeName',
   noun: '分类',
-  isSided: true,
-}
+  placeholder: '请输入分类名称',
+  parts: {
+    word: 'inOut',
+    tabs: { in: '收入', out: '支出' },
+    colors: { in: 'var(--income)', out: 'var(--expense)' },
+  },
+  update: 'updateTypeName',
+  mayChange: ({ team }) => mayAddCashRecords(team.role),
+  deletedOn: ['row'],
+  remembers: ['typeId', 'typeName'],
+})

@@ -1,0 +1,35 @@
+import { dictionary } from '@/app/components/dictionary/dictionary'
+import { salesStages } from '@/rules/crm'
+
+export const customerStatuses = dictionary('/crm/cusstatus', {
+  id: 'statusId',
+  name: 'status',
+  noun: '状态',
+  detail: { name: 'sysStatus', label: '系统值', choices: salesStages },
+  mayChange: (team) => team.isSupervisor,
+  mayAdd: () => true,
+  deletedOn: ['form'],
+  isSearched: true,
+})
+
+export const customerTags = dictionary('/crm/custag', {
+  id: 'tagId',
+  name: 'tag',
+  noun: '标签',
+  mayChange: (team) => team.isSupervisor,
+  mayAdd: () => true,
+  deletedOn: ['form'],
+  deleteQuestion: '{cusLabel}及线索将不再显示此标签，确定删除吗？?',
+  isSearched: true,
+  picksSeveral: true,
+})
+
+export const customerLevels = dictionary('/crm/cuslevel', {
+  id: 'levelId',
+  name: 'level',
+  noun: '等级',
+  mayChange: (team) => team.isSupervisor,
+  mayAdd: () => true,
+  deletedOn: ['form'],
+  isSearched: true,
+})
