@@ -13,10 +13,6 @@ const familyNames = Object.keys(families) as (keyof typeof families)[]
 export const productsOf = (folder: string): readonly string[] =>
   folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
 
-/** The products that a folder of app/pages answers for. */
-export const productsOf = (folder: string): readonly string[] =>
-  folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
-
 /** A page that a product has in its family's folder goes before the one that all products share. */
 const hasFamilyPage = (projectId: string, below: string) =>
   familyNames.some(
