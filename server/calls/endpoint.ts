@@ -1,3 +1,4 @@
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
@@ -30,7 +31,18 @@ export interface Guard<F extends Fields, Context> {
   who: string | ((projectId: ProjectId) => string)
   /** Whether people who haven't signed in may come this far. */
   letsStrangersIn?: true
+  /** The records of a team that the body may name; the test of rights calls with one of each. */
+  records?(projectId?: ProjectId): readonly NamedRecord[]
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
+}
+
+export interface NamedRecord {
+  table: PgTable
+  /** Holds the id by which the body names it. */
+  column: PgColumn
+  /** What else such a record holds. */
+  only?: Readonly<Record<string, unknown>>
+  body(id: string): object
 }
 
 /** A result with a message for the person, or with values beside `obj`. */
@@ -52,7 +64,7 @@ export type Envelope<Result> = { state: 'success'; msg: string } & (Result exten
 
 export interface Endpoint<Body = unknown, Result = unknown> {
   method: 'POST' | 'GET'
-  who: Guard<Fields, unknown>['who']
+  guard: Guard<Fields, unknown>
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
   /** Only for the types of callers; never there. */
   readonly types?: { body: Body; result: Result }
@@ -66,9 +78,9 @@ export function query<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { db: Database }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return posted(guard, fields, async (db, call, body) => {
-    const context = await guard.admit(db, call, body)
-    return envelope(await work({ ...context, db, call }, body))
+  return posted(guard, fields, async (db, call, asked, readBody) => {
+    const context = await guard.admit(db, call, asked)
+    return envelope(await work({ ...context, db, call }, readBody()))
   })
 }
 
@@ -84,12 +96,13 @@ export function command<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { db: Database; afterwards: Afterwards }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return posted(guard, fields, async (pool, call, body, formId) => {
+  return posted(guard, fields, async (pool, call, asked, readBody, formId) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
     const reply = await pool.transaction(async (transaction) => {
       const db = transaction as unknown as Database
-      const context = await guard.admit(db, { ...call, writes: true }, body)
+      const context = await guard.admit(db, { ...call, writes: true }, asked)
+      const body = readBody()
       const answer = async () => {
         const result = await work({ ...context, db, afterwards, call }, body)
         await dropFormerFiles(db, context)
@@ -120,10 +133,10 @@ export function errand<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { inDatabase: InDatabase }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return posted(guard, fields, async (pool, call, body) => {
-    const context = await guard.admit(pool, call, body)
+  return posted(guard, fields, async (pool, call, asked, readBody) => {
+    const context = await guard.admit(pool, call, asked)
     const inDatabase: InDatabase = (step) => pool.transaction((transaction) => step(transaction as unknown as Database))
-    return envelope(await work({ ...context, inDatabase, call }, body))
+    return envelope(await work({ ...context, inDatabase, call }, readBody()))
   })
 }
 
@@ -136,22 +149,35 @@ export function view<G extends Fields, C, F extends Fields>(
   return { ...query(guard, fields, work), method: 'GET' }
 }
 
+type Answering<G extends Fields, F extends Fields> = (
+  db: Database,
+  call: Call,
+  asked: Received<G>,
+  /** The whole body is looked at only once it is known that its sender may call. */
+  readBody: () => Received<G & F>,
+  formId: unknown,
+) => Promise<object>
+
 function posted<G extends Fields, F extends Fields, R>(
   guard: Guard<G, unknown>,
   fields: F,
-  answer: (db: Database, call: Call, body: Received<G & F>, formId: unknown) => Promise<object>,
+  answer: Answering<G, F>,
 ): Endpoint<Sent<G & F>, R> {
-  const schema = v.object({ ...guard.fields, ...fields }, '请求内容不正确')
   return {
     method: 'POST',
-    who: guard.who,
+    guard,
     async run(db, call, sent) {
       if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
-      const checked = v.safeParse(schema, sent)
-      if (!checked.success) refuse(messageOf(checked.issues[0]), v.getDotPath(checked.issues[0])?.split('.')[0])
-      return answer(db, call, checked.output as Received<G & F>, sent.formId)
+      const asked = read(guard.fields, sent)
+      return answer(db, call, asked, () => ({ ...asked, ...read(fields, sent) }) as Received<G & F>, sent.formId)
     },
   }
+}
+
+function read<F extends Fields>(fields: F, sent: unknown) {
+  const checked = v.safeParse(v.object(fields, '请求内容不正确'), sent)
+  if (!checked.success) refuse(messageOf(checked.issues[0]), v.getDotPath(checked.issues[0])?.split('.')[0])
+  return checked.output
 }
 
 /** Fields word their own messages; what the library words is for developers. */

@@ -9,7 +9,7 @@ const rows = allEndpoints().map(({ path, file, endpoint, projectId = '' }) => ({
   shared: path.replace(/^\/[^/]+/, (first) => (file.includes('/[') ? `/${file.split('/')[1]}` : first)),
   file,
   projectId,
-  who: whoMayCall(endpoint, projectId),
+  who: whoMayCall(endpoint.guard, projectId),
 }))
 
 /** `npm run endpoints` writes the list anew: a review sees in it who gets a new right. */

@@ -97,11 +97,11 @@ export const byProduct = (guards: Readonly<Record<ProjectId, TeamGuard>>) =>
 export const whoMayCall = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
   typeof who === 'string' ? who : who(projectId)
 
-interface RecordChoice {
+interface RecordChoice<T extends PgTable> {
   /** The column that holds the id, where the body has another word for it. */
   column?: PgColumn
-  /** Narrows the table to the records that the call is about. */
-  only?: SQL
+  /** What the records that the call is about have in common, where the table holds others too. */
+  only?: Partial<InferSelectModel<T>>
 }
 
 /**
@@ -113,13 +113,14 @@ export function ownerOf<T extends PgTable, Key extends string>(
   table: T,
   sentAs: Key,
   guard: TeamGuard = anyMember,
-  { column = getTableColumns(table)[sentAs], only }: RecordChoice = {},
+  { column = getTableColumns(table)[sentAs]!, only }: RecordChoice<T> = {},
 ): Guard<Record<Key, typeof id>, Membership & { record: InferSelectModel<T> }> {
   return {
     who: guard.who,
     fields: { [sentAs]: id } as Record<Key, typeof id>,
+    records: () => [{ table, column, only, body: (id) => ({ [sentAs]: id }) }],
     async admit(db, call, body) {
-      const [record] = await load(db, call, table, and(eq(column!, (body as Record<Key, string>)[sentAs]), only))
+      const [record] = await load(db, call, table, eq(column, (body as Record<Key, string>)[sentAs]), only)
       if (!record) refuseGone()
       return { record, ...(await admitMember(db, call, record.teamId, guard.allows)) }
     },
@@ -131,14 +132,15 @@ export function ownerOfAll<T extends PgTable, Key extends string>(
   table: T,
   sentAs: Key,
   guard: TeamGuard = anyMember,
-  { column, only }: RecordChoice & { column: PgColumn },
+  { column, only }: RecordChoice<T> & { column: PgColumn },
 ): Guard<Record<Key, typeof ids>, Membership & { records: InferSelectModel<T>[] }> {
   return {
     who: guard.who,
     fields: { [sentAs]: ids } as Record<Key, typeof ids>,
+    records: () => [{ table, column, only, body: (id) => ({ [sentAs]: id }) }],
     async admit(db, call, body) {
       const wanted = (body as Record<Key, string[]>)[sentAs]
-      const records = await load(db, call, table, and(inArray(column, wanted), only))
+      const records = await load(db, call, table, inArray(column, wanted), only)
       if (records.length < wanted.length || !records[0]) refuseGone()
       const { teamId } = records[0]
       if (records.some((record) => record.teamId !== teamId)) refuseGone()
@@ -147,11 +149,12 @@ export function ownerOfAll<T extends PgTable, Key extends string>(
   }
 }
 
-async function load<T extends PgTable>(db: Database, call: Call, table: T, matches: SQL | undefined) {
+async function load<T extends PgTable>(db: Database, call: Call, table: T, isWanted: SQL, only = {}) {
+  const columns = getTableColumns(table)
   const wanted = db
     .select()
     .from(table as PgTable)
-    .where(matches)
+    .where(and(isWanted, ...Object.entries(only).map(([name, value]) => eq(columns[name]!, value))))
     // Always in one order: two calls that lock the same rows would otherwise wait for each other.
     .orderBy(getPrimaryKey(table))
   return (await (call.writes ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]

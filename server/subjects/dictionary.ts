@@ -79,8 +79,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   const detailsIn = (body: object) =>
     Object.fromEntries(Object.entries(body).filter(([word, value]) => word in details && value))
 
-  const entryFor = (guard: TeamGuard) =>
-    ownerOf(dictionaryEntry, id, guard, { column: entryId, only: eq(ofList, list) })
+  const entryFor = (guard: TeamGuard) => ownerOf(dictionaryEntry, id, guard, { column: entryId, only: { list } })
   const isJoined = 'areJoined' in settings
   const nameField: Record<string, TextField> = {
     [name]: v.pipe(

@@ -2,6 +2,7 @@ import { getTableColumns } from 'drizzle-orm'
 import type { Guard } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type Membership } from '../calls/guards'
+import type { ProjectId } from '../../products/types'
 import { productWork } from '../products'
 import type { DocumentKind } from '../products/types'
 import { refuseGone, refuseRight } from '../calls/refusal'
@@ -13,6 +14,8 @@ const names = {
   taskId: fields.optionalId,
   applyId: fields.optionalId,
 }
+
+const documentsOf = (projectId?: ProjectId) => productWork[projectId!]?.documents ?? {}
 
 export interface FoundDocument extends Membership {
   kind: DocumentKind
@@ -28,10 +31,15 @@ export interface FoundDocument extends Membership {
 export const readerOfDocument: Guard<typeof names, FoundDocument> = {
   who: 'reader of the document',
   fields: names,
+  records: (projectId) =>
+    Object.entries(documentsOf(projectId)).map(([docType, { table, id }]) => ({
+      table,
+      column: getTableColumns(table)[id]!,
+      body: (docId) => ({ docType, docId }),
+    })),
   async admit(db, call, { docType: asked, docId: sent, recId, taskId, applyId }) {
     const docId = sent ?? recId ?? taskId ?? applyId
-    const [docType, kind] =
-      Object.entries(productWork[call.projectId!]?.documents ?? {}).find(([name]) => !asked || name === asked) ?? []
+    const [docType, kind] = Object.entries(documentsOf(call.projectId)).find(([name]) => !asked || name === asked) ?? []
     if (!docType || !kind || !docId) refuseGone()
     const column = getTableColumns(kind.table)[kind.id]
     const { record, ...membership } = await ownerOf(kind.table, 'docId', anyMember, { column }).admit(db, call, {

@@ -1,4 +1,3 @@
-import { eq } from 'drizzle-orm'
 import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, permit, supervisor, type TeamGuard } from '../../calls/guards'
@@ -22,7 +21,7 @@ const editor = byProduct({ stock: permit('stockin_edit'), vip: permit('stockin_e
 const remover = byProduct({ stock: permit('stockin_del'), vip: permit('stockin_del'), lend: supervisor })
 
 const owned = (guard: TeamGuard) =>
-  ownerOf(stockNote, 'inId', guard, { column: stockNote.noteId, only: eq(stockNote.direction, 'in') })
+  ownerOf(stockNote, 'inId', guard, { column: stockNote.noteId, only: { direction: 'in' } })
 
 const named = ({ noteId, noteNo, noteDate, noteType, ...note }: NoteRecord) => ({
   ...note,

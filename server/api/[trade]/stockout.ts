@@ -1,4 +1,3 @@
-import { eq } from 'drizzle-orm'
 import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { byProduct, ownerOf, permit, signedIn, type TeamGuard } from '../../calls/guards'
@@ -23,7 +22,7 @@ const editor = byProduct({ stock: permit('stockout_edit'), vip: permit('stockout
 const remover = byProduct({ stock: permit('stockout_del'), vip: permit('stockout_del') })
 
 const owned = (guard: TeamGuard) =>
-  ownerOf(stockNote, 'outId', guard, { column: stockNote.noteId, only: eq(stockNote.direction, 'out') })
+  ownerOf(stockNote, 'outId', guard, { column: stockNote.noteId, only: { direction: 'out' } })
 
 const named = <Note extends Pick<NoteRecord, 'noteId' | 'noteNo' | 'noteDate' | 'noteType'>>({
   noteId,
