@@ -75,8 +75,11 @@ function chipOf<V extends Values>(filter: Filter<V>, values: V) {
   switch (filter.kind) {
     case 'period':
       return values.selName || (values.startDate || values.endDate ? '自定义日期' : '')
-    case 'choice':
-      return filter.options.find((option) => isChosen(option, values))?.text
+    case 'choice': {
+      const chosen = filter.options.find((option) => isChosen(option, values))
+      // "全部" filters nothing.
+      return chosen && namesOf(chosen).some((name) => values[name]) ? chosen.text : ''
+    }
     case 'page':
       return values[filter.shows]
     case 'switch':
