@@ -137,18 +137,6 @@ test('an upload that breaks off leaves nothing behind', async () => {
   expect(readdirSync(join(settings.dataFolder, 'files', cashTeam)).join()).not.toContain(obj.fileId)
 })
 
-test('one person uploads so much a day, others go on', async () => {
-  const zhao = await server.signIn('zhao')
-  const film = { teamId: cashTeam, fileName: 'a.mp4', fileSize: 200_000_000 }
-  for (let number = 1; number <= 25; number++) {
-    expect((await zhao('/ossUpload/getSignature', film)).state).toBe('success')
-  }
-  expect((await zhao('/ossUpload/getSignature', { ...film, fileSize: 1 })).msg).toBe(
-    '您今天上传的文件太多了，请明天再试',
-  )
-  expect((await lin('/ossUpload/getSignature', film)).state).toBe('success')
-})
-
 test('a signature needs a file, and a member', async () => {
   const sun = await server.signIn('new')
   const asked = { teamId: cashTeam, fileName: 'a.txt', fileSize: 5 }
@@ -239,4 +227,16 @@ describe('a file whose last record is gone', () => {
     expect(onDisk()).toContain(kept.fileId)
     for (const { fileId } of [dropped, forgotten]) expect(onDisk()).not.toContain(fileId)
   })
+})
+
+test('one person uploads so much a day, others go on', async () => {
+  const zhao = await server.signIn('zhao')
+  const film = { teamId: cashTeam, fileName: 'a.mp4', fileSize: 200_000_000 }
+  for (let number = 1; number <= 25; number++) {
+    expect((await zhao('/ossUpload/getSignature', film)).state).toBe('success')
+  }
+  expect((await zhao('/ossUpload/getSignature', { ...film, fileSize: 1 })).msg).toBe(
+    '您今天上传的文件太多了，请明天再试',
+  )
+  expect((await lin('/ossUpload/getSignature', film)).state).toBe('success')
 })
