@@ -48,7 +48,8 @@ test('a note is a PDF for printers, and shows prices where its team does', async
   expect(await pdf.text()).toMatch(/^%PDF/)
 
   const showsPrice = async () => (await (await open(await sign(`${address}&platform=ios`))).text()).includes('0.23')
-  expect(await showsPrice()).toBe(false)
   await lin('/stock/team/setEnablePrice', { teamId })
   expect(await showsPrice()).toBe(true)
+  await lin('/stock/team/setUnEnablePrice', { teamId })
+  expect(await showsPrice()).toBe(false)
 })
