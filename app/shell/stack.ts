@@ -77,6 +77,8 @@ async function askToLeave(steps?: number) {
   back(steps)
 }
 
+window.addEventListener('beforeunload', (event) => currentPage()?.holdsUnsaved?.() && event.preventDefault())
+
 /** The app itself is going back, whatever lies over the page. */
 let isLeaving = false
 
