@@ -1,5 +1,5 @@
-import { getTableColumns, getTableName, is, type AnyColumn } from 'drizzle-orm'
-import { PgTable } from 'drizzle-orm/pg-core'
+import { getTableColumns, getTableName, is } from 'drizzle-orm'
+import { PgTable, type PgColumn } from 'drizzle-orm/pg-core'
 
 const files = import.meta.glob<Record<string, unknown>>('./tables/*.ts', { eager: true })
 const tables = Object.values(files).flatMap((file) =>
@@ -8,7 +8,7 @@ const tables = Object.values(files).flatMap((file) =>
 
 /** All tables whose rows belong to teams, with the column that says to which. */
 export const teamTables = tables.flatMap((table) => {
-  const { teamId } = getTableColumns(table) as Record<string, AnyColumn | undefined>
+  const { teamId } = getTableColumns(table) as Record<string, PgColumn | undefined>
   return teamId ? [{ table, teamId }] : []
 })
 

@@ -65,6 +65,8 @@ export type Envelope<Result> = { state: 'success'; msg: string } & (Result exten
 export interface Endpoint<Body = unknown, Result = unknown> {
   method: 'POST' | 'GET'
   guard: Guard<Fields, unknown>
+  /** What it takes beside its guard's fields. */
+  fields: Fields
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
   /** Only for the types of callers; never there. */
   readonly types?: { body: Body; result: Result }
@@ -166,6 +168,7 @@ function posted<G extends Fields, F extends Fields, R>(
   return {
     method: 'POST',
     guard,
+    fields,
     async run(db, call, sent) {
       if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
       const asked = read(guard.fields, sent)

@@ -1,4 +1,4 @@
-import { eq, getTableColumns, TransactionRollbackError } from 'drizzle-orm'
+import { eq, TransactionRollbackError } from 'drizzle-orm'
 import * as v from 'valibot'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { allPermits, ordinaryRole, products } from '../../products'
@@ -6,7 +6,7 @@ import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { memberRow } from '../subjects/members'
 import { team, teamMember } from '../tables/teams'
-import { openTestServer, teamOf } from '../testing'
+import { makeRow, openTestServer, teamOf } from '../testing'
 import type { Call, Endpoint, NamedRecord } from './endpoint'
 import { allEndpoints, type FoundEndpoint } from './endpoints'
 import { whoMayCall } from './guards'
@@ -93,29 +93,6 @@ async function outcomeOf(db: Database, step: (db: Database) => Promise<unknown>)
   return 'welcome'
 }
 
-/** A value that a column of this kind takes. Whoever is named in the record is the one who calls. */
-const sampleValues: Record<string, (userId: string) => unknown> = {
-  bigint: (userId) => userId,
-  jsonb: () => [],
-  boolean: () => true,
-  date: () => '2026-01-31',
-  timestamp: () => '2026-01-31 09:30:00',
-}
-
-/** Makes a record of the team, whatever its table, and gives the body that names it. */
-async function makeRecord(db: Database, { table, column, only, body }: NamedRecord, teamId: string, userId: string) {
-  const needed = Object.entries(getTableColumns(table)).filter(([, { notNull, hasDefault }]) => notNull && !hasDefault)
-  const values = needed.map(([name, each]) => {
-    const kind = /^[a-z]+/.exec(each.getSQLType())![0]
-    return [name, (sampleValues[kind] ?? (() => '1'))(userId)]
-  })
-  const [made] = await db
-    .insert(table)
-    .values({ ...Object.fromEntries(values), ...only, teamId })
-    .returning({ id: column })
-  return body(String(made!.id))
-}
-
 async function attempt(
   db: Database,
   { endpoint, projectId }: FoundEndpoint,
@@ -127,8 +104,9 @@ async function attempt(
   if (as) await db.update(teamMember).set(as).where(memberRow(teamId, member))
   if (isTeamDissolved) await db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
   const call: Call = { projectId: through ?? projectId, userId, address: '', isLocal: true }
-  const body = { teamId, ...(record && (await makeRecord(db, record, teamId, userId ?? member))) }
-  return letIn(db, endpoint, call, body)
+  // Whoever is named in the record is the one who calls.
+  const named = record && record.body(await makeRow(db, record, teamId, { id: userId ?? member }))
+  return letIn(db, endpoint, call, { teamId, ...named })
 }
 
 /** Whoever is let in need not do the work; whoever isn't must be stopped when really calling. */
