@@ -21,6 +21,9 @@ export const subtract = (left: Decimal, right: Decimal): Decimal => plain(new Bi
 export const negate = (value: Decimal): Decimal => subtract('0', value)
 export const multiply = (...factors: Decimal[]): Decimal =>
   plain(factors.reduce((product, factor) => product.times(factor), new Big(1)))
+/** A quotient has no end of its own: it is rounded. */
+export const divide = (left: Decimal, right: Decimal, decimals: number): Decimal =>
+  plain(new Big(left).div(right).round(decimals))
 export const sum = (values: readonly Decimal[]): Decimal =>
   plain(values.reduce((total, value) => total.plus(value), new Big(0)))
 

@@ -91,6 +91,18 @@ export const amount = (label: string) =>
     v.string(`${label}不正确，请按“1234.50”这样输入`),
   )
 
+/** An amount that is never below zero; an empty field counts as none. */
+export const amountOrNone = (label: string) =>
+  v.optional(
+    v.pipe(
+      v.union([v.string(), v.number()], `请输入${label}`),
+      v.transform((typed) => (/\S/.test(String(typed)) ? typed : '0')),
+      amount(label),
+      v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
+    ),
+    '0',
+  )
+
 /** A quantity or price as people type it, kept as exact decimal text; "" for an empty field. */
 export const decimal = (label: string, decimals = 4) =>
   v.pipe(

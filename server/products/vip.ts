@@ -1,10 +1,13 @@
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
 import { addFirstEntries } from '../subjects/firstEntries'
+import { customer } from '../tables/store'
 import type { ProductWork } from './types'
 
 export default {
-  addFirstRecords: (db, teamId) =>
-    addFirstEntries(db, teamId, [{ list: 'unit', names: ['个', '件', '盒', '箱', '袋', '条', '次'] }]),
+  async addFirstRecords(db, teamId) {
+    await addFirstEntries(db, teamId, [{ list: 'unit', names: ['个', '件', '盒', '箱', '袋', '条', '次'] }])
+    await db.insert(customer).values({ teamId, cusName: '散客', ifSanke: 'Y' })
+  },
 
   /** What the bakery's shop sells. */
   async addSampleRecords(db, teamId, people) {

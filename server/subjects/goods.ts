@@ -82,7 +82,6 @@ export const goodsSorting = {
 const stockToSortBy = sql`(select coalesce(sum(qty), 0) from stock_move where prod_id = ${goods.prodId} and team_id = ${goods.teamId})`
 
 /** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
-/** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
 export async function pageOfGoods(
   db: Database,
   { teamId }: Team,

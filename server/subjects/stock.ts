@@ -57,24 +57,30 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
   return new Map(found.map(({ prodId, ...stock }) => [prodId, stock]))
 }
 
+/** Keeps goods as they are until the call has ended; ends it when they are not all the team's. */
+export async function lockGoods(db: Database, { teamId }: Team, ids: readonly string[]) {
+  const prodIds = [...new Set(ids)]
+  if (!prodIds.length) return []
+  const locked = await db
+    .select({ prodId: goods.prodId, prodName: goods.prodName, unit: goods.unit })
+    .from(goods)
+    .where(and(eq(goods.teamId, teamId), inArray(goods.prodId, prodIds)))
+    // In one order for everybody, or two notes with the same goods would wait for each other.
+    .orderBy(asc(goods.prodId))
+    .for('update')
+  if (locked.length < prodIds.length) refuse('所选商品不存在或已被删除，请重新选择')
+  return locked
+}
+
 /**
  * Does a change that may take from the stock of these goods, which nobody else changes meanwhile. It ends the call
  * when they are not all the team's, or when more would leave than is there and the team hasn't allowed that.
  */
 export async function changeStock<T>(db: Database, team: Team, ids: readonly string[], change: () => Promise<T>) {
-  const prodIds = [...new Set(ids)]
-  const locked = prodIds.length
-    ? await db
-        .select({ prodId: goods.prodId, prodName: goods.prodName, unit: goods.unit })
-        .from(goods)
-        .where(and(eq(goods.teamId, team.teamId), inArray(goods.prodId, prodIds)))
-        // In one order for everybody, or two notes with the same goods would wait for each other.
-        .orderBy(asc(goods.prodId))
-        .for('update')
-    : []
-  if (locked.length < prodIds.length) refuse('所选商品不存在或已被删除，请重新选择')
+  const locked = await lockGoods(db, team, ids)
   if (!locked.length || team.settings.ifEnableNegativeStock === 'Y') return change()
 
+  const prodIds = locked.map(({ prodId }) => prodId)
   const before = await stockByGoods(db, team.teamId, prodIds)
   const result = await change()
   const after = await stockByGoods(db, team.teamId, prodIds)

@@ -143,10 +143,11 @@ export const openingDate = '0001-01-01'
 export const stockMove = pgView('stock_move', {
   teamId: id().notNull(),
   prodId: id().notNull(),
-  /** "init" for the opening stock, "in" and "out" for lines of notes. */
+  /** "init" for the opening stock, "in" for what has come and "out" for what has left since. */
   recType: text().$type<'init' | 'in' | 'out'>().notNull(),
   recId: id(),
   recDate: day().notNull(),
+  /** The partner or the store's member on the other side. */
   refId: id(),
   qty: quantity().notNull(),
   amount: money().notNull(),
@@ -158,4 +159,11 @@ export const stockMove = pgView('stock_move', {
   select line.team_id, line.prod_id, note.direction, note.note_id, note.note_date, note.ref_id,
     case note.direction when 'in' then line.qty else -line.qty end,
     case note.direction when 'in' then 1 else -1 end * round(line.qty * line.price, 2)
-  from stock_note_line line join stock_note note using (note_id)`)
+  from stock_note_line line join stock_note note using (note_id)
+  union all
+  select line.team_id, line.prod_id, 'out', sale.sale_id, sale.sale_date, sale.cus_id, -line.qty, -line.amt
+  from sale_line line join sale using (sale_id) join goods using (prod_id) where line.if_so = 'N' and if_goods = 'Y'
+  union all
+  select line.team_id, line.prod_id, 'out', sd_id, shipment.sd_date, sale.cus_id, -line.qty, -line.amt
+  from sale_line line join shipment using (sd_id) join sale on sale.sale_id = line.sale_id
+    join goods using (prod_id) where if_goods = 'Y'`)

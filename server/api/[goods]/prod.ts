@@ -1,4 +1,4 @@
-import { and, eq, inArray, ne, sql } from 'drizzle-orm'
+import { and, eq, inArray, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
 import { add } from '../../../rules/decimals'
@@ -17,8 +17,10 @@ import {
   stockTotals,
   withPicture,
 } from '../../subjects/goods'
+import { nextCode } from '../../subjects/numbering'
 import { changeStock } from '../../subjects/stock'
-import { goods, goodsCategory, stockNoteLine } from '../../tables/goods'
+import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
+import { chargeLine, saleLine } from '../../tables/store'
 
 const may = (stock: string, vip: string) => byProduct({ stock: permit(stock), vip: permit(vip), lend: supervisor })
 
@@ -42,15 +44,7 @@ export const getInfoByProdNo = query(anyMember, { prodNo: scanned }, ({ db, team
   findByCode(db, team, prodNo),
 )
 
-/** Proposes a code for new goods: the one after the highest of those that were proposed before. */
-export const getNewNo = query(anyMember, {}, async ({ db, team }) => {
-  const proposed = and(eq(goods.teamId, team.teamId), sql`${goods.code} ~ '^1\\d{5}$'`)
-  const [{ highest } = { highest: null }] = await db
-    .select({ highest: sql<string | null>`max(${goods.code})` })
-    .from(goods)
-    .where(proposed)
-  return String(Number(highest ?? 100_000) + 1)
-})
+export const getNewNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, goods.code))
 export { getNewNo as getNewBarcode }
 
 export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record }) => {
@@ -143,9 +137,16 @@ const remove = command(
   ownerOf(goods, 'prodId', may('prod_del', 'prod_del')),
   {},
   async ({ db, record: { prodId, teamId } }) => {
-    const line = and(eq(stockNoteLine.teamId, teamId), eq(stockNoteLine.prodId, prodId))
-    const [used] = await db.select({ noteId: stockNoteLine.noteId }).from(stockNoteLine).where(line).limit(1)
-    if (used) refuse('该商品已有出入库记录，不能删除')
+    for (const [lines, what] of [
+      [stockNoteLine, '出入库'],
+      [saleLine, '销售'],
+      [chargeLine, '充值'],
+    ] as const) {
+      const isOfGoods = and(eq(lines.teamId, teamId), eq(lines.prodId, prodId))
+      const [used] = await db.select({ prodId: lines.prodId }).from(lines).where(isOfGoods).limit(1)
+      if (used) refuse(`该商品已有${what}记录，不能删除`)
+    }
+    await db.delete(goodsLevelPrice).where(eq(goodsLevelPrice.prodId, prodId))
     await db.delete(goods).where(eq(goods.prodId, prodId))
     return deleted()
   },

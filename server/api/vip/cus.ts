@@ -1,0 +1,120 @@
+import { and, eq, ne } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { ownerOf, permit, type Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { timesLeft } from '../../subjects/cards'
+import { pageOfCustomers, readCustomer } from '../../subjects/customers'
+import { withPicture } from '../../subjects/goods'
+import { requireMember } from '../../subjects/members'
+import { nextCode } from '../../subjects/numbering'
+import { charge, customer, customerLevel, sale } from '../../tables/store'
+
+/** Who sells, ships or charges cards picks members too. */
+const reader = permit('cus_read', 'sale_read', 'charge_read', 'sd_read')
+
+export const getList = query(reader, { keyword: fields.text('搜索内容'), ...fields.paging }, ({ db, team }, asked) =>
+  pageOfCustomers(db, team, asked),
+)
+
+export const getInfo = query(ownerOf(customer, 'cusId', reader), {}, ({ db, record }) => readCustomer(db, record.cusId))
+
+export const getNoUseTimes = query(
+  ownerOf(customer, 'cusId', reader),
+  { keyword: fields.text('搜索内容'), ...fields.paging },
+  async ({ db, record: { cusId } }, { keyword, page, rows }) => {
+    const found = await timesLeft(db, cusId, undefined, keyword)
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list: found.map(withPicture) }
+  },
+)
+
+export const getNewNo = query(permit('cus_edit'), {}, ({ db, team }) => nextCode(db, team.teamId, customer.cusNo))
+
+const content = {
+  cusNo: fields.text('编号', 50),
+  cusName: fields.requiredText('名称', 50),
+  mobile: fields.text('手机', 30),
+  levelId: fields.optionalId,
+  salesId: fields.optionalId,
+  birthday: fields.optionalDate('生日'),
+  remark: fields.text('备注', 2000),
+  recManName: fields.text('收件人姓名', 50),
+  recMobile: fields.text('收件人电话', 50),
+  recAddress: fields.text('收件地址', 500),
+}
+type Content = Record<'cusNo' | 'mobile' | 'birthday', string> & { levelId?: string; salesId?: string }
+
+/** What a form holds as the table keeps it. */
+async function asRow<Body extends Content>(
+  db: Database,
+  team: Team,
+  body: Body,
+  before?: typeof customer.$inferSelect,
+) {
+  const { teamId } = team
+  const { levelId = null, salesId = null, birthday } = body
+  if (levelId) {
+    const isThere = and(eq(customerLevel.levelId, levelId), eq(customerLevel.teamId, teamId))
+    const [level] = await db.select().from(customerLevel).where(isThere).for('share')
+    if (!level) refuse('所选会员级别不存在或已被删除，请重新选择', 'levelId')
+  }
+  // A colleague who has left goes on looking after the member until somebody else does.
+  if (salesId && salesId !== before?.salesId) await requireMember(db, team, salesId)
+  const holderOf = async (column: PgColumn, value: string) => {
+    const another = and(eq(customer.teamId, teamId), eq(column, value), before && ne(customer.cusId, before.cusId))
+    const [holder] = value ? await db.select().from(customer).where(another) : []
+    return holder
+  }
+  const [sameNo, sameMobile] = [
+    await holderOf(customer.cusNo, body.cusNo),
+    await holderOf(customer.mobile, body.mobile),
+  ]
+  if (sameNo) refuse(`编号“${body.cusNo}”已用于“${sameNo.cusName}”`, 'cusNo')
+  // By this number members find their own record.
+  if (sameMobile) refuse(`手机号“${body.mobile}”已用于“${sameMobile.cusName}”`, 'mobile')
+  return { ...body, levelId, salesId, birthday: birthday || null }
+}
+
+export const create = command(permit('cus_edit'), content, async ({ db, team }, body) => {
+  const [created] = await db
+    .insert(customer)
+    .values(await asRow(db, team, body))
+    .returning({ cusId: customer.cusId })
+  return saved(created!)
+})
+
+function refuseWalkIn({ ifSanke, cusName }: typeof customer.$inferSelect) {
+  if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能修改或删除`)
+}
+
+export const update = command(
+  ownerOf(customer, 'cusId', permit('cus_edit')),
+  content,
+  async ({ db, team, record }, body) => {
+    refuseWalkIn(record)
+    await db
+      .update(customer)
+      .set(await asRow(db, team, body, record))
+      .where(eq(customer.cusId, record.cusId))
+    return saved()
+  },
+)
+
+const remove = command(ownerOf(customer, 'cusId', permit('cus_del')), {}, async ({ db, record }) => {
+  refuseWalkIn(record)
+  for (const documents of [sale, charge]) {
+    const [found] = await db
+      .select({ cusId: documents.cusId })
+      .from(documents)
+      .where(eq(documents.cusId, record.cusId))
+      .limit(1)
+    if (found) refuse('该会员已有销售或充值记录，不能删除')
+  }
+  await db.delete(customer).where(eq(customer.cusId, record.cusId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,66 @@
+import { and, asc, count, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { compare } from '../../../rules/decimals'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { goodsLevelPrice } from '../../tables/goods'
+import { customer, customerLevel as level } from '../../tables/store'
+
+export const getList = query(
+  anyMember,
+  // Whoever names no number wants all of them.
+  { keyword: fields.text('名称'), page: fields.paging.page, rows: v.optional(fields.paging.rows, 1000) },
+  async ({ db, team }, { keyword, page, rows }) => {
+    const matches = and(eq(level.teamId, team.teamId), sql`strpos(lower(${level.levelName}), lower(${keyword})) > 0`)
+    const list = await db
+      .select()
+      .from(level)
+      .where(matches)
+      .orderBy(asc(level.sortId), asc(level.levelId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    const [counted] = await db.select({ total: count() }).from(level).where(matches)
+    return { list, ...counted! }
+  },
+)
+
+export const getInfo = query(ownerOf(level, 'levelId'), {}, async ({ record }) => record)
+
+const content = {
+  sortId: fields.wholeNumber('序号'),
+  levelName: fields.requiredText('级别名称', 50),
+  disRate: v.pipe(
+    fields.positiveDecimal('折扣率'),
+    // An empty field isn't "free of charge".
+    v.nonEmpty('请输入折扣率'),
+    v.check((rate) => compare(rate || '0', '1') <= 0, '折扣率不能大于1'),
+  ),
+}
+
+export const create = command(permit('cus_edit'), content, async ({ db, team }, { sortId, levelName, disRate }) => {
+  const values = { teamId: team.teamId, sortId, levelName, disRate }
+  const [created] = await db.insert(level).values(values).returning({ levelId: level.levelId })
+  return saved(created!)
+})
+
+const owned = ownerOf(level, 'levelId', permit('cus_edit'))
+
+export const update = command(owned, content, async ({ db, record }, { sortId, levelName, disRate }) => {
+  await db.update(level).set({ sortId, levelName, disRate }).where(eq(level.levelId, record.levelId))
+  return saved()
+})
+
+const remove = command(owned, {}, async ({ db, record: { levelId } }) => {
+  const [holder] = await db
+    .select({ cusName: customer.cusName })
+    .from(customer)
+    .where(eq(customer.levelId, levelId))
+    .limit(1)
+  if (holder) refuse(`“${holder.cusName}”等会员属于该级别，不能删除`)
+  await db.delete(goodsLevelPrice).where(eq(goodsLevelPrice.levelId, levelId))
+  await db.delete(level).where(eq(level.levelId, levelId))
+  return deleted()
+})
+export { remove as delete }

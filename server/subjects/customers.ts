@@ -1,0 +1,62 @@
+import { and, count, desc, eq, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Team } from '../calls/guards'
+import type { Database } from '../database'
+import { customer, customerLevel } from '../tables/store'
+import { teamMember } from '../tables/teams'
+import { balAmt, balTimes } from './cards'
+
+const orEmpty = (column: PgColumn) => sql<string>`coalesce(${column}::text, '')`
+
+/** The team member who looks after a store's member or a document, by `salesId`. */
+export const isSalesOf = (record: { teamId: PgColumn; salesId: PgColumn }) =>
+  and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
+
+const selectCustomers = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      cusId: customer.cusId,
+      teamId: customer.teamId,
+      cusNo: customer.cusNo,
+      cusName: customer.cusName,
+      mobile: customer.mobile,
+      levelId: orEmpty(customer.levelId),
+      levelName: orEmpty(customerLevel.levelName),
+      salesId: orEmpty(customer.salesId),
+      salesName: orEmpty(teamMember.userName),
+      birthday: orEmpty(customer.birthday),
+      remark: customer.remark,
+      recManName: customer.recManName,
+      recMobile: customer.recMobile,
+      recAddress: customer.recAddress,
+      balAmt,
+      balTimes,
+      ifSanke: customer.ifSanke,
+    })
+    .from(customer)
+    .leftJoin(customerLevel, eq(customerLevel.levelId, customer.levelId))
+    .leftJoin(teamMember, isSalesOf(customer))
+    .where(matches)
+    .$dynamic()
+
+export const readCustomer = async (db: Database, cusId: string) =>
+  (await selectCustomers(db, eq(customer.cusId, cusId)))[0]!
+
+/** One page of the store's members: "散客" first, then the newest. */
+export async function pageOfCustomers(
+  db: Database,
+  { teamId }: Team,
+  { keyword, page, rows }: { keyword: string; page: number; rows: number },
+) {
+  const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${keyword})) > 0`
+  const matches = and(
+    eq(customer.teamId, teamId),
+    keyword ? or(contains(customer.cusNo), contains(customer.mobile), contains(customer.cusName)) : undefined,
+  )
+  const list = await selectCustomers(db, matches)
+    .orderBy(desc(customer.ifSanke), desc(customer.cusId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [counted] = await db.select({ total: count() }).from(customer).where(matches)
+  return { list, ...counted! }
+}
