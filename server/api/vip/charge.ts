@@ -167,10 +167,11 @@ export const create = command(
   {
     ...content,
     chargeType: v.picklist(['amt', 'times'], '请选择储值卡或计次卡'),
-    cusId: v.pipe(fields.optionalId, v.string('请选择会员')),
+    cusId: fields.optionalId,
   },
   async ({ db, team, member }, { chargeType, cusId, ...body }) => {
     const { teamId } = team
+    if (!cusId) refuse('请选择会员', 'cusId')
     const money = moneyOf(chargeType, body)
     return changeCards(db, team, cusId, async ({ salesId }) => {
       const [created] = await db
