@@ -20,11 +20,18 @@ export async function startPostgres(programs) {
   const port = await freePort()
   const settings = [`port=${port}`, 'listen_addresses=127.0.0.1', `unix_socket_directories=${folder}`]
   const quick = ['fsync=off', 'full_page_writes=off', 'max_connections=400']
-  const server = spawn(
+  const program = [
     join(programs, 'postgres'),
-    ['-D', data, ...[...settings, ...quick].flatMap((setting) => ['-c', setting])],
-    { stdio: ['ignore', 'ignore', 'pipe'], cwd: folder, ...who },
-  )
+    '-D',
+    data,
+    ...[...settings, ...quick].flatMap((setting) => ['-c', setting]),
+  ]
+  // It stops when its input is closed, and so also when the tests are killed.
+  const server = spawn('sh', ['-c', '"$@" & read _; kill -INT $!; wait', 'sh', ...program], {
+    stdio: ['pipe', 'ignore', 'pipe'],
+    cwd: folder,
+    ...who,
+  })
   const stopped = once(server, 'exit')
   await new Promise((resolve, reject) => {
     server.once('exit', () => reject(new Error('PostgreSQL did not start')))
@@ -34,7 +41,7 @@ export async function startPostgres(programs) {
   return {
     url: `postgres://postgres@127.0.0.1:${port}/postgres`,
     async stop() {
-      server.kill('SIGINT')
+      server.stdin.end()
       await stopped
       rmSync(folder, { recursive: true })
     },
