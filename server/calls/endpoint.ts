@@ -86,6 +86,9 @@ export function query<G extends Fields, C, F extends Fields, R>(
   })
 }
 
+/** The body as it came, for fields whose names only the team's own records tell. */
+type Unread = Readonly<Record<string, unknown>>
+
 /** What follows a write but belongs to no transaction: it begins when all is saved, and nobody waits for it. */
 type Afterwards = (step: () => Promise<unknown>) => void
 
@@ -96,9 +99,9 @@ type Afterwards = (step: () => Promise<unknown>) => void
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
-  work: Work<C & { db: Database; afterwards: Afterwards }, Received<G & F>, R>,
+  work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return posted(guard, fields, async (pool, call, asked, readBody, formId) => {
+  return posted(guard, fields, async (pool, call, asked, readBody, sent) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
     const reply = await pool.transaction(async (transaction) => {
@@ -106,12 +109,12 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const context = await guard.admit(db, { ...call, writes: true }, asked)
       const body = readBody()
       const answer = async () => {
-        const result = await work({ ...context, db, afterwards, call }, body)
+        const result = await work({ ...context, db, afterwards, call, sent }, body)
         await dropFormerFiles(db, context)
         return envelope(result)
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
-      return guard.letsStrangersIn ? answer() : answerOnce(db, call, formId, answer)
+      return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent.formId, answer)
     })
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
@@ -157,7 +160,7 @@ type Answering<G extends Fields, F extends Fields> = (
   asked: Received<G>,
   /** The whole body is looked at only once it is known that its sender may call. */
   readBody: () => Received<G & F>,
-  formId: unknown,
+  sent: Unread,
 ) => Promise<object>
 
 function posted<G extends Fields, F extends Fields, R>(
@@ -172,7 +175,7 @@ function posted<G extends Fields, F extends Fields, R>(
     async run(db, call, sent) {
       if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
       const asked = read(guard.fields, sent)
-      return answer(db, call, asked, () => ({ ...asked, ...read(fields, sent) }) as Received<G & F>, sent.formId)
+      return answer(db, call, asked, () => ({ ...asked, ...read(fields, sent) }) as Received<G & F>, sent)
     },
   }
 }

@@ -7,6 +7,7 @@ import type { Team } from '../calls/guards'
 import { goods } from '../tables/goods'
 import { customer, timesMove } from '../tables/store'
 import { moneyText, plainNumber } from './stock'
+import { goodsOfLine } from './storeDocuments'
 
 /** What is left on the card of the customer in the row. */
 export const balAmt = moneyText(
@@ -44,13 +45,7 @@ export async function changeCards<T>(
 export const timesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
   db
     .select({
-      prodId: goods.prodId,
-      teamId: goods.teamId,
-      prodNo: goods.code,
-      prodName: goods.prodName,
-      prodSpec: goods.prodSpec,
-      unit: goods.unit,
-      imgFileId: goods.imgFileId,
+      ...goodsOfLine,
       chargeTimes: plainNumber(sql`coalesce(sum(${timesMove.qty}) filter (where ${timesMove.qty} > 0), 0)`),
       noUseTimes: plainNumber(sql`sum(${timesMove.qty})`),
     })

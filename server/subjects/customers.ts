@@ -5,12 +5,7 @@ import type { Database } from '../database'
 import { customer, customerLevel } from '../tables/store'
 import { teamMember } from '../tables/teams'
 import { balAmt, balTimes } from './cards'
-
-const orEmpty = (column: PgColumn) => sql<string>`coalesce(${column}::text, '')`
-
-/** The team member who looks after a store's member or a document, by `salesId`. */
-export const isSalesOf = (record: { teamId: PgColumn; salesId: PgColumn }) =>
-  and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
+import { isSalesOf, orEmpty } from './storeDocuments'
 
 const selectCustomers = (db: Database, matches: SQL | undefined) =>
   db

@@ -7,6 +7,7 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
 import { goods, goodsCategory } from '../tables/goods'
+import { withLevelPrices } from './levelPrices'
 import { moneyText, plainNumber, stockOf, withStock } from './stock'
 
 /** By what lists of goods can be narrowed. */
@@ -75,6 +76,10 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
   imgFileUrl: row.imgFileId && fileAddress(row.teamId, row.imgFileId),
 })
 
+/** Goods with all that lists and documents need to know of them. */
+const completed = async (db: Database, team: Team, found: Awaited<ReturnType<typeof selectGoods>>) =>
+  (await withLevelPrices(db, team, await withStock(db, team.teamId, found))).map(withPicture)
+
 export const goodsSorting = {
   sort: v.optional(v.picklist(['', 'prodName', 'stockQty'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
@@ -84,10 +89,10 @@ const stockToSortBy = sql`(select coalesce(sum(qty), 0) from stock_move where pr
 /** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
 export async function pageOfGoods(
   db: Database,
-  { teamId }: Team,
+  team: Team,
   { sort, order, page, rows, ...wanted }: GoodsFilters & { sort?: string; order?: string; page: number; rows: number },
 ) {
-  const matches = goodsMatching(teamId, wanted)
+  const matches = goodsMatching(team.teamId, wanted)
   const chosen = sort === 'stockQty' ? stockToSortBy : goods.prodName
   const first = sort ? (order === 'desc' ? desc(chosen) : asc(chosen)) : desc(goods.ifTop)
   const found = await selectGoods(db, matches)
@@ -95,7 +100,7 @@ export async function pageOfGoods(
     .limit(rows)
     .offset((page - 1) * rows)
   const [counted] = await db.select({ total: count() }).from(goods).where(matches)
-  return { list: (await withStock(db, teamId, found)).map(withPicture), ...counted! }
+  return { list: await completed(db, team, found), ...counted! }
 }
 
 /** How much of all that match is there, and what it is worth. */
@@ -113,9 +118,8 @@ export async function stockTotals(db: Database, { teamId }: Team, wanted: GoodsF
 }
 
 /** What a scanner has read. */
-export async function findByCode(db: Database, { teamId }: Team, code: string) {
-  const [found] = await selectGoods(db, and(eq(goods.teamId, teamId), eq(goods.code, code)))
+export async function findByCode(db: Database, team: Team, code: string) {
+  const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
   if (!found) refuse(`没有找到编码为“${code}”的商品`)
-  const [withItsStock] = await withStock(db, teamId, [found])
-  return withPicture(withItsStock!)
+  return (await completed(db, team, [found]))[0]!
 }

@@ -17,6 +17,7 @@ import {
   stockTotals,
   withPicture,
 } from '../../subjects/goods'
+import { keepLevelPrices, levelPrices, ownPrices } from '../../subjects/levelPrices'
 import { nextCode } from '../../subjects/numbering'
 import { changeStock } from '../../subjects/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
@@ -53,6 +54,7 @@ export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record }
   const numbers = { initQty, initPrice, lowQty: lowQty ?? '', highQty: highQty ?? '' }
   return {
     ...withPicture(found!),
+    ...levelPrices((await ownPrices(db, [record.prodId])).map(({ levelId, price }) => [levelId, add(price, '0')])),
     ...(Object.fromEntries(
       Object.entries(numbers).map(([name, value]) => [name, value && add(value, '0')]),
     ) as typeof numbers),
@@ -116,20 +118,22 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
 export const create = command(
   may('prod_add', 'prod_edit'),
   { ...content, ifGoods: v.optional(fields.yesNo) },
-  async ({ db, team }, { ifGoods, ...body }) => {
+  async ({ db, team, sent }, { ifGoods, ...body }) => {
     const row = await asRow(db, team, body)
     // Where no form asks for it, what was there at first is worth what one pays for it.
     const values = { ...row, teamId: team.teamId, ifGoods, initPrice: row.initPrice ?? row.inPrice }
     const [created] = await db.insert(goods).values(values).returning({ prodId: goods.prodId })
+    await keepLevelPrices(db, team, created!.prodId, sent)
     return saved(created!)
   },
 )
 
 const edited = ownerOf(goods, 'prodId', may('prod_edit', 'prod_edit'))
 
-export const update = command(edited, content, async ({ db, team, record: { prodId } }, body) => {
+export const update = command(edited, content, async ({ db, team, record: { prodId }, sent }, body) => {
   const row = await asRow(db, team, body, prodId)
   await changeStock(db, team, [prodId], () => db.update(goods).set(row).where(eq(goods.prodId, prodId)))
+  await keepLevelPrices(db, team, prodId, sent)
   return saved()
 })
 

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gte, inArray, lte, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
@@ -11,10 +11,10 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { groupBy } from '../../groupBy'
 import { changeCards } from '../../subjects/cards'
-import { isSalesOf } from '../../subjects/customers'
 import { withPicture } from '../../subjects/goods'
 import { nextNumber } from '../../subjects/numbering'
 import { lockGoods, moneyText, plainNumber } from '../../subjects/stock'
+import { documentFilters, documentsMatching, goodsOfLine, isSalesOf, orEmpty } from '../../subjects/storeDocuments'
 import { goods } from '../../tables/goods'
 import { charge, chargeLine, customer, customerLevel } from '../../tables/store'
 import { teamMember } from '../../tables/teams'
@@ -37,9 +37,9 @@ async function readCharges(db: Database, matches: SQL | undefined, { page = 1, r
       cusId: charge.cusId,
       cusName: customer.cusName,
       cusNo: customer.cusNo,
-      levelName: sql<string>`coalesce(${customerLevel.levelName}, '')`,
-      salesId: sql<string>`coalesce(${charge.salesId}::text, '')`,
-      salesName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      levelName: orEmpty(customerLevel.levelName),
+      salesId: orEmpty(charge.salesId),
+      salesName: orEmpty(teamMember.userName),
     })
     .from(charge)
     .innerJoin(customer, eq(customer.cusId, charge.cusId))
@@ -59,13 +59,7 @@ async function readLines(db: Database, chargeIds: readonly string[]) {
   const lines = await db
     .select({
       chargeId: chargeLine.chargeId,
-      teamId: chargeLine.teamId,
-      prodId: chargeLine.prodId,
-      prodNo: goods.code,
-      prodName: goods.prodName,
-      prodSpec: goods.prodSpec,
-      unit: goods.unit,
-      imgFileId: goods.imgFileId,
+      ...goodsOfLine,
       stdPrice: plainNumber(goods.stdPrice),
       qty: plainNumber(chargeLine.qty),
       price: plainNumber(chargeLine.price),
@@ -79,26 +73,10 @@ async function readLines(db: Database, chargeIds: readonly string[]) {
   return lines.map(withPicture)
 }
 
-const filters = {
-  startDate: fields.optionalDate('开始日期'),
-  endDate: fields.optionalDate('结束日期'),
-  salesId: fields.optionalId,
-  cusId: fields.optionalId,
-  prodId: fields.optionalId,
-}
-
 /** One page of the charges that match, with what all of them come to. */
-export const getListWithItem = query(reader, { ...filters, ...fields.paging }, async ({ db, team }, asked) => {
-  const { startDate, endDate, salesId, cusId, prodId } = asked
-  const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${prodId})`
-  const matches = and(
-    eq(charge.teamId, team.teamId),
-    startDate ? gte(charge.chargeDate, startDate) : undefined,
-    endDate ? lte(charge.chargeDate, endDate) : undefined,
-    salesId ? eq(charge.salesId, salesId) : undefined,
-    cusId ? eq(charge.cusId, cusId) : undefined,
-    prodId ? hasGoods : undefined,
-  )
+export const getListWithItem = query(reader, { ...documentFilters, ...fields.paging }, async ({ db, team }, asked) => {
+  const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${asked.prodId})`
+  const matches = and(documentsMatching(charge, charge.chargeDate, team, asked), asked.prodId ? hasGoods : undefined)
   const list = await readCharges(db, matches, asked)
   const [totals] = await db
     .select({ chargeAmt: sql<Money>`coalesce(sum(${charge.chargeAmt}), 0.00)::text` })

@@ -84,3 +84,116 @@ test('cards hold what was charged, and the server reckons what uses of services 
   await obj('/vip/charge/delete', { chargeId: timesId })
   expect(await obj('/vip/cus/getInfo', { cusId })).toMatchObject({ balAmt: '100.00', balTimes: '0' })
 })
+
+const card = (cusId: string) => obj('/vip/cus/getInfo', { cusId })
+const stockOf = async (prodNo: string) => (await obj('/vip/prod/getInfoByProdNo', { prodNo })).stockQty
+
+test('the member’s level decides the price, and a missing one is never nothing', async () => {
+  const { levelId } = await obj('/vip/cuslevel/create', { sortId: 5, levelName: '银卡', disRate: '0.95' })
+  const form = { prodName: '香皂', prodNo: 'soap', stdPrice: '10' }
+  const { prodId } = await obj('/vip/prod/create', { ...form, [`${levelId}_price`]: '8.8' })
+  const price = async () => (await obj('/vip/prod/getInfoByProdNo', { prodNo: 'soap' }))[`${levelId}_price`]
+  expect(await price()).toBe('9.50')
+  await obj('/vip/team/setEnableMultiLevelPrice')
+  expect(await price()).toBe('8.8000')
+  expect((await obj('/vip/prod/getInfo', { prodId }))[`${levelId}_price`]).toBe('8.8')
+  expect(await msg('/vip/prod/update', { prodId, ...form, [`${levelId}_price`]: '-1' })).toBe('银卡不能小于0')
+  await obj('/vip/prod/update', { prodId, ...form })
+  expect(await price()).toBe('8.8000')
+  await obj('/vip/prod/update', { prodId, ...form, [`${levelId}_price`]: '' })
+  expect(await price()).toBe('9.50')
+
+  // A saved sale keeps the prices that it was made at.
+  const cusId = await addMember('银子', { levelId })
+  const line = { prodId, qty: 1, stdPrice: '9.50' }
+  const { saleId } = await obj('/vip/sale/create', { cusId, bizType: 'amt', ifSo: 'Y', itemList: [line] })
+  await obj('/vip/prod/update', { prodId, ...form, stdPrice: '20' })
+  const { itemList } = await obj('/vip/sale/getInfo', { saleId })
+  expect(itemList).toMatchObject([{ stdPrice: '9.5', [`${levelId}_price`]: '9.5', amt: '9.50' }])
+})
+
+test('a sale is paid by card and cash, owes the rest, and is corrected and deleted without a trace', async () => {
+  const cusId = await addMember('张伟')
+  const chargeId = await chargeCard(cusId, '100')
+  const tea = await addGoods('茶叶', { prodNo: 'tea', initQty: 5, unit: '盒', stdPrice: '58' })
+  const sell = (more: object) => ({
+    cusId,
+    bizType: 'amt',
+    totalAmt: '0.01',
+    itemList: [{ prodId: tea, qty: 3, stdPrice: '58', disRate: '0.9', price: '0.01', amt: '0.01' }],
+    ...more,
+  })
+  // 58 × 0.9 = 52.20 each, 156.60 in all.
+  const { saleId } = await obj('/vip/sale/create', sell({ disAmt: '6.60', lessChargeAmt: '80', recAmt: '50' }))
+  expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
+    ...{ totalAmt: '156.60', saleAmt: '150.00', arAmt: '20.00', ifRec: 'N', ifSd: 'Y', cusName: '张伟' },
+    itemList: [{ price: '52.20', amt: '156.60', sdQty: '0' }],
+  })
+  expect([(await card(cusId)).balAmt, await stockOf('tea')]).toEqual(['20.00', '2'])
+
+  expect(await msg('/vip/charge/delete', { chargeId })).toBe('储值卡余额不足，还差80.00元')
+  expect(await msg('/vip/charge/update', { chargeId, chargeAmt: '79.99' })).toBe('储值卡余额不足，还差0.01元')
+  expect(
+    await msg(
+      '/vip/sale/create',
+      sell({ lessChargeAmt: '20.01', itemList: [{ prodId: tea, qty: 1, stdPrice: '58' }] }),
+    ),
+  ).toBe('储值卡余额不足，还差0.01元')
+  expect(await msg('/vip/sale/create', sell({}))).toBe('“茶叶”库存不足，现有2盒')
+  expect(await msg('/vip/sale/update', { saleId, ...sell({ disAmt: '157' }) })).toBe('折扣金额不能大于销售金额')
+  expect(await msg('/vip/sale/update', { saleId, ...sell({ disAmt: '100', lessChargeAmt: '80' }) })).toBe(
+    '储值卡最多扣56.60元',
+  )
+
+  expect(await msg('/vip/sale/addRecAmt', { saleId, recAmt: '20.01' })).toBe('不能大于还款金额')
+  const owed = await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })
+  expect(owed).toMatchObject({ saleAmt: '150.00', list: [{ saleId, arAmt: '20.00' }] })
+  await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20.00' })
+  expect((await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })).list).toEqual([])
+
+  await obj('/vip/sale/update', { saleId, ...sell({ lessChargeAmt: '100', recAmt: '70' }) })
+  expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({ arAmt: '-13.40', ifRec: 'Y' })
+  await obj('/vip/sale/addRecAmt', { saleId, recAmt: '-13.40' })
+  expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({ arAmt: '0.00', recAmt: '56.60' })
+  await obj('/vip/sale/delete', { saleId })
+  expect([(await card(cusId)).balAmt, await stockOf('tea')]).toEqual(['100.00', '5'])
+  await obj('/vip/charge/delete', { chargeId })
+})
+
+test('uses of services that were paid ahead are spent, and no more than there are', async () => {
+  const cusId = await addMember('刘洋')
+  const wash = await addGoods('洗车', { ifGoods: 'N', stdPrice: '40' })
+  const chargeId = await chargeTimes(cusId, [wash, 5, '30'])
+  const use = (qty: number) => ({ cusId, bizType: 'times', itemList: [{ prodId: wash, qty }] })
+  const { saleId } = await obj('/vip/sale/create', use(2))
+  expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
+    ...{ bizType: 'times', saleAmt: '0.00', ifRec: 'Y', ifSd: 'Y' },
+    itemList: [{ qty: '2', noUseTimes: '3' }],
+  })
+  expect(await msg('/vip/sale/create', use(4))).toBe('“洗车”的剩余次数不足，还差1次')
+  expect(await msg('/vip/charge/delete', { chargeId })).toBe('“洗车”的剩余次数不足，还差2次')
+  await obj('/vip/sale/update', { saleId, ...use(5) })
+  expect((await obj('/vip/cus/getNoUseTimes', { cusId })).list).toEqual([])
+  await obj('/vip/sale/delete', { saleId })
+  expect((await card(cusId)).balTimes).toBe('5')
+})
+
+test('whoever buys without being a member is “散客”, and what can’t be right isn’t sold', async () => {
+  const pen = await addGoods('笔', { initQty: 100 })
+  const sell = (more: object) => ({ bizType: 'amt', itemList: [{ prodId: pen, qty: 1, stdPrice: 2 }], ...more })
+  const { saleId } = await obj('/vip/sale/create', sell({ recAmt: 2 }))
+  expect((await obj('/vip/sale/getInfo', { saleId })).cusName).toBe('散客')
+  const line = { prodId: pen, qty: 1, stdPrice: 2 }
+  for (const [itemList, why] of [
+    [[], '请选择商品'],
+    [[{ ...line, qty: 0 }], '第1行商品的数量必须大于0'],
+    [[{ ...line, qty: -1 }], '第1行商品的数量必须大于0'],
+    [[{ ...line, disRate: 1.2 }], '折扣率不能大于1'],
+    [[{ prodId: pen, qty: 1 }], '请输入第1行商品的标价'],
+    [[line, line], '第2行商品重复，请合并成一行'],
+    [[{ ...line, prodId: '1' }], '所选商品不存在或已被删除，请重新选择'],
+  ] as const) {
+    expect(await msg('/vip/sale/create', sell({ itemList }))).toBe(why)
+  }
+  expect(await msg('/vip/sale/create', sell({ cusId: '1' }))).toContain('会员不存在')
+})

@@ -1,0 +1,92 @@
+import { and, eq, not, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { today } from '../../../rules/dates'
+import { compare } from '../../../rules/decimals'
+import type { Money } from '../../../rules/money'
+import { mayRepay } from '../../../rules/sale'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { ownerOf, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { createSale, isToShip, readSale, readSales, removeSale, saleContent, updateSale } from '../../subjects/sales'
+import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
+import { repayment, sale } from '../../tables/store'
+
+const reader = permit('sale_read')
+const editor = permit('sale_edit')
+
+/** One page of the sales that match, with what all of them come to. */
+export const getListWithItem = query(
+  reader,
+  { ...documentFilters, ifSd: fields.yesNoOrBoth, ifRec: fields.yesNoOrBoth, ...fields.paging },
+  async ({ db, team }, asked) => {
+    const { prodId, ifSd, ifRec } = asked
+    const hasGoods = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.prod_id = ${prodId})`
+    const isOwed = sql`${sale.arAmt} > 0`
+    const matches = and(
+      documentsMatching(sale, sale.saleDate, team, asked),
+      prodId ? hasGoods : undefined,
+      ifSd ? (ifSd === 'N' ? isToShip : not(isToShip)) : undefined,
+      ifRec ? (ifRec === 'N' ? isOwed : not(isOwed)) : undefined,
+    )
+    const list = await readSales(db, matches, asked)
+    const [totals] = await db
+      .select({ saleAmt: sql<Money>`coalesce(sum(${sale.saleAmt}), 0.00)::text` })
+      .from(sale)
+      .where(matches)
+    return { list, ...totals! }
+  },
+)
+
+/** Who ships an order reads it too. */
+export const getInfo = query(ownerOf(sale, 'saleId', permit('sale_read', 'sd_edit')), {}, ({ db, record }) =>
+  readSale(db, eq(sale.saleId, record.saleId)),
+)
+
+/** For colleagues who were sent the sale. */
+export const getInfoByGuid = query(reader, { saleGuid: fields.requiredText('单据') }, ({ db, team }, { saleGuid }) =>
+  readSale(db, and(eq(sale.saleGuid, saleGuid), eq(sale.teamId, team.teamId))),
+)
+
+export const create = command(
+  editor,
+  {
+    ...saleContent,
+    bizType: v.picklist(['amt', 'times'], '请选择收款或计次卡消费'),
+    ifSo: v.optional(fields.yesNo, 'N'),
+    cusId: fields.optionalId,
+    saleDate: fields.optionalDate('日期'),
+  },
+  async ({ db, team, member }, body) => {
+    const ifSo = body.bizType === 'times' ? 'N' : body.ifSo
+    return saved(await createSale(db, { team, member }, { ...body, ifSo, saleDate: body.saleDate || today() }))
+  },
+)
+
+const owned = ownerOf(sale, 'saleId', editor)
+
+/** Whom the sale was to, when and of what kind never changes. */
+export const update = command(owned, saleContent, async ({ db, team, record }, body) => {
+  await updateSale(db, team, record, body)
+  return saved()
+})
+
+/** Takes what the member still owes, or returns what was paid too much. */
+export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') }, async (context, { recAmt }) => {
+  const { db, record, member } = context
+  const { saleId, teamId, arAmt } = record
+  if (!compare(recAmt, '0')) refuse('请输入还款金额', 'recAmt')
+  if (!mayRepay(recAmt, arAmt)) refuse('不能大于还款金额', 'recAmt')
+  await db
+    .update(sale)
+    .set({ recAmt: sql`${sale.recAmt} + ${recAmt}` })
+    .where(eq(sale.saleId, saleId))
+  await db.insert(repayment).values({ teamId, saleId, recAmt, repaidOn: today(), creatorId: member.userId })
+  return saved(null, '还款成功')
+})
+
+const remove = command(ownerOf(sale, 'saleId', permit('sale_del')), {}, async ({ db, team, record }) => {
+  await removeSale(db, team, record)
+  return deleted()
+})
+export { remove as delete }

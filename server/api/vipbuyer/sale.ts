@@ -1,0 +1,9 @@
+import { query } from '../../calls/endpoint'
+import { ownerOf, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { sale } from '../../tables/store'
+
+/** Only the payment provider knows whether a member has paid online, and none is connected. */
+export const confirmPay = query(ownerOf(sale, 'saleId', permit('sale_read')), {}, async () =>
+  refuse('尚未接通微信支付，无法查询支付状态'),
+)
