@@ -129,7 +129,7 @@ export default {
     ],
     dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
   },
-  otherSettings: { stdFreight: '' },
+  otherSettings: { stdFreight: '', notice: '' },
   tour: [
     { page: 'home/main', leadsOn: '下面将进入设置' },
     { page: 'setting/main', leadsOn: '下面进入团队设置', push: true },

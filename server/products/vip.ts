@@ -1,5 +1,6 @@
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
 import { addFirstEntries } from '../subjects/firstEntries'
+import { dailyTakings } from '../subjects/storeReports'
 import { customer } from '../tables/store'
 import type { ProductWork } from './types'
 
@@ -40,4 +41,6 @@ export default {
       { daysAgo: 1, direction: 'out', noteType: '其他', lines: [[0, '5', '4.2']], remark: '试吃' },
     ])
   },
+
+  dailyReport: dailyTakings,
 } satisfies ProductWork

@@ -8,6 +8,7 @@ import type { Membership, Team } from '../calls/guards'
 import { refuse, refuseGone } from '../calls/refusal'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
+import type { PrintedNote } from '../printing/note'
 import { randomSecretId } from '../randomIds'
 import { goods } from '../tables/goods'
 import { customer, repayment, sale, saleLine } from '../tables/store'
@@ -85,7 +86,7 @@ async function walkInOf(db: Database, teamId: string) {
 export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
   const { saleId, teamId, ifSo } = record
   const { head, lines } = reckon(body, record)
-  const before = await readLines(db, [saleId])
+  const before = await readLines(db, eq(saleLine.saleId, saleId))
   for (const { prodId, prodName, qty, sdId } of before) {
     const kept = lines.find((line) => line.prodId === prodId)
     if (sdId && (!kept || compare(kept.qty, qty))) refuse(`“${prodName}”已发货，不能删除或修改数量`)
@@ -102,7 +103,7 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
 }
 
 export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sale) {
-  const lines = await readLines(db, [saleId])
+  const lines = await readLines(db, eq(saleLine.saleId, saleId))
   if (lines.some(({ sdId }) => sdId)) refuse('该销售单已有发货单，请先删除发货单')
   await changeCards(db, team, cusId, () =>
     changeStock(db, team, prodIdsOf(lines), async () => {
@@ -189,13 +190,8 @@ export async function readSales(db: Database, matches: SQL | undefined, { page =
     .orderBy(desc(sale.saleDate), desc(sale.saleId))
     .limit(rows)
     .offset((page - 1) * rows)
-  const linesOf = groupBy(
-    await readLines(
-      db,
-      sales.map(({ saleId }) => saleId),
-    ),
-    'saleId',
-  )
+  const saleIds = sales.map(({ saleId }) => saleId)
+  const linesOf = groupBy(await readLines(db, inArray(saleLine.saleId, saleIds)), 'saleId')
   return sales.map((each) => ({
     ...each,
     itemList: linesOf(each.saleId).map((line) => ({
@@ -207,8 +203,7 @@ export async function readSales(db: Database, matches: SQL | undefined, { page =
 }
 export type SaleRecord = Awaited<ReturnType<typeof readSales>>[number]
 
-async function readLines(db: Database, saleIds: readonly string[]) {
-  if (!saleIds.length) return []
+export async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       saleId: saleLine.saleId,
@@ -225,7 +220,7 @@ async function readLines(db: Database, saleIds: readonly string[]) {
     })
     .from(saleLine)
     .innerJoin(goods, eq(goods.prodId, saleLine.prodId))
-    .where(inArray(saleLine.saleId, [...saleIds]))
+    .where(matches)
     .orderBy(asc(saleLine.saleId), asc(saleLine.position))
   return lines.map(withPicture)
 }
@@ -240,4 +235,39 @@ export async function readSale(db: Database, matches: SQL | undefined) {
     noUseTimes: left.find(({ prodId }) => prodId === line.prodId)?.noUseTimes,
   }))
   return { ...found, itemList }
+}
+
+const nameOf = ({ bizType, ifSo }: Pick<SaleRecord, 'bizType' | 'ifSo'>) =>
+  bizType === 'times' ? '计次卡消费单' : ifSo === 'Y' ? '销售订单' : '销售单'
+
+export function saleOnPaper({ teamName }: Team, sale: SaleRecord): PrintedNote {
+  const isForMoney = sale.bizType === 'amt'
+  const money = (amount: string) => (compare(amount, '0') ? `￥${formatMoney(amount)}` : '')
+  return {
+    teamName,
+    title: nameOf(sale),
+    head: {
+      编号: sale.saleNo,
+      日期: sale.saleDate,
+      会员: sale.cusName,
+      业务员: sale.salesName,
+      收件人: [sale.recManName, sale.recMobile, sale.recAddress].filter(Boolean).join(' '),
+    },
+    lines: sale.itemList.map(({ prodName, prodSpec, remark, qty, unit, price, amt }) => ({
+      商品: [prodName, prodSpec, remark].filter(Boolean).join('\n'),
+      数量: qty + unit,
+      ...(isForMoney && { 单价: price, 金额: formatMoney(amt) }),
+    })),
+    numbers: ['数量', '单价', '金额'],
+    foot: {
+      合计: isForMoney ? `￥${formatMoney(sale.totalAmt)}` : '',
+      运费: money(sale.freightAmt),
+      折扣: money(sale.disAmt),
+      储值卡: money(sale.lessChargeAmt),
+      微信支付: money(sale.wxPayAmt),
+      现金支付: money(sale.recAmt),
+      欠款: money(sale.arAmt),
+      备注: sale.remark,
+    },
+  }
 }

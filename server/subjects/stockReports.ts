@@ -3,6 +3,7 @@ import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
 import { goods, openingDate, partner, stockMove } from '../tables/goods'
+import { customer } from '../tables/store'
 import { goodsMatching, type GoodsFilters } from './goods'
 import { moneyText, plainNumber, qtyInStock } from './stock'
 
@@ -99,12 +100,13 @@ export async function stockMoves(db: Database, { teamId }: Team, wanted: Period 
       recDate,
       // Pages have two words for it.
       docDate: recDate,
-      refName: sql<string>`coalesce(${partner.refName}, '')`,
+      refName: sql<string>`coalesce(${partner.refName}, ${customer.cusName}, '')`,
       qty: plainNumber(sql`abs(${qty})`),
     })
     .from(stockMove)
     .innerJoin(goods, eq(goods.prodId, stockMove.prodId))
     .leftJoin(partner, eq(partner.refId, stockMove.refId))
+    .leftJoin(customer, eq(customer.cusId, stockMove.refId))
     .where(matches)
     .orderBy(desc(recDate), desc(stockMove.recId), desc(stockMove.prodId))
     .limit(rows)

@@ -18,11 +18,12 @@ export async function teamRecord(db: Database, membership: Membership) {
     .from(account)
     .where(eq(account.userId, member.userId))
   const isAdministrator = team.adminId === member.userId
-  const { settings, createdAt: _, reportedOn: __, ...ownFields } = team
+  const { settings, shopFront, createdAt: _, reportedOn: __, ...ownFields } = team
   return {
     // Settings that came to the product after this team have their first values.
     ...(newTeamSettings(products[team.projectId]!) as Record<string, string | number>),
     ...settings,
+    ...shopFront,
     ...ownFields,
     ...person!,
     userId: member.userId,

@@ -10,6 +10,13 @@ export const company = pgTable('company', {
   createdAt: writtenAt(),
 })
 
+export interface CarouselSlide {
+  imgFileId: string
+  imgFileUrl: string
+  /** The goods that it leads to. */
+  prodId: string
+}
+
 export const team = pgTable('team', {
   /** Drawn at random: an invitation carries nothing but this number. */
   teamId: id().primaryKey(),
@@ -23,6 +30,11 @@ export const team = pgTable('team', {
   ymPrinterId: text().notNull().default(''),
   /** The product's own switches and values, as products/ lists them. */
   settings: jsonb().$type<Record<string, string | number>>().notNull().default({}),
+  /** How a store looks to those who buy online. */
+  shopFront: jsonb()
+    .$type<{ carouselObj?: CarouselSlide[]; prodListShowObj?: { column: '1' | '2' } }>()
+    .notNull()
+    .default({}),
   /** The last day whose report went out. */
   reportedOn: day(),
   createdAt: writtenAt(),

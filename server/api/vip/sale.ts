@@ -4,11 +4,21 @@ import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
 import { mayRepay } from '../../../rules/sale'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { createSale, isToShip, readSale, readSales, removeSale, saleContent, updateSale } from '../../subjects/sales'
+import { printedNote, printFields } from '../../printing/note'
+import {
+  createSale,
+  isToShip,
+  readSale,
+  readSales,
+  removeSale,
+  saleContent,
+  saleOnPaper,
+  updateSale,
+} from '../../subjects/sales'
 import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
 import { repayment, sale } from '../../tables/store'
 
@@ -46,6 +56,10 @@ export const getInfo = query(ownerOf(sale, 'saleId', permit('sale_read', 'sd_edi
 /** For colleagues who were sent the sale. */
 export const getInfoByGuid = query(reader, { saleGuid: fields.requiredText('单据') }, ({ db, team }, { saleGuid }) =>
   readSale(db, and(eq(sale.saleGuid, saleGuid), eq(sale.teamId, team.teamId))),
+)
+
+export const printNote = view(ownerOf(sale, 'saleId', reader), printFields, async ({ db, team, record }, asked) =>
+  printedNote(saleOnPaper(team, await readSale(db, eq(sale.saleId, record.saleId))), asked),
 )
 
 export const create = command(

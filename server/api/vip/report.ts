@@ -1,0 +1,52 @@
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, permit } from '../../calls/guards'
+import { documentFilters } from '../../subjects/storeDocuments'
+import {
+  chargesBySales,
+  salesByCustomer,
+  salesByGoods,
+  salesBySales,
+  timesChargesByCustomer,
+  todaysFigures,
+} from '../../subjects/storeReports'
+
+/** The home shows these to every member. */
+export const getTodayInfo = query(anyMember, {}, ({ db, team }) => todaysFigures(db, team))
+
+const asked = { ...documentFilters, ...fields.paging }
+const seller = permit('sale_read')
+const cashier = permit('charge_read')
+
+/** Each report has its own word for the amount of a row. */
+const named = <Row extends { amount: string }, Name extends string>(
+  { list, amt }: { list: Row[]; amt: string },
+  name: Name,
+) => ({ list: list.map((row) => ({ ...row, [name]: row.amount }) as Row & Record<Name, string>), amt })
+
+export const getProdSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
+  named(await salesByGoods(db, team, 'amount', wanted), 'saleAmt'),
+)
+export const getCusSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
+  named(await salesByCustomer(db, team, 'amount', wanted), 'saleAmt'),
+)
+export const getSalesSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
+  named(await salesBySales(db, team, 'amount', wanted), 'saleAmt'),
+)
+
+export const getProdMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
+  named(await salesByGoods(db, team, 'margin', wanted), 'marginAmt'),
+)
+export const getCusMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
+  named(await salesByCustomer(db, team, 'margin', wanted), 'marginAmt'),
+)
+export const getSalesMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
+  named(await salesBySales(db, team, 'margin', wanted), 'marginAmt'),
+)
+
+export const getCusChargeAmt = query(cashier, asked, async ({ db, team }, wanted) =>
+  named(await timesChargesByCustomer(db, team, wanted), 'chargeAmt'),
+)
+export const getSalesChargeAmt = query(cashier, asked, async ({ db, team }, wanted) =>
+  named(await chargesBySales(db, team, wanted), 'chargeAmt'),
+)

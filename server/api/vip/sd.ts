@@ -1,0 +1,106 @@
+import { and, desc, eq, getTableColumns, inArray, isNull, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { today } from '../../../rules/dates'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { ownerOf, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { readLines } from '../../subjects/sales'
+import { changeStock } from '../../subjects/stock'
+import { sale, saleLine, shipment } from '../../tables/store'
+
+const filters = {
+  saleId: fields.optionalId,
+  cusId: fields.optionalId,
+  expressNo: fields.text('单号'),
+  recManName: fields.text('收货人'),
+  recMobile: fields.text('收货人电话'),
+}
+
+/** Who sees a sale sees how it was shipped. */
+export const getList = query(
+  permit('sd_read', 'sale_read'),
+  { ...filters, ...fields.paging },
+  async ({ db, team }, { saleId, cusId, expressNo, recManName, recMobile, page, rows }) => {
+    const contains = (column: PgColumn, part: string) =>
+      part ? sql`strpos(lower(${column}), lower(${part})) > 0` : undefined
+    const list = await db
+      .select(getTableColumns(shipment))
+      .from(shipment)
+      .innerJoin(sale, eq(sale.saleId, shipment.saleId))
+      .where(
+        and(
+          eq(shipment.teamId, team.teamId),
+          saleId ? eq(shipment.saleId, saleId) : undefined,
+          cusId ? eq(sale.cusId, cusId) : undefined,
+          contains(shipment.expressNo, expressNo),
+          contains(shipment.recManName, recManName),
+          contains(shipment.recMobile, recMobile),
+        ),
+      )
+      .orderBy(desc(shipment.sdDate), desc(shipment.sdId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list }
+  },
+)
+
+export const getInfo = query(ownerOf(shipment, 'sdId', permit('sd_read')), {}, async ({ db, record }) => {
+  const lines = await readLines(db, eq(saleLine.sdId, record.sdId))
+  // Without what says that they are shipped: their own shipment shows them all.
+  return { ...record, itemList: lines.map(({ sdQty: _, ...line }) => line) }
+})
+
+const receiver = {
+  remark: fields.text('备注', 2000),
+  recManName: fields.text('收货人姓名', 50),
+  recMobile: fields.text('收货人电话', 50),
+  recAddress: fields.text('收货人地址', 500),
+}
+
+/** Ships whole lines of an order; each leaves once. */
+export const create = command(
+  ownerOf(sale, 'saleId', permit('sd_edit')),
+  {
+    ...receiver,
+    sdDate: fields.optionalDate('日期'),
+    expressNo: fields.text('快递单号', 100),
+    expressCo: fields.text('快递公司', 100),
+    itemList: v.pipe(v.array(v.object({ prodId: fields.id }), '请选择商品'), v.minLength(1, '请选择商品')),
+  },
+  async ({ db, team, member, record }, { itemList, sdDate, ...content }) => {
+    if (record.ifSo === 'N') refuse('只有销售订单需要发货')
+    const prodIds = [...new Set(itemList.map(({ prodId }) => prodId))]
+    const { saleId, teamId } = record
+    const created = await changeStock(db, team, prodIds, async () => {
+      const values = { ...content, saleId, teamId, sdDate: sdDate || today(), creatorId: member.userId }
+      const [created] = await db.insert(shipment).values(values).returning({ sdId: shipment.sdId })
+      const isWaiting = and(eq(saleLine.saleId, saleId), inArray(saleLine.prodId, prodIds), isNull(saleLine.sdId))
+      const shipped = await db.update(saleLine).set(created!).where(isWaiting).returning({ prodId: saleLine.prodId })
+      if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')
+      return created!
+    })
+    return saved(created)
+  },
+)
+
+/** What has left, when and by which parcel never changes. */
+export const update = command(
+  ownerOf(shipment, 'sdId', permit('sd_edit')),
+  receiver,
+  async ({ db, record }, { remark, recManName, recMobile, recAddress }) => {
+    await db.update(shipment).set({ remark, recManName, recMobile, recAddress }).where(eq(shipment.sdId, record.sdId))
+    return saved()
+  },
+)
+
+/** Its lines wait for a shipment again. */
+const remove = command(ownerOf(shipment, 'sdId', permit('sd_del')), {}, async ({ db, record: { sdId, saleId } }) => {
+  // Somebody who corrects the order at this moment would write it back as shipped.
+  await db.select({ saleId: sale.saleId }).from(sale).where(eq(sale.saleId, saleId)).for('update')
+  await db.update(saleLine).set({ sdId: null }).where(eq(saleLine.sdId, sdId))
+  await db.delete(shipment).where(eq(shipment.sdId, sdId))
+  return deleted()
+})
+export { remove as delete }

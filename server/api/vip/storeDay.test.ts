@@ -1,0 +1,184 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { today } from '../../../rules/dates'
+import { dailyTakings } from '../../subjects/storeReports'
+import { openTestServer, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let teamId: string
+
+const obj = async (path: string, body: object = {}) => {
+  const reply = await lin(path, { teamId, ...body })
+  if (reply.state !== 'success') throw new Error(`${path}: ${reply.msg}`)
+  return reply.obj
+}
+const msg = async (path: string, body: object = {}) => (await lin(path, { teamId, ...body })).msg
+const stockOf = async (prodNo: string) => (await obj('/vip/prod/getInfoByProdNo', { prodNo })).stockQty
+
+/** A shop of its own for each test, so that its figures are those of the test alone. */
+async function newShop() {
+  teamId = (await lin('/vip/team/create', { teamName: '新店' })).obj.teamId
+  return {
+    tea: (await obj('/vip/prod/create', { prodName: '茶', prodNo: 'tea', stdPrice: '58' })).prodId,
+    cup: (await obj('/vip/prod/create', { prodName: '杯', prodNo: 'cup', stdPrice: '15' })).prodId,
+    massage: (await obj('/vip/prod/create', { prodName: '推拿', prodNo: 'massage', ifGoods: 'N', stdPrice: '90' }))
+      .prodId,
+    wang: (await obj('/vip/cus/create', { cusName: '王芳', cusNo: '8001', salesId: lin.userId })).cusId,
+  }
+}
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(() => testServer.close())
+
+test('the evening’s figures are those that one reckons by hand', async () => {
+  const { tea, cup, massage, wang } = await newShop()
+  const buy = [
+    { prodId: tea, qty: 10, price: '30' },
+    { prodId: tea, qty: 10, price: '40' },
+    { prodId: cup, qty: 7, price: '5.555' },
+  ]
+  await obj('/vip/stockin/create', { inType: '采购入库', itemList: buy })
+  await obj('/vip/charge/create', { cusId: wang, chargeType: 'amt', chargeAmt: '500', recAmt: '450' })
+  const itemList = [{ prodId: massage, qty: 10, price: '80' }]
+  await obj('/vip/charge/create', { cusId: wang, chargeType: 'times', itemList })
+  await obj('/vip/sale/create', { cusId: wang, bizType: 'times', itemList: [{ prodId: massage, qty: 1 }] })
+
+  // 2 × 58 + 3 × 15 = 161.00, less 1.00: 160.00, of which 20.00 are owed and then paid.
+  const lines = [
+    { prodId: tea, qty: 2, stdPrice: '58' },
+    { prodId: cup, qty: 3, stdPrice: '15' },
+  ]
+  const paid = { disAmt: '1', lessChargeAmt: '100', recAmt: '40' }
+  const { saleId } = await obj('/vip/sale/create', { cusId: wang, bizType: 'amt', itemList: lines, ...paid })
+  const walkIn = [{ prodId: massage, qty: 1, stdPrice: '90' }]
+  await obj('/vip/sale/create', { bizType: 'amt', itemList: walkIn, recAmt: '80' })
+
+  expect(await obj('/vip/report/getTodayInfo')).toEqual({ saleAmt: '250.00', chargeQty: 2, debtQty: 2, waitSdQty: 0 })
+  await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20' })
+  expect(await dailyTakings(testServer.db, teamId, today())).toBe(
+    '今日销售250.00元，收款140.00元，充值1,250.00元，进货738.89元',
+  )
+
+  const period = { startDate: today(), endDate: today() }
+  const report = async (name: string, more = {}) => obj(`/vip/report/${name}`, { ...period, ...more })
+  expect(await obj('/vip/sale/getListWithItem', period)).toMatchObject({ saleAmt: '250.00' })
+  // The discount of 1.00 is shared out: 116 − 0.72 and 45 − 0.28.
+  expect(await report('getProdSaleAmt')).toMatchObject({
+    amt: '250.00',
+    list: [
+      { prodName: '茶', saleAmt: '115.28', saleQty: '2' },
+      { prodName: '推拿', saleAmt: '90.00' },
+      { prodName: '杯', saleAmt: '44.72', saleQty: '3' },
+    ],
+  })
+  expect(await report('getCusSaleAmt')).toMatchObject({
+    amt: '250.00',
+    list: [
+      { cusName: '王芳', cusNo: '8001', saleAmt: '160.00' },
+      { cusName: '散客', saleAmt: '90.00' },
+    ],
+  })
+  expect(await report('getSalesSaleAmt', { prodId: cup })).toMatchObject({ amt: '44.72', list: [{ saleAmt: '44.72' }] })
+  expect(await report('getSalesSaleAmt', { page: 2 })).toEqual({ amt: '250.00', list: [] })
+  // Tea costs 35 each on average, cups 38.89 ÷ 7 = 5.5557.
+  expect(await report('getProdMarginAmt')).toMatchObject({
+    amt: '163.33',
+    list: [{ prodName: '推拿', marginAmt: '90.00' }, { marginAmt: '45.28' }, { marginAmt: '28.05' }],
+  })
+  expect(await report('getCusMarginAmt')).toMatchObject({ amt: '163.33' })
+  expect(await report('getSalesMarginAmt')).toMatchObject({
+    amt: '163.33',
+    list: [
+      { userName: '无业务员', marginAmt: '90.00' },
+      { userName: '林小满', marginAmt: '73.33' },
+    ],
+  })
+  expect(await report('getCusChargeAmt')).toMatchObject({ amt: '800.00', list: [{ cusName: '王芳' }] })
+  expect(await report('getSalesChargeAmt')).toMatchObject({ amt: '1300.00', list: [{ userName: '林小满' }] })
+  expect(await obj('/vip/charge/getListWithItem', period)).toMatchObject({ chargeAmt: '1300.00' })
+})
+
+test('an order leaves the stock when it is shipped, each line once, services never', async () => {
+  const { tea, cup, massage, wang } = await newShop()
+  await obj('/vip/stockin/create', { itemList: [{ prodId: tea, qty: 5, price: '30' }] })
+  const line = (prodId: string, qty: number) => ({ prodId, qty, stdPrice: '10' })
+  const order = { cusId: wang, bizType: 'amt', ifSo: 'Y', recManName: '王芳', recAddress: '河坊街1号' }
+  const { saleId } = await obj('/vip/sale/create', {
+    ...order,
+    itemList: [line(tea, 2), line(cup, 1), line(massage, 1)],
+  })
+  expect([await stockOf('tea'), (await obj('/vip/report/getTodayInfo')).waitSdQty]).toEqual(['5', 1])
+
+  const ship = (...prodIds: string[]) => ({
+    saleId,
+    expressNo: 'SF123',
+    itemList: prodIds.map((prodId) => ({ prodId })),
+  })
+  expect(await msg('/vip/sd/create', ship())).toBe('请选择商品')
+  expect(await msg('/vip/sd/create', ship(tea, cup))).toBe('“杯”库存不足，现有0')
+  const { sdId } = await obj('/vip/sd/create', ship(tea, massage))
+  expect(await msg('/vip/sd/create', ship(tea))).toContain('已发货')
+  expect(await stockOf('tea')).toBe('3')
+  expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
+    ifSd: 'N',
+    itemList: [{ sdQty: '2' }, { sdQty: '0' }, { sdQty: '1' }],
+  })
+  const moves = (await obj('/vip/stock/getStockRecList', { prodId: tea })).list
+  expect(moves).toMatchObject([{ recType: 'out', refName: '王芳', qty: '2' }, { recType: 'in' }])
+
+  // What has left can't be changed any more; the rest of the order can.
+  const change = (...itemList: object[]) => msg('/vip/sale/update', { saleId, itemList })
+  expect(await change(line(tea, 3), line(massage, 1))).toBe('“茶”已发货，不能删除或修改数量')
+  expect(await change(line(tea, 2))).toBe('“推拿”已发货，不能删除或修改数量')
+  expect(await change(line(massage, 1), line(tea, 2))).toBe('保存成功')
+  expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({ ifSd: 'Y', recManName: '王芳', saleAmt: '30.00' })
+  expect(await msg('/vip/sale/delete', { saleId })).toContain('请先删除发货单')
+
+  expect(await obj('/vip/sd/getList', { cusId: wang, expressNo: '123' })).toMatchObject({ list: [{ sdId }] })
+  const sent = await obj('/vip/sd/getInfo', { sdId })
+  expect(sent.itemList.map((each: object) => 'sdQty' in each)).toEqual([false, false])
+  await obj('/vip/sd/delete', { sdId })
+  expect([await stockOf('tea'), (await obj('/vip/sale/getListWithItem', { ifSd: 'N' })).list.length]).toEqual(['5', 1])
+  await obj('/vip/sale/delete', { saleId })
+})
+
+test('two counters that want the last piece, or the same card, at the same moment: one gets it', async () => {
+  const { tea, massage, wang } = await newShop()
+  await obj('/vip/stockin/create', { itemList: [{ prodId: tea, qty: 1, price: '30' }] })
+  await obj('/vip/charge/create', { cusId: wang, chargeType: 'amt', chargeAmt: '100' })
+  await obj('/vip/charge/create', { cusId: wang, chargeType: 'times', itemList: [{ prodId: massage, qty: 1 }] })
+  const other = await testServer.signIn('lin')
+  const both = async (body: object) => {
+    const sold = await Promise.all([lin, other].map((counter) => counter('/vip/sale/create', { teamId, ...body })))
+    return sold.map(({ state }) => state).sort()
+  }
+  const one = ['error', 'success']
+  expect(await both({ bizType: 'amt', itemList: [{ prodId: tea, qty: 1, stdPrice: '58' }] })).toEqual(one)
+  const byCard = { cusId: wang, bizType: 'amt', itemList: [{ prodId: massage, qty: 1, stdPrice: '90' }] }
+  expect(await both({ ...byCard, lessChargeAmt: '90' })).toEqual(one)
+  expect(await both({ cusId: wang, bizType: 'times', itemList: [{ prodId: massage, qty: 1 }] })).toEqual(one)
+  expect(await obj('/vip/cus/getInfo', { cusId: wang })).toMatchObject({ balAmt: '10.00', balTimes: '0' })
+
+  // A lost reply: the same form comes again, and there is one sale.
+  const form = { formId: 'f'.repeat(20), cusId: wang, bizType: 'amt', itemList: byCard.itemList, lessChargeAmt: '5' }
+  expect(await obj('/vip/sale/create', form)).toEqual(await obj('/vip/sale/create', form))
+  expect((await obj('/vip/cus/getInfo', { cusId: wang })).balAmt).toBe('5.00')
+})
+
+test('the shop front keeps its slides, and nothing that isn’t one', async () => {
+  await newShop()
+  await obj('/vip/team/updateStdFreight', { stdFreight: '12.5' })
+  await obj('/vip/team/updateNotice', { notice: '周一休息' })
+  await obj('/vip/team/updateProdListShow', { prodListShow: '{"column":"2"}' })
+  await obj('/vip/team/updateCarousel', { carousel: '[]' })
+  expect(await obj('/vip/team/getInfo')).toMatchObject({
+    ...{ stdFreight: '12.5', notice: '周一休息', carouselObj: [], prodListShowObj: { column: '2' } },
+  })
+  expect(await msg('/vip/team/updateStdFreight', { stdFreight: '包邮' })).toContain('运费不正确')
+  for (const carousel of ['[', '{}', '[{"imgFileId":"x","prodId":"1"}]', 'null']) {
+    expect((await lin('/vip/team/updateCarousel', { teamId, carousel })).state, carousel).toBe('error')
+  }
+})

@@ -1,0 +1,1 @@
+ALTER TABLE "team" ADD COLUMN "shop_front" jsonb DEFAULT '{}'::jsonb NOT NULL;
