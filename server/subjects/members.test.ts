@@ -30,6 +30,7 @@ const forTheAdministrator = [
   ...['user/approve', 'user/reject', 'user/setunvalue', 'user/setvalue', 'user/updateusername', 'user/updategroupname'],
   ...['user/getuserlist', 'user/importfromotherteam'],
   ...['user/updatepermitact', 'user/updatepermitactidlist', 'user/updatepermituserids', 'user/updatesupervisoruserid'],
+  ...['updatecarousel', 'updatenotice', 'updateprodlistshow', 'updatestdfreight'].map((name) => `vip/team/${name}`),
   ...Object.values(products).flatMap((product) =>
     Object.entries(settingChanges(product))
       .filter(([, { row }]) => row.kind !== 'switch' || row.turnedBy === 'administrator')
