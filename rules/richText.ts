@@ -15,9 +15,9 @@ const cleaner = new FilterXSS({
     ...Object.fromEntries(plainTags.map((tag) => [tag, ['style']])),
     td: ['style', 'colspan', 'rowspan'],
     th: ['style', 'colspan', 'rowspan'],
-    // A check list of the editor is an ordinary one with marks.
-    ul: ['style', 'data-checked'],
-    li: ['style', 'data-list'],
+    // A check list is an ordinary one with marks.
+    ul: ['style', 'data-type'],
+    li: ['style', 'data-type', 'data-checked'],
     img: ['src', 'alt', 'style'],
     video: ['src', 'poster', 'controls'],
     source: ['src'],

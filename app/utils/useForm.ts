@@ -4,9 +4,11 @@ import { useAsking } from './asking'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
-interface Settings<Fields, Reply> extends SaveSettings<Reply> {
+interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'> {
   /** Gives the record to change. Left out for a new one. */
   load?: '' | false | (() => Promise<{ obj: { [Name in keyof Fields]?: Fields[Name] | null } }>)
+  /** After saving, an empty form follows for the next record. */
+  goesOn?: boolean
 }
 
 /**
@@ -17,7 +19,7 @@ interface Settings<Fields, Reply> extends SaveSettings<Reply> {
 export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
   blank: Fields,
   send: (record: Fields & { formId: string }) => Sent,
-  { load, ...settings }: Settings<Fields, Awaited<Sent>> = {},
+  { load, goesOn, ...settings }: Settings<Fields, Awaited<Sent>> = {},
 ) {
   type Name = keyof Fields & string
   const record = reactive({ ...blank }) as Fields
@@ -42,7 +44,13 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       if (isUntouched) remember()
     },
     save,
+    /** Saves, and goes on with an empty form for the next record. */
+    async saveAndGoOn() {
+      isGoingOn = true
+      await save().finally(() => (isGoingOn = false))
+    },
   })
+  let isGoingOn = false
 
   let known = JSON.stringify(record)
   const remember = () => (known = JSON.stringify(record))
@@ -58,11 +66,14 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     })
   }
 
-  const { save: sendOnce, isSaving } = useSave((form) => {
-    const sent = send({ ...record, ...form })
-    sent.then(remember, () => undefined)
-    return sent
-  }, settings)
+  const { save: sendOnce, isSaving } = useSave(
+    (form) => {
+      const sent = send({ ...record, ...form })
+      sent.then(remember, () => undefined)
+      return sent
+    },
+    { ...settings, startsAnew: () => goesOn || isGoingOn },
+  )
 
   async function save() {
     try {

@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue'
 import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
-import { refreshShown, stack } from '../shell/stack'
+import { refreshShown, replace, stack } from '../shell/stack'
 import { HandledError } from './request'
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -14,6 +14,8 @@ export interface SaveSettings<Reply> {
   handBack?: (reply: Reply) => unknown
   /** Runs instead of showing the reply's message and going back to the caller. */
   then?: (reply: Reply) => unknown
+  /** Whether an empty form follows, for the next record, instead of going back to the caller. */
+  startsAnew?: () => boolean
 }
 
 /**
@@ -23,7 +25,7 @@ export interface SaveSettings<Reply> {
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
-  { busyText = '保存中...', handBack, then }: SaveSettings<Awaited<Sent>> = {},
+  { busyText = '保存中...', handBack, then, startsAnew }: SaveSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
@@ -41,6 +43,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       toast(reply.msg)
       // Whoever has gone back meanwhile finds there what was saved, and is led nowhere else.
       if (!stack.includes(page)) return refreshShown()
+      if (startsAnew?.()) return await replace(page.fullPath)
       await pause(400)
       close(handBack?.(reply))
     } finally {
@@ -61,6 +64,7 @@ function tellUnsaved(error: unknown): never {
 /** Deletes the record that a page shows, when the person really wants to, and closes the page. */
 export function useDeletion(send: () => Promise<{ msg: string }>, question = () => '确定要删除吗?') {
   const { close } = usePage()
+  const { page } = useFrame()
   return async function remove() {
     if (!(await confirm(question(), '删除'))) return
     try {
@@ -72,6 +76,7 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
       error.isTold = true
       await tell(error.message)
     }
+    page.holdsUnsaved = undefined
     close()
   }
 }

@@ -1,4 +1,5 @@
 import { addFirstEntries } from '../subjects/firstEntries'
+import { goods } from '../tables/goods'
 import type { ProductWork } from './types'
 
 const status = (sysStatus: string, ...names: string[]) => ({ list: 'crm/cusstatus', details: { sysStatus }, names })
@@ -19,7 +20,15 @@ const firstEntries = [
 export default {
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
 
-  /** The words by which a bakery sorts those who buy a lot. */
-  addSampleRecords: (db, teamId) =>
-    addFirstEntries(db, teamId, [{ list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] }]),
+  /** What a bakery sells to those who buy a lot, and the words by which it sorts them. */
+  async addSampleRecords(db, teamId) {
+    await addFirstEntries(db, teamId, [
+      { list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] },
+    ])
+    await db.insert(goods).values([
+      { teamId, prodName: '企业下午茶套餐', stdPrice: '38', remark: '每人份：两款点心配咖啡，20份起送' },
+      { teamId, prodName: '咖啡馆日供面包', stdPrice: '6.5', remark: '每天早上七点前送到，按个结算' },
+      { teamId, prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
+    ])
+  },
 } satisfies ProductWork

@@ -29,6 +29,8 @@ export interface Dictionary<Word extends string = string> {
   mayChange(team: Team): boolean
   /** Who may add entries, where others may as well. */
   mayAdd?(team: Team): boolean
+  /** The endpoint that gives all entries; "getList" when left out. */
+  list?: string
   /** The endpoint that changes an entry; "update" when left out. */
   update?: string
   /** Where an entry can be deleted: on its row, which in the picker has a menu then, or in its form. */
@@ -57,12 +59,12 @@ export const dictionary = <Path extends string>(
 
 /** All entries, or those of one part. */
 export async function loadEntries(
-  { path, parts }: Dictionary,
+  { path, parts, list = 'getList' }: Dictionary,
   teamId: string,
   part?: string,
   options?: RequestOptions,
 ) {
-  const { obj } = await send(`${path}/getList`, { teamId, ...(parts && { [parts.word]: part }) }, options)
+  const { obj } = await send(`${path}/${list}`, { teamId, ...(parts && { [parts.word]: part }) }, options)
   return { obj: (Array.isArray(obj) ? obj : (obj as { list: unknown }).list) as Entry[] }
 }
 

@@ -1,4 +1,5 @@
-import { dictionary } from '@/app/components/dictionary/dictionary'
+import { dictionary, type Dictionary } from '@/app/components/dictionary/dictionary'
+import { goodsEditor } from '@/app/components/goods/goods'
 
 /** Units of measure. Goods keep the unit's name. */
 export const goodsUnits = (projectId: string) =>
@@ -8,8 +9,20 @@ export const goodsUnits = (projectId: string) =>
     noun: '单位',
     title: projectId === 'lend' ? '物品单位' : '单位',
     placeholder: '请输入单位',
-    mayChange: (team) => team.has(projectId === 'lend' ? 'supervisor' : { permit: 'prod_edit' }),
+    mayChange: (team) => team.has(goodsEditor(projectId)),
     deletedOn: projectId === 'lend' ? ['form'] : ['row', 'form'],
     goesOn: projectId === 'vip',
     remembers: ['unit'],
   })
+
+/** For the forms of goods. Categories have pages of their own, since some stand below others. */
+export const goodsCategories = (projectId: string): Dictionary => ({
+  path: `/${projectId}/cat`,
+  id: 'catId',
+  name: 'catName',
+  noun: '分类',
+  list: 'getListByTeamId',
+  mayChange: (team) => team.has(goodsEditor(projectId)),
+  deletedOn: ['row', 'form'],
+  remembers: ['catId', 'catName'],
+})

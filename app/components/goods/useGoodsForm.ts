@@ -1,0 +1,44 @@
+import { usePage } from '@/app/shell/page'
+import { request } from '@/app/utils/request'
+import { useForm } from '@/app/utils/useForm'
+import { useDeletion } from '@/app/utils/useSave'
+import { productOf } from '@/app/utils/useTeam'
+
+interface Settings<Fields> {
+  /** What scanners read. New goods begin with a code that the server proposes. */
+  code?: keyof Fields & ('barcode' | 'prodNo')
+  /** The form for the next goods follows when new ones are saved. */
+  goesOn?: boolean
+}
+
+/** Writes goods, and deletes them. `blank` has the fields that the team's product asks for. */
+export function useGoodsForm<Fields extends { prodName: string }>(
+  blank: Fields,
+  { code, goesOn }: Settings<Fields> = {},
+) {
+  const { path, query } = usePage()
+  const { teamId = '', prodId } = query
+  const product = productOf({ path, query }) as 'stock'
+
+  async function load() {
+    const { obj } = await request(`/${product}/prod/getInfo`, { prodId: prodId! })
+    return { obj: { ...obj, detail: obj.detail && decodeURIComponent(obj.detail) } as object as Partial<Fields> }
+  }
+  const form = useForm(
+    blank,
+    (goods) =>
+      prodId
+        ? request(`/${product}/prod/update`, { prodId, ...goods })
+        : request(`/${product}/prod/create`, { teamId, ...goods }),
+    { load: prodId && load, goesOn: goesOn && !prodId },
+  )
+
+  async function proposeCode(field: typeof code & string) {
+    const { obj } = await request(`/${product}/prod/getNewNo`, { teamId }, { silent: true })
+    if (!form.record[field]) form.suggest({ [field]: obj } as Partial<Fields>)
+  }
+  if (code && !prodId) proposeCode(code)
+
+  const remove = useDeletion(() => request(`/${product}/prod/delete`, { prodId: prodId! }))
+  return { form, remove }
+}

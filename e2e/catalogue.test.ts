@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let lin: Phone
+let session: string
+beforeAll(async () => {
+  app = await startApp()
+  lin = await app.phone()
+  lin.page.on('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await lin.signIn()
+  session = (await lin.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
+})
+afterAll(() => app.close())
+
+const top = () => lin.page.locator('.page:not(.under)')
+
+async function openGoods(product: string) {
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const { teamId } = companies
+    .flatMap(({ teamList }: { teamList: object[] }) => teamList)
+    .find(({ projectId }: { projectId: string }) => projectId === product)
+  await lin.open(`/${product}/prod/main?teamId=${teamId}`)
+  return teamId as string
+}
+
+test.each([
+  { product: 'stock', goods: '商品', name: '商品名称', picture: '商品图片' },
+  { product: 'vip', goods: '商品', name: '名称', picture: '图片' },
+  { product: 'lend', goods: '物品', name: '物品名称', picture: '物品图片' },
+])('$product keeps goods with picture, category and unit', async ({ product, goods, name, picture }) => {
+  const { page, tap, sees } = lin
+  await openGoods(product)
+  await tap(`新增${goods}`)
+  await top().getByLabel(name, { exact: true }).fill('玫瑰花茶')
+  await top().getByRole('button', { name: picture }).click()
+  await top().locator('.van-field img').waitFor()
+  await tap('点击选择分类')
+  await tap(/^新增(商品|物品)?分类$/)
+  await top().locator('input').fill('饮品')
+  await tap('保存')
+  await tap('饮品')
+  await tap('点击选择单位')
+  await tap('盒')
+  await tap('保存')
+  await sees('保存成功')
+  if (product === 'vip') await page.goBack()
+
+  await page.getByRole('tab', { name: '饮品' }).click()
+  await expect.poll(() => top().locator('.record').allInnerTexts()).toEqual([expect.stringContaining('玫瑰花茶')])
+  await page.getByRole('button', { name: '玫瑰花茶的图片' }).waitFor()
+  // The next goods begin with the same category and unit.
+  await tap(`新增${goods}`)
+  await sees('饮品')
+  await sees('盒')
+})
+
+test('customers read a description as it was written', async () => {
+  const { page, tap, sees } = lin
+  const teamId = await openGoods('vip')
+  for (const flag of ['So', 'OnlineSo']) await app.server.post(`/vip/team/setEnable${flag}`, { teamId }, session)
+  await page.reload()
+  await tap('吐司')
+  await tap('图文介绍')
+  const format = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await page.getByLabel('图文内容').click()
+  await format('标题2')
+  await page.keyboard.type('现烤')
+  await page.keyboard.press('Enter')
+  await format('清单')
+  await page.keyboard.type('不加防腐剂')
+  await page.getByRole('checkbox', { name: '不加防腐剂' }).check()
+  await format('图片')
+  await page.getByLabel('图文内容').locator('img').waitFor()
+  await tap('保存')
+  await sees('保存成功')
+
+  const { obj } = await app.server.post('/vip/prod/getList', { teamId, keyword: '吐司' }, session)
+  await lin.open(`/vip/prod/info?teamId=${teamId}&prodId=${obj.list[0].prodId}`)
+  const text = top().locator('.rich-text')
+  await text.locator('h2', { hasText: '现烤' }).waitFor()
+  await text.locator('li[data-checked=true]', { hasText: '不加防腐剂' }).waitFor()
+  expect(await text.locator('img').evaluate((picture: HTMLImageElement) => picture.decode())).toBeUndefined()
+})
