@@ -119,12 +119,13 @@ test('a partner reads a note that was sent to him, without its prices', async ()
 })
 
 test('each product lets its own people change goods', async () => {
-  const [vip, lend] = [await teamOf(lin, 'vip'), await teamOf(lin, 'lend')]
+  const [vip, lend, crm] = await Promise.all(['vip', 'lend', 'crm'].map((projectId) => teamOf(lin, projectId)))
   const create = (caller: Caller, prefix: string, team: string) =>
-    caller(`${prefix}/prod/create`, { teamId: team, prodName: '投影仪' }).then(({ state }) => state)
+    caller(`${prefix}/prod/create`, { teamId: team, prodName: '投影仪', price: '' }).then(({ state }) => state)
   // Zhao is "主管", Sun an ordinary member.
   expect([await create(zhao, '/lend', lend), await create(sun, '/lend', lend)]).toEqual(['success', 'noPermit'])
   expect([await create(zhao, '/vip', vip), await create(sun, '/vip', vip)]).toEqual(['success', 'noPermit'])
+  expect([await create(zhao, '/crm', crm), await create(sun, '/crm', crm)]).toEqual(['success', 'noPermit'])
 })
 
 test('categories keep their places when a part of them is sorted, and their goods when they are deleted', async () => {

@@ -63,7 +63,7 @@ const remove = command(owned, {}, async ({ db, record: { catId } }) => {
   const [child] = await db.select().from(category).where(eq(category.pId, catId)).limit(1)
   if (child) refuse('该分类还有下级分类，不能删除')
   const [filed] = await db.select({ prodId: goods.prodId }).from(goods).where(eq(goods.catId, catId)).limit(1)
-  if (filed) refuse('该分类还有商品，不能删除')
+  if (filed) refuse('该分类还在使用，不能删除')
   await db.delete(category).where(eq(category.catId, catId))
   return deleted()
 })

@@ -98,7 +98,7 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
   if (rest.imgFileId) await requireFiles(db, teamId, [rest.imgFileId])
   const holder = and(eq(goods.teamId, teamId), eq(goods.code, code), prodId ? ne(goods.prodId, prodId) : undefined)
   const [other] = code ? await db.select({ prodName: goods.prodName }).from(goods).where(holder) : []
-  if (other) refuse(`编码“${code}”已用于“${other.prodName}”`)
+  if (other) refuse(`编码“${code}”已用于“${other.prodName}”`, barcode ? 'barcode' : 'prodNo')
   const orZero = (value?: string) => (value === '' ? '0' : value)
   const orNone = (value?: string) => (value === '' ? null : value)
   return {
@@ -148,7 +148,7 @@ const remove = command(
     ] as const) {
       const isOfGoods = and(eq(lines.teamId, teamId), eq(lines.prodId, prodId))
       const [used] = await db.select({ prodId: lines.prodId }).from(lines).where(isOfGoods).limit(1)
-      if (used) refuse(`该商品已有${what}记录，不能删除`)
+      if (used) refuse(`已有${what}记录，不能删除`)
     }
     await db.delete(goodsLevelPrice).where(eq(goodsLevelPrice.prodId, prodId))
     await db.delete(goods).where(eq(goods.prodId, prodId))
