@@ -41,7 +41,7 @@ test.each([
   await tap('保存')
   await tap('饮品')
   await tap('点击选择单位')
-  await tap('盒')
+  await tap('个')
   await tap('保存')
   await sees('保存成功')
   if (product === 'vip') await page.goBack()
@@ -52,7 +52,7 @@ test.each([
   // The next goods begin with the same category and unit.
   await tap(`新增${goods}`)
   await sees('饮品')
-  await sees('盒')
+  await sees('个')
 })
 
 test('customers read a description as it was written', async () => {
