@@ -37,7 +37,8 @@ export interface Dictionary<Word extends string = string> {
   deletedOn: readonly ('row' | 'form')[]
   /** May hold fields of the team record: "{cusLabel}". */
   deleteQuestion?: string
-  isSearched?: boolean
+  /** In the box that narrows the list; there is none without it. */
+  searchHint?: string
   /** Several are picked at once, and handed back as names with commas between. */
   picksSeveral?: boolean
   /** The form of a new entry offers to go on with the next one. */

@@ -9,7 +9,7 @@ export const customerStatuses = dictionary('/crm/cusstatus', {
   mayChange: (team) => team.isSupervisor,
   mayAdd: () => true,
   deletedOn: ['form'],
-  isSearched: true,
+  searchHint: '搜索',
 })
 
 export const customerTags = dictionary('/crm/custag', {
@@ -20,7 +20,7 @@ export const customerTags = dictionary('/crm/custag', {
   mayAdd: () => true,
   deletedOn: ['form'],
   deleteQuestion: '{cusLabel}及线索将不再显示此标签，确定删除吗？?',
-  isSearched: true,
+  searchHint: '搜索',
   picksSeveral: true,
 })
 
@@ -31,5 +31,5 @@ export const customerLevels = dictionary('/crm/cuslevel', {
   mayChange: (team) => team.isSupervisor,
   mayAdd: () => true,
   deletedOn: ['form'],
-  isSearched: true,
+  searchHint: '搜索',
 })
