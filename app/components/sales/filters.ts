@@ -1,0 +1,32 @@
+import type { Filter } from '@/app/components/filters/filters'
+
+export const noDocumentFilters = {
+  ...{ selName: '', startDate: '', endDate: '' },
+  ...{ salesId: '', salesName: '', cusId: '', cusName: '', prodId: '', prodName: '' },
+}
+
+/** What the store's sales and charges can be searched by. */
+export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
+  { kind: 'period' },
+  {
+    kind: 'page',
+    title: '业务员',
+    page: '/vip/user/pick',
+    takes: { salesId: 'userId', salesName: 'userName' },
+    shows: 'salesName',
+  },
+  {
+    kind: 'page',
+    title: '会员',
+    page: '/vip/cus/pick',
+    takes: { cusId: 'cusId', cusName: 'cusName' },
+    shows: 'cusName',
+  },
+  {
+    kind: 'page',
+    title: '商品',
+    page: '/vip/prod/pick1',
+    takes: { prodId: 'prodId', prodName: 'prodName' },
+    shows: 'prodName',
+  },
+]

@@ -1,0 +1,24 @@
+import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import { compare } from '@/rules/decimals'
+import { formatMoney, formatQuantity } from '@/rules/numbers'
+
+interface Line {
+  prodName: string
+  prodSpec: string
+  unit: string
+  imgFileUrl: string
+  qty: string
+  price: string
+  amt: string
+  /** How many of them have been shipped; services that a card is charged with never are. */
+  sdQty?: string
+}
+
+/** A line of a sale or a charge as its page shows it. */
+export const soldLine = ({ prodName, prodSpec, unit, imgFileUrl, qty, price, amt, sdQty }: Line): RecordLine => ({
+  name: prodName,
+  picture: imgFileUrl,
+  text: `数量:${formatQuantity(qty)}${unit} 单价:${formatMoney(price)}`,
+  note: [prodSpec, sdQty !== undefined && compare(qty, sdQty) === 0 && '已发货'].filter(Boolean).join(' · '),
+  end: `¥${formatMoney(amt)}`,
+})
