@@ -5,3 +5,5 @@ export const lastPicks = (teamId: string) => getValue<Record<string, string>>(te
 
 export const rememberPicks = (teamId: string, picks: Record<string, string>) =>
   setValue(teamId, 'lastPickData', { ...lastPicks(teamId), ...picks })
+
+export const forgetPicks = (teamId: string) => setValue(teamId, 'lastPickData', {})
