@@ -75,7 +75,7 @@ test('cards hold what was charged, and the server reckons what uses of services 
   })
   expect(await obj('/vip/charge/getListWithItem', { cusId })).toMatchObject({ chargeAmt: '1455.50' })
   expect(await obj('/vip/charge/getListWithItem', { prodId: haircut })).toMatchObject({ chargeAmt: '255.00' })
-  expect(await msg('/vip/prod/delete', { prodId: haircut })).toBe('该商品已有充值记录，不能删除')
+  expect(await msg('/vip/prod/delete', { prodId: haircut })).toBe('已有充值记录，不能删除')
 
   for (const chargeAmt of ['', '0', '-5', 'abc', '1e9']) {
     expect(await msg('/vip/charge/create', { cusId, chargeType: 'amt', chargeAmt }), chargeAmt).not.toBe('充值成功')
