@@ -47,7 +47,7 @@ test.each([
 test('a level without a price of its own pays its part of the standard price', () => {
   expect([levelPrice('9.5', '0.9'), levelPrice('9.5', '0.9', '7'), levelPrice('9.5', '0.9', '0')]).toEqual([
     '8.55',
-    '7',
-    '0',
+    '7.00',
+    '0.00',
   ])
 })

@@ -48,7 +48,7 @@ export const mayRepay = (recAmt: Money, arAmt: Money) =>
  * price. Nothing is sold for nothing because a price is missing.
  */
 export const levelPrice = (stdPrice: Decimal, disRate: Decimal, ownPrice?: Decimal) =>
-  ownPrice ?? round(multiply(stdPrice, disRate), 2)
+  round(ownPrice ?? multiply(stdPrice, disRate), 2)
 
 /** Shares an amount out in proportion to the lines, so that the parts add up to it again to the cent. */
 export function shareOut(amount: Money, lineAmounts: readonly Money[]): Money[] {

@@ -25,6 +25,12 @@ export async function addSampleGoods(db: Database, teamId: string, byCategory: R
   return prodIds
 }
 
+export function dateAgo(days: number) {
+  let date = today()
+  for (let day = 0; day < days; day++) date = dateBefore(date)
+  return date
+}
+
 export interface SampleNote {
   daysAgo: number
   direction: Direction
@@ -44,8 +50,7 @@ export async function addSampleNotes(
 ) {
   const { team, member } = (await findMembership(db, teamId, people.lin))!
   for (const { daysAgo, direction, lines, remark = '', ...note } of notes) {
-    let noteDate = today()
-    for (let day = 0; day < daysAgo; day++) noteDate = dateBefore(noteDate)
+    const noteDate = dateAgo(daysAgo)
     const itemList = lines.map(([place, qty, price = '0']) => ({ prodId: prodIds[place]!, qty, price, remark: '' }))
     await createNote(db, { team: team!, member: member! }, direction, { ...note, noteDate, remark, itemList })
   }

@@ -1,4 +1,5 @@
-import { addSampleGoods, addSampleNotes } from '../demo/goods'
+import { addSampleGoods, addSampleNotes, type SampleNote } from '../demo/goods'
+import { addSampleSales } from '../demo/store'
 import { addFirstEntries } from '../subjects/firstEntries'
 import { dailyTakings } from '../subjects/storeReports'
 import { customer } from '../tables/store'
@@ -26,20 +27,22 @@ export default {
         { prodName: '生日布置', prodSpec: '门店内', unit: '次', stdPrice: '299', ifGoods: 'N' },
       ],
     })
+    const deliveries = [28, 21, 14, 7, 1].map((daysAgo) => ({
+      daysAgo,
+      direction: 'in' as const,
+      noteType: '采购入库',
+      lines: [
+        [0, '60', '4.2'],
+        [1, '20', '8'],
+        [2, '4', '60'],
+        [3, '6', '28'],
+      ] satisfies SampleNote['lines'],
+    }))
     await addSampleNotes(db, teamId, people, prodIds, [
-      {
-        daysAgo: 3,
-        direction: 'in',
-        noteType: '采购入库',
-        lines: [
-          [0, '120', '4.2'],
-          [1, '40', '8'],
-          [2, '6', '60'],
-          [3, '10', '28'],
-        ],
-      },
+      ...deliveries,
       { daysAgo: 1, direction: 'out', noteType: '其他', lines: [[0, '5', '4.2']], remark: '试吃' },
     ])
+    await addSampleSales(db, teamId, people, prodIds)
   },
 
   dailyReport: dailyTakings,

@@ -56,6 +56,7 @@ test.each(Object.values(products))('a team of $title is created, set up and diss
 test('the online shop goes with what it needs, and doesn’t open without it', async () => {
   const teamId = await teamOf(lin, 'vip')
   const turn = (name: string) => lin(`/vip/team/${name}`, { teamId })
+  await turn('setUnEnableSo')
   expect((await turn('setEnableOnlineSo')).msg).toBe('请先开启销售订单功能')
   for (const name of ['setEnableSo', 'setEnableOnlineSo', 'setEnableOnlineWxPay']) await turn(name)
   await turn('setUnEnableSo')

@@ -1,13 +1,12 @@
-import { and, desc, eq, getTableColumns, inArray, isNull, sql } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
 import { readLines } from '../../subjects/sales'
-import { changeStock } from '../../subjects/stock'
+import { ship } from '../../subjects/shipments'
 import { sale, saleLine, shipment } from '../../tables/store'
 
 const filters = {
@@ -59,7 +58,6 @@ const receiver = {
   recAddress: fields.text('收货人地址', 500),
 }
 
-/** Ships whole lines of an order; each leaves once. */
 export const create = command(
   ownerOf(sale, 'saleId', permit('sd_edit')),
   {
@@ -69,19 +67,9 @@ export const create = command(
     expressCo: fields.text('快递公司', 100),
     itemList: v.pipe(v.array(v.object({ prodId: fields.id }), '请选择商品'), v.minLength(1, '请选择商品')),
   },
-  async ({ db, team, member, record }, { itemList, sdDate, ...content }) => {
-    if (record.ifSo === 'N') refuse('只有销售订单需要发货')
-    const prodIds = [...new Set(itemList.map(({ prodId }) => prodId))]
-    const { saleId, teamId } = record
-    const created = await changeStock(db, team, prodIds, async () => {
-      const values = { ...content, saleId, teamId, sdDate: sdDate || today(), creatorId: member.userId }
-      const [created] = await db.insert(shipment).values(values).returning({ sdId: shipment.sdId })
-      const isWaiting = and(eq(saleLine.saleId, saleId), inArray(saleLine.prodId, prodIds), isNull(saleLine.sdId))
-      const shipped = await db.update(saleLine).set(created!).where(isWaiting).returning({ prodId: saleLine.prodId })
-      if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')
-      return created!
-    })
-    return saved(created)
+  async ({ db, team, member, record }, { itemList, ...parcel }) => {
+    const prodIds = itemList.map(({ prodId }) => prodId)
+    return saved(await ship(db, { team, member }, record, prodIds, { ...parcel, sdDate: parcel.sdDate || today() }))
   },
 )
 

@@ -95,11 +95,11 @@ test('the member’s level decides the price, and a missing one is never nothing
   const price = async () => (await obj('/vip/prod/getInfoByProdNo', { prodNo: 'soap' }))[`${levelId}_price`]
   expect(await price()).toBe('9.50')
   await obj('/vip/team/setEnableMultiLevelPrice')
-  expect(await price()).toBe('8.8000')
+  expect(await price()).toBe('8.80')
   expect((await obj('/vip/prod/getInfo', { prodId }))[`${levelId}_price`]).toBe('8.8')
   expect(await msg('/vip/prod/update', { prodId, ...form, [`${levelId}_price`]: '-1' })).toBe('银卡不能小于0')
   await obj('/vip/prod/update', { prodId, ...form })
-  expect(await price()).toBe('8.8000')
+  expect(await price()).toBe('8.80')
   await obj('/vip/prod/update', { prodId, ...form, [`${levelId}_price`]: '' })
   expect(await price()).toBe('9.50')
 

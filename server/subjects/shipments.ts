@@ -1,0 +1,31 @@
+import { and, eq, inArray, isNull } from 'drizzle-orm'
+import type { Membership } from '../calls/guards'
+import { refuse } from '../calls/refusal'
+import type { Database } from '../database'
+import { saleLine, shipment, type sale } from '../tables/store'
+import { changeStock } from './stock'
+
+type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
+
+/** Ships whole lines of an order, which nobody else changes meanwhile; each leaves once. */
+export async function ship(
+  db: Database,
+  { team, member }: Membership,
+  { saleId, teamId, ifSo }: typeof sale.$inferSelect,
+  goods: readonly string[],
+  { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }: Parcel,
+) {
+  if (ifSo === 'N') refuse('只有销售订单需要发货')
+  const prodIds = [...new Set(goods)]
+  return changeStock(db, team, prodIds, async () => {
+    const parcel = { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }
+    const [created] = await db
+      .insert(shipment)
+      .values({ ...parcel, saleId, teamId, creatorId: member.userId })
+      .returning({ sdId: shipment.sdId })
+    const isWaiting = and(eq(saleLine.saleId, saleId), inArray(saleLine.prodId, prodIds), isNull(saleLine.sdId))
+    const shipped = await db.update(saleLine).set(created!).where(isWaiting).returning({ prodId: saleLine.prodId })
+    if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')
+    return created!
+  })
+}
