@@ -27,4 +27,27 @@ export const fill = (records: number) => `
   select 3000001 + n / 10, n % 10, team_id, 2000001 + n * 7 % ${records / 20}, 1 + n % 9, 2.5 + n % 4
   from generate_series(0, ${records * 5 - 1}) n, team where project_id = 'stock';
 
+  insert into goods (prod_id, team_id, code, prod_name, unit, init_qty, init_price, std_price)
+  select 4000000 + n, team_id, 'bench' || n, '商品' || n, '个', 100000000, 3, 9.5
+  from generate_series(1, 1000) n, team where project_id = 'vip';
+
+  insert into customer (cus_id, team_id, cus_name)
+  select 4500000 + n, team_id, '会员' || n from generate_series(1, 2000) n, team where project_id = 'vip';
+
+  insert into charge (team_id, charge_no, charge_type, cus_id, charge_date, charge_amt, rec_amt, creator_id)
+  select team_id, 'bench' || cus_id, 'amt', cus_id, current_date, 100000000, 100000000, 100001
+  from customer where cus_id > 4500000;
+
+  insert into sale (sale_id, team_id, sale_no, sale_guid, biz_type, if_so, cus_id, sale_date, total_amt, rec_amt,
+    less_charge_amt, creator_id)
+  select 5000000 + n, team_id, 'bench' || n, 'bench' || n, 'amt', case when n % 4 = 0 then 'Y' else 'N' end,
+    4500001 + n % 2000, current_date - n % 1000, 19, case when n % 100 = 0 then 0 else 19 - n % 3 end,
+    case when n % 100 = 0 then 0 else n % 3 end, 100001
+  from generate_series(1, ${records * 2}) n, team where project_id = 'vip';
+
+  insert into sale_line (sale_id, prod_id, position, team_id, qty, std_price, price, amt, sale_amt, if_so, sd_id)
+  select sale_id, 4000001 + (sale_id * 7 + position) % 1000, position, team_id, 1, 9.5, 9.5, 9.5, 9.5, if_so,
+    case when sale_id % 400 = 0 or if_so = 'N' then null else 1 end
+  from sale, generate_series(0, 1) position where sale_id > 5000000;
+
   analyze;`

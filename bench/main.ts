@@ -52,7 +52,7 @@ const companies: { teamList: { teamId: string; projectId: string }[] }[] = (
 ).obj
 const teams = companies.flatMap(({ teamList }) => teamList).filter(({ teamId }) => teamId.length === 12)
 
-async function measure({ name, path, teamOf, body }: MeasuredCall) {
+async function measure({ name, path, teamOf, body, isUnrepeatable }: MeasuredCall) {
   const teamId = teams.find(({ projectId }) => projectId === teamOf)?.teamId
   const call = () => post(path, { teamId, ...body })
   noted = []
@@ -64,7 +64,9 @@ async function measure({ name, path, teamOf, body }: MeasuredCall) {
   const bare = () => (writes ? client.transaction((open) => runAll(open, statements)) : runAll(client, statements))
   // In turns, so that a busy moment of the machine hits both.
   const rates: { call: number; bare: number }[] = []
-  for (let round = 0; round < rounds; round++) rates.push({ call: await rate(call), bare: await rate(bare) })
+  for (let round = 0; round < rounds; round++) {
+    rates.push({ call: await rate(call), bare: isUnrepeatable ? NaN : await rate(bare) })
+  }
   const median = (way: 'call' | 'bare') => rates.map((round) => round[way]).sort((a, b) => a - b)[rounds >> 1]!
   return {
     call: name,
