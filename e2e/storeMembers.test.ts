@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let lin: Phone
+beforeAll(async () => {
+  app = await startApp()
+  lin = await app.phone()
+  await lin.signIn()
+})
+afterAll(() => app.close())
+
+test('a new member of a new level charges both cards, and takes one charge back', async () => {
+  const { page, tap, type, sees, shown } = lin
+  const fill = (label: string, text: string) => page.getByLabel(label).filter({ visible: true }).last().fill(text)
+  const goHome = () => page.getByRole('button', { name: '返回' }).last().click()
+  await tap('切换')
+  await tap('白露木作工坊')
+  await tap('白露商栈易')
+  const teamId = new URL(page.url()).searchParams.get('teamId')
+  for (const card of ['Amt', 'Times']) {
+    await page.request.post(`/vip/team/setEnable${card}Card`, { data: { teamId } })
+  }
+
+  await tap('会员管理')
+  await tap('新增会员')
+  await tap('会员级别')
+  await tap('新增会员级别')
+  await fill('级别名称', '金卡')
+  await fill('折扣率', '1.5')
+  await tap('保存')
+  await sees('折扣率不能大于1')
+  await fill('折扣率', '0.9')
+  await tap('保存')
+  await tap('金卡')
+  await fill('名称', '王芳')
+  await fill('手机', '13911112222')
+  await tap('保存')
+  await sees('13911112222')
+  await goHome()
+
+  await tap('充储值卡')
+  await tap('选择会员')
+  await tap('王芳')
+  await type('充值金额', '1,000')
+  await type('实收金额', '900')
+  await tap('保存')
+  await sees('充值成功')
+
+  await tap('充计次卡')
+  await tap('选择会员')
+  await tap('王芳')
+  await tap('手动添加')
+  await page.getByRole('button', { name: '添加生日布置' }).click()
+  await tap('确定')
+  await tap('生日布置')
+  await fill('数量', '10')
+  await fill('单价', '250.5')
+  await tap('确定')
+  await sees('￥2,505.00')
+  await tap('保存')
+  await sees('充值成功')
+
+  await tap('充值记录')
+  await sees('3,505.00')
+  await shown('王芳').last().click()
+  await sees('900.00')
+  await tap('删除')
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click()
+  await sees('2,505.00')
+  await goHome()
+
+  await tap('会员管理')
+  await tap('王芳')
+  await sees('计次卡剩余次数')
+  expect(await page.locator('.page:not(.under)').innerText()).toMatch(/储值卡余额\s+0\.00\s+计次卡剩余次数\s+10/)
+})
