@@ -1,6 +1,6 @@
 import { and, asc, count, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { compare } from '../../../rules/decimals'
+import { add, compare } from '../../../rules/decimals'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
@@ -26,7 +26,10 @@ export const getList = query(
   },
 )
 
-export const getInfo = query(ownerOf(level, 'levelId'), {}, async ({ record }) => record)
+export const getInfo = query(ownerOf(level, 'levelId'), {}, async ({ record }) => ({
+  ...record,
+  disRate: add(record.disRate, '0'),
+}))
 
 const content = {
   sortId: fields.wholeNumber('序号'),
