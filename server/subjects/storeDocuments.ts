@@ -44,6 +44,8 @@ export const orEmpty = (column: PgColumn) => sql<string>`coalesce(${column}::tex
 export const goodsOfLine = {
   teamId: goods.teamId,
   prodId: goods.prodId,
+  // Two words for what a scanner reads, as everywhere with goods.
+  barcode: goods.code,
   prodNo: goods.code,
   prodName: goods.prodName,
   prodSpec: goods.prodSpec,
