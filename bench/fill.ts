@@ -45,9 +45,11 @@ export const fill = (records: number) => `
     case when n % 100 = 0 then 0 else n % 3 end, 100001
   from generate_series(1, ${records * 2}) n, team where project_id = 'vip';
 
-  insert into sale_line (sale_id, prod_id, position, team_id, qty, std_price, price, amt, sale_amt, if_so, sd_id)
+  insert into sale_line (sale_id, prod_id, position, team_id, qty, std_price, price, amt, sale_amt, if_so, sd_id,
+    left_on)
   select sale_id, 4000001 + (sale_id * 7 + position) % 1000, position, team_id, 1, 9.5, 9.5, 9.5, 9.5, if_so,
-    case when sale_id % 400 = 0 or if_so = 'N' then null else 1 end
+    case when sale_id % 400 = 0 or if_so = 'N' then null else 1 end,
+    case when sale_id % 400 <> 0 then sale_date end
   from sale, generate_series(0, 1) position where sale_id > 5000000;
 
   analyze;`

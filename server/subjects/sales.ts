@@ -1,4 +1,5 @@
 import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { compare } from '../../rules/decimals'
 import { formatMoney } from '../../rules/numbers'
@@ -71,7 +72,10 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         })
         .returning({ saleId: sale.saleId })
       const { saleId } = created!
-      await db.insert(saleLine).values(lines.map((line) => ({ ...line, saleId, teamId, ifSo })))
+      const leaves = (prodId: string) => (ifSo === 'N' ? leavingOn(prodId, saleDate) : null)
+      await db
+        .insert(saleLine)
+        .values(lines.map((line) => ({ ...line, saleId, teamId, ifSo, leftOn: leaves(line.prodId) })))
       return created!
     }),
   )
@@ -84,15 +88,18 @@ async function walkInOf(db: Database, teamId: string) {
 }
 
 export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
-  const { saleId, teamId, ifSo } = record
+  const { saleId, teamId, ifSo, saleDate } = record
   const { head, lines } = reckon(body, record)
   const before = await readLines(db, eq(saleLine.saleId, saleId))
   for (const { prodId, prodName, qty, sdId } of before) {
     const kept = lines.find((line) => line.prodId === prodId)
     if (sdId && (!kept || compare(kept.qty, qty))) refuse(`“${prodName}”已发货，不能删除或修改数量`)
   }
-  const shipmentOf = (prodId: string) => before.find((line) => line.prodId === prodId)?.sdId
-  const rows = lines.map((line) => ({ ...line, saleId, teamId, ifSo, sdId: shipmentOf(line.prodId) }))
+  const rows = lines.map((line) => {
+    const { sdId, leftOn } = before.find(({ prodId }) => prodId === line.prodId) ?? { sdId: null, leftOn: null }
+    const leaves = ifSo === 'N' ? leavingOn(line.prodId, saleDate) : leftOn
+    return { ...line, saleId, teamId, ifSo, sdId, leftOn: leaves }
+  })
   await changeCards(db, team, record.cusId, () =>
     changeStock(db, team, prodIdsOf([...before, ...lines]), async () => {
       await db.update(sale).set(head).where(eq(sale.saleId, saleId))
@@ -111,6 +118,10 @@ export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sa
     }),
   )
 }
+
+/** When goods leave the stock that are handed over on this day; never for services. */
+export const leavingOn = (prodId: string | PgColumn, day: string) =>
+  sql`(select ${day}::date from goods where goods.prod_id = ${prodId} and goods.if_goods = 'Y')`
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
@@ -212,6 +223,7 @@ export async function readLines(db: Database, matches: SQL) {
       /** How many of them were shipped: all or none. */
       sdQty: plainNumber(sql`case when ${saleLine.sdId} is null then 0 else ${saleLine.qty} end`),
       sdId: saleLine.sdId,
+      leftOn: saleLine.leftOn,
       stdPrice: plainNumber(saleLine.stdPrice),
       disRate: plainNumber(saleLine.disRate),
       price: saleLine.price,

@@ -3,6 +3,7 @@ import type { Membership } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { saleLine, shipment, type sale } from '../tables/store'
+import { leavingOn } from './sales'
 import { changeStock } from './stock'
 
 type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
@@ -24,7 +25,11 @@ export async function ship(
       .values({ ...parcel, saleId, teamId, creatorId: member.userId })
       .returning({ sdId: shipment.sdId })
     const isWaiting = and(eq(saleLine.saleId, saleId), inArray(saleLine.prodId, prodIds), isNull(saleLine.sdId))
-    const shipped = await db.update(saleLine).set(created!).where(isWaiting).returning({ prodId: saleLine.prodId })
+    const shipped = await db
+      .update(saleLine)
+      .set({ ...created!, leftOn: leavingOn(saleLine.prodId, sdDate) })
+      .where(isWaiting)
+      .returning({ prodId: saleLine.prodId })
     if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')
     return created!
   })

@@ -1,4 +1,4 @@
-import { and, desc, eq, ne, sql, type SQL } from 'drizzle-orm'
+import { and, countDistinct, desc, eq, isNull, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { today } from '../../rules/dates'
 import { compare } from '../../rules/decimals'
@@ -10,7 +10,6 @@ import { goods, stockMove, stockNote, stockNoteLine } from '../tables/goods'
 import { charge, customer, repayment, sale, saleLine } from '../tables/store'
 import { teamMember } from '../tables/teams'
 import { withPicture } from './goods'
-import { isToShip } from './sales'
 import { averagePrice, moneyText, plainNumber } from './stock'
 import { documentsMatching, goodsOfLine, type DocumentFilters } from './storeDocuments'
 
@@ -149,11 +148,15 @@ export async function todaysFigures(db: Database, { teamId }: Team, day = today(
     .select({ saleAmt: moneyText(sql`coalesce(sum(${sale.saleAmt}), 0)`) })
     .from(sale)
     .where(ofDay)
+  const [waiting] = await db
+    .select({ waitSdQty: countDistinct(saleLine.saleId) })
+    .from(saleLine)
+    .where(and(eq(saleLine.teamId, teamId), eq(saleLine.ifSo, 'Y'), isNull(saleLine.sdId)))
   return {
     ...sold!,
     chargeQty: await db.$count(charge, and(eq(charge.teamId, teamId), eq(charge.chargeDate, day))),
     debtQty: await db.$count(sale, and(eq(sale.teamId, teamId), sql`${sale.arAmt} > 0`)),
-    waitSdQty: await db.$count(sale, and(eq(sale.teamId, teamId), isToShip)),
+    ...waiting!,
   }
 }
 

@@ -161,9 +161,6 @@ export const stockMove = pgView('stock_move', {
     case note.direction when 'in' then 1 else -1 end * round(line.qty * line.price, 2)
   from stock_note_line line join stock_note note using (note_id)
   union all
-  select line.team_id, line.prod_id, 'out', sale.sale_id, sale.sale_date, sale.cus_id, -line.qty, -line.amt
-  from sale_line line join sale using (sale_id) join goods using (prod_id) where line.if_so = 'N' and if_goods = 'Y'
-  union all
-  select line.team_id, line.prod_id, 'out', sd_id, shipment.sd_date, sale.cus_id, -line.qty, -line.amt
-  from sale_line line join shipment using (sd_id) join sale on sale.sale_id = line.sale_id
-    join goods using (prod_id) where if_goods = 'Y'`)
+  select line.team_id, line.prod_id, 'out', coalesce(line.sd_id, line.sale_id), line.left_on, sale.cus_id, -line.qty,
+    -line.amt
+  from sale_line line left join sale on sale.sale_id = line.sale_id where line.left_on is not null`)

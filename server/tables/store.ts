@@ -167,10 +167,13 @@ export const saleLine = pgTable(
     ifSo: yesNo('N'),
     /** The shipment that it went with. */
     sdId: id(),
+    /** When it left the stock. Services never do. */
+    leftOn: day(),
   },
   (table) => [
     primaryKey({ columns: [table.saleId, table.prodId] }),
-    index('sale_line_goods').on(table.teamId, table.prodId),
+    // Holds all that stock is summed from: a shop sells its best goods tens of thousands of times.
+    index('sale_line_stock').on(table.teamId, table.prodId, table.leftOn, table.qty, table.amt),
     index('sale_line_shipment').on(table.sdId),
     index('sale_line_to_ship')
       .on(table.teamId, table.saleId)

@@ -87,7 +87,7 @@ export const update = command(
 const remove = command(ownerOf(shipment, 'sdId', permit('sd_del')), {}, async ({ db, record: { sdId, saleId } }) => {
   // Somebody who corrects the order at this moment would write it back as shipped.
   await db.select({ saleId: sale.saleId }).from(sale).where(eq(sale.saleId, saleId)).for('update')
-  await db.update(saleLine).set({ sdId: null }).where(eq(saleLine.sdId, sdId))
+  await db.update(saleLine).set({ sdId: null, leftOn: null }).where(eq(saleLine.sdId, sdId))
   await db.delete(shipment).where(eq(shipment.sdId, sdId))
   return deleted()
 })
