@@ -1,4 +1,4 @@
-import { multiply, round, type Decimal } from './decimals'
+import { add, multiply, round, type Decimal } from './decimals'
 
 export type Direction = 'in' | 'out'
 
@@ -11,3 +11,7 @@ export const noteTypes = {
 /** What a line comes to, on the phone while it is typed and on the server where it counts. */
 export const lineAmount = (price: Decimal, qty: Decimal, discount: Decimal = '1') =>
   round(multiply(price, qty, discount), 2)
+
+/** How many goods a document has in all, rounded to two decimals after each line. */
+export const countGoods = (lines: readonly { qty: Decimal }[]) =>
+  lines.reduce((total, { qty }) => round(add(total, qty), 2), '0')

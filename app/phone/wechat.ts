@@ -38,7 +38,7 @@ export function finishWebLogin(code: string, state?: string): WeChatLogin | unde
   return state && begun.state === state ? { code, via: 'web', goto: begun.goto } : undefined
 }
 
-/** The products' mini programs that the server's settings name: product=original id, joined by commas. */
+/** The mini programs that the server's settings name: name=original id, joined by commas. */
 const miniPrograms = new Map<string, string>(
   ((import.meta.env.VITE_MINI_PROGRAMS as string | undefined) ?? '')
     .split(',')
@@ -46,23 +46,25 @@ const miniPrograms = new Map<string, string>(
 )
 
 /** WeChat and the product's mini program, where this phone has the one and the product the other. */
-async function findMiniProgram(route: string) {
-  const program = isPhoneApp && miniPrograms.get(route.split('/')[1]!)
+async function findMiniProgram(name: string) {
+  const program = isPhoneApp && miniPrograms.get(name)
   if (!program) return undefined
   const { CapacitorWechat: weChat } = await import('@capgo/capacitor-wechat')
   return (await weChat.isInstalled()).installed ? { weChat, program } : undefined
 }
 
-/** Opens a page of a product's mini program; false where there is none. */
-export async function openMiniProgram(route: string) {
-  const found = await findMiniProgram(route)
+const productOf = (route: string) => route.split('/')[1]!
+
+/** Opens a page of a mini program, the product's when none is named; false where there is none. */
+export async function openMiniProgram(route: string, name = productOf(route)) {
+  const found = await findMiniProgram(name)
   found?.weChat.openMiniProgram({ username: found.program, path: route, type: 0 }).catch(() => undefined)
   return !!found
 }
 
 /** Hands a page to a chat as a card of the product's mini program; false where there is none. */
 export async function sendCard({ title, route, picture }: Card, link: string) {
-  const found = await findMiniProgram(route)
+  const found = await findMiniProgram(productOf(route))
   found?.weChat
     .share({
       type: 'miniprogram',

@@ -1,12 +1,38 @@
 import type { Privilege } from '@/products'
 import type { ObjOf } from '@/app/utils/request'
-import type { CartLine } from './cart'
+import { priceLine } from '@/rules/sale'
+import { lineAmount } from '@/rules/stock'
+import { readNumber, type CartLine } from './cart'
 
 /** Goods as lists show them. */
 export type Goods = ObjOf<'/stock/prod/getList'>['list'][number]
 
+/** Goods that can be chosen for a document; services that a member has paid for ahead say less of themselves. */
+export type GoodsRow = Pick<Goods, 'prodId' | 'prodName'> &
+  Partial<Goods> & {
+    /** How many uses were bought, and how many are left. */
+    chargeTimes?: string
+    noUseTimes?: string
+  }
+
 /** Goods on a document. */
-export type GoodsLine = CartLine & Pick<Goods, 'prodId' | 'prodName'> & Partial<Goods>
+export type GoodsLine = CartLine &
+  GoodsRow & {
+    /** What is left of the list price, such as 0.85. Only what is sold has one. */
+    disRate?: string
+    /** How many of them have been shipped. */
+    sdQty?: string
+  }
+
+/** What one of a line's goods costs, and what all of them do. */
+export function worthOf({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
+  if (!hasDiscount) return { price, amt: lineAmount(readNumber(price), readNumber(qty)) }
+  return priceLine({ qty: readNumber(qty), stdPrice: readNumber(price), disRate: readNumber(disRate) })
+}
+
+/** What goods cost for members of a level. */
+export const levelPrice = (goods: GoodsRow, levelId?: string) =>
+  (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
 /** Whoever changes a team's goods also keeps their categories and units. */
 export const goodsEditor = (projectId: string): Privilege =>

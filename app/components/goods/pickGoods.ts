@@ -4,10 +4,10 @@ import { productOf } from '@/app/utils/useTeam'
 import type { GoodsLine } from './goods'
 
 /** Lets the person put together a document's goods, beginning with those that are on it. */
-export function pickGoods(lines: readonly GoodsLine[], query: Query = {}) {
+export function pickGoods(lines: readonly GoodsLine[], query: Query = {}, picker = 'pick') {
   const page = currentPage()!
   page.answers.goodsSoFar = () => lines
-  return pickFrom<GoodsLine[]>(`/${productOf(page)}/prod/pick`, query)
+  return pickFrom<GoodsLine[]>(`/${productOf(page)}/prod/${picker}`, query)
 }
 
 /** For the picker: what the document below it holds. */

@@ -1,0 +1,31 @@
+import type { Customer } from '@/app/components/customers/customers'
+import { lastPicks } from '@/app/utils/lastPicks'
+import { HandledError, request } from '@/app/utils/request'
+
+/** What a sale takes from the member who buys. */
+export const asBuyer = (member: Customer) => {
+  const { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress } = member
+  return { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress }
+}
+
+const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
+export const noBuyer: ReturnType<typeof asBuyer> = {
+  ...{ cusId: '', cusName: '', salesId: '', salesName: '', levelId: '' },
+  ...noReceiver,
+}
+
+/**
+ * Whom a new sale is for: the member that the page was opened for or, without one, who was last chosen in this store,
+ * whose receiver may be another one this time. Nobody when they have been deleted.
+ */
+export async function loadBuyer(teamId: string, askedFor?: string) {
+  const cusId = askedFor || lastPicks(teamId).cusId
+  if (!cusId) return { obj: noBuyer }
+  try {
+    const buyer = asBuyer((await request('/vip/cus/getInfo', { cusId }, { silent: true })).obj)
+    return { obj: askedFor ? buyer : { ...buyer, ...noReceiver } }
+  } catch (error) {
+    if (error instanceof HandledError && error.reason === 'gone') return { obj: noBuyer }
+    throw error
+  }
+}
