@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let lin: Phone
+let teamId: string
+let cusId: string
+beforeAll(async () => {
+  app = await startApp()
+  lin = await app.phone()
+  await lin.signIn()
+  await lin.sees('小满烘焙坊')
+  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
+  const teams = companies.flatMap(({ teamList }: { teamList: object[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'vip').teamId
+  for (const flag of ['So', 'AmtCard']) await ask(`/vip/team/setEnable${flag}`)
+  const { obj: level } = await ask('/vip/cuslevel/create', { sortId: 1, levelName: '金卡', disRate: '0.9' })
+  const { obj: member } = await ask('/vip/cus/create', { cusName: '陈小美', ...level })
+  cusId = member.cusId
+  await ask('/vip/charge/create', { cusId, chargeType: 'amt', chargeAmt: '100', recAmt: '90' })
+})
+afterAll(() => app.close())
+
+const ask = (path: string, body: object = {}) =>
+  lin.page.evaluate(
+    async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),
+    [path, { teamId, ...body }] as const,
+  )
+/** Fills in the pop-up that lies over the page, and takes it over. */
+async function answer(label: string, text: string) {
+  const popup = lin.page.locator('.popup-form').filter({ visible: true })
+  await popup.getByLabel(label, { exact: true }).fill(text)
+  await popup.getByText('确定').click()
+  await popup.waitFor({ state: 'hidden' })
+}
+const add = (name: string) => lin.page.getByRole('button', { name: `添加${name}` }).click()
+
+test('a member pays by card and in cash, and never more by card than is on it', async () => {
+  const { tap, sees, page } = lin
+  await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N`)
+  await tap('选择会员')
+  await tap('陈小美')
+  await tap('手动添加')
+  await add('草莓奶油蛋糕')
+  await tap('确定')
+  // Members of this level pay nine tenths of 138.
+  await tap('草莓奶油蛋糕')
+  await answer('折扣', '0.95')
+  await sees('￥117.99')
+  await tap('储值卡')
+  await answer('扣储值卡', '110')
+  await tap('现金支付')
+  await answer('收款金额', '7.99')
+  await sees('0.00')
+  await tap('保存')
+  await sees('储值卡余额不足，还差10.00元')
+  await tap('确认')
+  await tap('储值卡')
+  await answer('扣储值卡', '100')
+  await tap('现金支付')
+  await answer('收款金额', '17.99')
+  await tap('保存')
+  await sees('保存成功')
+  // The next customer: the same kind of sale with nothing on it.
+  await page.getByText('￥117.99').waitFor({ state: 'detached' })
+  expect((await ask('/vip/cus/getInfo', { cusId })).obj.balAmt).toBe('0.00')
+})
+
+test('an order is shipped and paid back, and the evening’s report says what the list does', async () => {
+  const { tap, sees, page } = lin
+  await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=Y`)
+  await tap('显示智能识别')
+  await lin.type('地址，姓名，电话之间用空格或逗号分开', '李雷 13812345678 上海市徐汇区漕溪北路88号')
+  await tap('手动添加')
+  await add('吐司')
+  await tap('确定')
+  await tap('加:运费')
+  await answer('运费', '1,200')
+  await tap('保存')
+  await sees('保存成功')
+
+  await lin.open(`/vip/sale/main?teamId=${teamId}&type=待发货`)
+  await tap('陈小美')
+  await tap('发货')
+  await tap('吐司')
+  await page.getByLabel('快递单号', { exact: true }).fill('SF1234567890')
+  await tap('保存')
+  await sees('SF1234567890')
+  await tap('还款')
+  await answer('还款金额', '1,000')
+  await sees('216.20')
+  await tap('还款')
+  await page.getByLabel('还款金额').fill('216.21')
+  await tap('确定')
+  await sees('不能大于还款金额')
+  await tap('确认')
+  await answer('还款金额', '216.20')
+  await page.goBack()
+  await sees('没有数据')
+
+  await tap('全部')
+  await sees('1,334.19')
+  await lin.open(`/vip/report/saleAmtReport?teamId=${teamId}`)
+  await sees('1,334.19')
+  await sees('117.99')
+})
