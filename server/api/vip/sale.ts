@@ -79,11 +79,19 @@ export const create = command(
 
 const owned = ownerOf(sale, 'saleId', editor)
 
-/** Whom the sale was to, when and of what kind never changes. */
-export const update = command(owned, saleContent, async ({ db, team, record }, body) => {
-  await updateSale(db, team, record, body)
-  return saved()
-})
+/**
+ * Whom the sale was to, when and of what kind never changes. `knownRecAmt` is what had been received when the person
+ * began: a repayment that came meanwhile isn't written over.
+ */
+export const update = command(
+  owned,
+  { ...saleContent, knownRecAmt: v.optional(fields.amount('收款金额')) },
+  async ({ db, team, record }, { knownRecAmt = record.recAmt, ...body }) => {
+    if (compare(knownRecAmt, record.recAmt)) refuse('该销售单的收款已有变化，请返回后重新编辑')
+    await updateSale(db, team, record, body)
+    return saved()
+  },
+)
 
 /** Takes what the member still owes, or returns what was paid too much. */
 export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') }, async (context, { recAmt }) => {
