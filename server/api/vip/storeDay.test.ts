@@ -62,6 +62,12 @@ test('the evening’s figures are those that one reckons by hand', async () => {
     '今日销售250.00元，收款140.00元，充值1,250.00元，进货738.89元',
   )
 
+  const address = `/vip/sale/printNote?saleId=${saleId}&teamId=${teamId}&docType=saleamt&type=pdf&platform=web`
+  const paper = await testServer.server.request((await obj('/common/signLink', { address })) as string)
+  expect((await paper.text()).replace(/<[^>]+>|\s/g, '')).toMatch(
+    /销售单.*王芳.*58\.00.*116\.00.*储值卡：￥100\.00现金支付：￥60\.00/,
+  )
+
   const period = { startDate: today(), endDate: today() }
   const report = async (name: string, more = {}) => obj(`/vip/report/${name}`, { ...period, ...more })
   expect(await obj('/vip/sale/getListWithItem', period)).toMatchObject({ saleAmt: '250.00' })
