@@ -12,7 +12,7 @@ interface Settings<Fields> {
 }
 
 /** Writes goods, and deletes them. `blank` has the fields that the team's product asks for. */
-export function useGoodsForm<Fields extends { prodName: string }>(
+export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Record<string, string> }>(
   blank: Fields,
   { code, goesOn }: Settings<Fields> = {},
 ) {
@@ -22,14 +22,16 @@ export function useGoodsForm<Fields extends { prodName: string }>(
 
   async function load() {
     const { obj } = await request(`/${product}/prod/getInfo`, { prodId: prodId! })
-    return { obj: { ...obj, detail: obj.detail && decodeURIComponent(obj.detail) } as object as Partial<Fields> }
+    const levelPrices = Object.fromEntries(Object.entries(obj).filter(([name]) => name.endsWith('_price')))
+    const detail = obj.detail && decodeURIComponent(obj.detail)
+    return { obj: { ...obj, detail, levelPrices } as object as Partial<Fields> }
   }
   const form = useForm(
     blank,
-    (goods) =>
+    ({ levelPrices, ...goods }) =>
       prodId
-        ? request(`/${product}/prod/update`, { prodId, ...goods })
-        : request(`/${product}/prod/create`, { teamId, ...goods }),
+        ? request(`/${product}/prod/update`, { prodId, ...goods, ...levelPrices })
+        : request(`/${product}/prod/create`, { teamId, ...goods, ...levelPrices }),
     { load: prodId && load, goesOn: goesOn && !prodId },
   )
 
