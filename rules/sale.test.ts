@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addUpSale, levelPrice, mayRepay, mostFromCard, priceLine, shareOut } from './sale'
+import { addUpSale, levelPrice, mayRepay, priceLine, shareOut } from './sale'
 
 test('a sale comes to what one reckons by hand', () => {
   const lines = [
@@ -23,12 +23,6 @@ test.each([
   ['0.01', ['5', '5', '5'], ['0.00', '0.01', '0.00']],
 ])('%s shared out over %j is %j', (amount, lines, parts) => {
   expect(shareOut(amount, lines)).toEqual(parts)
-})
-
-test('a card pays what is on it, and never more than there is to pay', () => {
-  expect(mostFromCard('50', '0', '1234.5')).toBe('50.00')
-  expect(mostFromCard('50', '20', '12')).toBe('12.00')
-  expect(mostFromCard('50', '60', '12')).toBe('0.00')
 })
 
 test.each([

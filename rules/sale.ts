@@ -30,11 +30,10 @@ export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
   return { totalAmt: round(totalAmt, 2), saleAmt: round(saleAmt, 2), arAmt: round(arAmt, 2) }
 }
 
-/** The most that a member's card may pay: what is on it, and never more than the sale comes to. */
-export function mostFromCard(saleAmt: Money, wxPayAmt: Money, balAmt: Money) {
+/** The most that a member's card may pay, whatever is on it: never more than there is to pay. */
+export function mostFromCard(saleAmt: Money, wxPayAmt: Money) {
   const toPay = subtract(saleAmt, wxPayAmt)
-  const most = compare(toPay, balAmt) < 0 ? toPay : balAmt
-  return round(compare(most, '0') < 0 ? '0' : most, 2)
+  return round(compare(toPay, '0') < 0 ? '0' : toPay, 2)
 }
 
 /** Whether so much may be paid back: up to the debt or, when too much was paid, up to what is to be returned. */

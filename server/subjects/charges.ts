@@ -14,7 +14,7 @@ import { teamMember } from '../tables/teams'
 import { changeCards } from './cards'
 import { withPicture } from './goods'
 import { nextNumber } from './numbering'
-import { lockGoods, moneyText, plainNumber } from './stock'
+import { lockGoods, moneyText, plainNumber, refuseHuge } from './stock'
 import { goodsOfLine, isSalesOf, orEmpty } from './storeDocuments'
 
 type Charge = typeof charge.$inferSelect
@@ -53,6 +53,7 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
   const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
   if (place >= 0) refuse(`第${place + 1}行服务的数量必须大于0`)
   const total = sumMoney(itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
+  refuseHuge(total)
   return { chargeAmt: total, recAmt: total }
 }
 

@@ -18,7 +18,7 @@ import { changeCards, timesLeft } from './cards'
 import { withPicture } from './goods'
 import { levelPrices } from './levelPrices'
 import { nextNumber } from './numbering'
-import { changeStock, plainNumber } from './stock'
+import { changeStock, plainNumber, refuseHuge } from './stock'
 import { goodsOfLine, isSalesOf, orEmpty } from './storeDocuments'
 
 type Sale = typeof sale.$inferSelect
@@ -149,8 +149,9 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
   const paid = { freightAmt, disAmt, wxPayAmt, lessChargeAmt, recAmt }
   const lineAmounts = priced.map(({ amt }) => amt)
   const { totalAmt, saleAmt } = addUpSale(lineAmounts, paid)
+  refuseHuge(totalAmt, freightAmt, disAmt, recAmt)
   if (compare(saleAmt, '0') < 0) refuse('折扣金额不能大于销售金额', 'disAmt')
-  const toPay = mostFromCard(saleAmt, wxPayAmt, saleAmt)
+  const toPay = mostFromCard(saleAmt, wxPayAmt)
   if (compare(lessChargeAmt, toPay) > 0) refuse(`储值卡最多扣${formatMoney(toPay)}元`, 'lessChargeAmt')
   const parts = shareOut(saleAmt, lineAmounts)
   return {

@@ -16,6 +16,11 @@ export const averagePrice = sql<string>`coalesce(sum(${stockMove.amount}) filter
 export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
 export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`
 
+/** Ends the call for amounts that nobody means, and that no column could hold. */
+export function refuseHuge(...amounts: string[]) {
+  if (amounts.some((amount) => compare(amount, '1000000000000') >= 0)) refuse('金额太大，请检查数量和单价')
+}
+
 /** Quantity and value of each of these goods now; to be joined by `prodId`. */
 export const stockOf = (db: Database, teamId: string) =>
   db

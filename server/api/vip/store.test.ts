@@ -191,6 +191,8 @@ test('whoever buys without being a member is “散客”, and what can’t be r
     [[{ ...line, qty: 0 }], '第1行商品的数量必须大于0'],
     [[{ ...line, qty: -1 }], '第1行商品的数量必须大于0'],
     [[{ ...line, disRate: 1.2 }], '折扣率不能大于1'],
+    [[{ ...line, qty: '1e12' }], '数量不正确，请按“1234.5”这样输入'],
+    [[{ ...line, qty: 999999999, stdPrice: 999999999 }], '金额太大，请检查数量和单价'],
     [[{ prodId: pen, qty: 1 }], '请输入第1行商品的标价'],
     [[line, line], '第2行商品重复，请合并成一行'],
     [[{ ...line, prodId: '1' }], '所选商品不存在或已被删除，请重新选择'],
