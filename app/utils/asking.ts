@@ -53,7 +53,8 @@ export function useAsking<Shown extends object>(shown: Shown) {
 }
 
 interface Questions {
-  begin(): Promise<unknown>
+  /** `isFirst` while it asks for what the page opens with. */
+  begin(isFirst: boolean): Promise<unknown>
   refresh(): Promise<unknown>
   forget(): void
 }
@@ -66,7 +67,7 @@ interface Questions {
 export function keepFresh({ begin, refresh, forget }: Questions) {
   let hasBegun = false
   watchEffect((onChange) => {
-    const answer = begin()
+    const answer = begin(!hasBegun)
     if (hasBegun) {
       const timer = setTimeout(forget, 300)
       const stopTimer = () => clearTimeout(timer)

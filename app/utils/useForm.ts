@@ -1,5 +1,6 @@
 import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
+import { stack } from '../shell/stack'
 import { useAsking } from './asking'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
@@ -56,7 +57,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const remember = () => (known = JSON.stringify(record))
   const isChanged = () => JSON.stringify(record) !== known
   onMounted(remember)
-  useFrame().page.holdsUnsaved = () => isChanged() && !isSaving.value
+  const { page } = useFrame()
+  page.holdsUnsaved = () => isChanged() && !isSaving.value
 
   if (load) {
     ask(load, ({ obj }) => {
@@ -79,7 +81,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     try {
       await sendOnce()
     } catch (error) {
-      if (error instanceof HandledError && error.field && bound.has(error.field)) {
+      const isShown = stack.includes(page)
+      if (isShown && error instanceof HandledError && error.field && bound.has(error.field)) {
         error.isTold = true
         errors[error.field as Name] = error.message
       }

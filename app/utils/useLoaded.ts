@@ -16,6 +16,8 @@ interface Settings {
  */
 export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
   const teamId = useFrame().page.query.teamId || 'ALL'
+  // What another filter finds must not stand under the first one the next time.
+  let isFirstQuestion = true
   const { asked: loaded, ask } = useAsking({
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
     get isThere(): boolean {
@@ -29,10 +31,19 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
     /** Takes over what the page itself has changed. */
     keep(value: Obj) {
       loaded.value = value
-      if (cachedAs) setValue(teamId, cachedAs, value)
+      if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, value)
     },
   })
   if (once) void loaded.reload()
-  else keepFresh({ begin: loaded.reload, refresh: loaded.reload, forget: () => (loaded.value = undefined) })
+  else {
+    keepFresh({
+      begin(isFirst) {
+        isFirstQuestion = isFirst
+        return loaded.reload()
+      },
+      refresh: loaded.reload,
+      forget: () => (loaded.value = undefined),
+    })
+  }
   return loaded
 }

@@ -23,6 +23,9 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   const teamId = useFrame().page.query.teamId || 'ALL'
   const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
 
+  // What another filter finds must not stand under the first one the next time.
+  let isFirstQuestion = true
+
   const { asked: list, ask } = useAsking({
     rows: remembered ?? nothing,
     /** The newest reply as a whole, for the totals beside its rows. */
@@ -45,7 +48,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
       () => load({ page: 1, rows }),
       ({ obj }) => {
         Object.assign(list, { rows: obj.list, reply: obj, isThere: true, hasAllRows: obj.list.length < rows })
-        if (cachedAs) setValue(teamId, cachedAs, obj.list.slice(0, rowsAPage))
+        if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, obj.list.slice(0, rowsAPage))
       },
     )
   }
@@ -66,7 +69,10 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   }
 
   keepFresh({
-    begin: () => loadFirst(rowsAPage),
+    begin(isFirst) {
+      isFirstQuestion = isFirst
+      return loadFirst(rowsAPage)
+    },
     refresh: list.reload,
     forget: () => Object.assign(list, { rows: nothing, reply: undefined, isThere: false }),
   })

@@ -37,7 +37,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     isSaving.value = true
     try {
       for (const handler of beforeSave) await handler()
-      const reply = await whileBusy(busyText, async () => await send({ formId })).catch(tellUnsaved)
+      const reply = await whileBusy(busyText, async () => await send({ formId })).catch(handleUnsaved)
       formId = newFormId()
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
@@ -50,15 +50,19 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       isSaving.value = false
     }
   }
-  return { save, isSaving }
-}
 
-function tellUnsaved(error: unknown): never {
-  if (error instanceof HandledError && error.reason === 'network') {
-    error.isTold = true
-    toast('网络连接失败，没有保存\n填写的内容还在，请重试')
+  function handleUnsaved(error: unknown): never {
+    if (error instanceof HandledError) {
+      // An earlier try was saved after all: the person is told, and may save what they have changed since.
+      if (error.field === 'formId') formId = newFormId()
+      if (error.reason === 'network') {
+        error.isTold = true
+        toast(`网络连接失败，没有保存\n${stack.includes(page) ? '填写的内容还在，请重试' : '请重新填写'}`)
+      }
+    }
+    throw error
   }
-  throw error
+  return { save, isSaving }
 }
 
 /** Deletes the record that a page shows, when the person really wants to, and closes the page. */

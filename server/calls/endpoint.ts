@@ -114,7 +114,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
         return envelope(result)
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
-      return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent.formId, answer)
+      return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent, answer)
     })
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply

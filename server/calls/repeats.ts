@@ -1,18 +1,35 @@
 import { and, eq, lt, sql } from 'drizzle-orm'
+import { createHash } from 'node:crypto'
 import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
+import { refuse } from './refusal'
 
 /**
  * Does the work of a form once. The form's row is written first, so that a second copy arriving at the
  * same moment waits for it, and in the same transaction as the work, so that both are kept or neither.
+ * Whoever has changed the form since it was saved must hear that the changes are not.
  */
-export async function answerOnce(db: Database, { userId }: Call, formId: unknown, work: () => Promise<object>) {
+export async function answerOnce(
+  db: Database,
+  { userId }: Call,
+  sent: Record<string, unknown>,
+  work: () => Promise<object>,
+) {
+  const { formId } = sent
   if (!userId || typeof formId !== 'string' || !formId || formId.length > 64) return work()
   const thisForm = and(eq(answeredForm.userId, userId), eq(answeredForm.formId, formId))
-  const [first] = await db.insert(answeredForm).values({ userId, formId }).onConflictDoNothing().returning()
+  const contentHash = createHash('sha256').update(JSON.stringify(sent)).digest('base64')
+  const [first] = await db
+    .insert(answeredForm)
+    .values({ userId, formId, contentHash })
+    .onConflictDoNothing()
+    .returning()
   if (!first) {
     const [answered] = await db.select().from(answeredForm).where(thisForm)
+    if (answered!.contentHash !== contentHash) {
+      refuse('刚才提交的内容其实已经保存，后来的修改还没有。请先返回查看，或再次保存现在的内容', 'formId')
+    }
     return answered!.reply as object
   }
   const reply = await work()

@@ -7,6 +7,8 @@ export const answeredForm = pgTable(
   {
     userId: id().notNull(),
     formId: text().notNull(),
+    /** Tells whether the form was changed before it was sent again. */
+    contentHash: text().notNull().default(''),
     reply: jsonb(),
     answeredAt: writtenAt(),
   },

@@ -1,0 +1,1 @@
+ALTER TABLE "answered_form" ADD COLUMN "content_hash" text DEFAULT '' NOT NULL;
