@@ -168,22 +168,26 @@ function posted<G extends Fields, F extends Fields, R>(
   fields: F,
   answer: Answering<G, F>,
 ): Endpoint<Sent<G & F>, R> {
+  const [readAsked, readRest] = [reader(guard.fields), reader(fields)]
   return {
     method: 'POST',
     guard,
     fields,
     async run(db, call, sent) {
       if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
-      const asked = read(guard.fields, sent)
-      return answer(db, call, asked, () => ({ ...asked, ...read(fields, sent) }) as Received<G & F>, sent)
+      const asked = readAsked(sent)
+      return answer(db, call, asked, () => ({ ...asked, ...readRest(sent) }) as Received<G & F>, sent)
     },
   }
 }
 
-function read<F extends Fields>(fields: F, sent: unknown) {
-  const checked = v.safeParse(v.object(fields, '请求内容不正确'), sent)
-  if (!checked.success) refuse(messageOf(checked.issues[0]), v.getDotPath(checked.issues[0])?.split('.')[0])
-  return checked.output
+function reader<F extends Fields>(fields: F) {
+  const schema = v.object(fields, '请求内容不正确')
+  return (sent: unknown) => {
+    const checked = v.safeParse(schema, sent)
+    if (!checked.success) refuse(messageOf(checked.issues[0]), v.getDotPath(checked.issues[0])?.split('.')[0])
+    return checked.output
+  }
 }
 
 /** Fields word their own messages; what the library words is for developers. */

@@ -1,10 +1,11 @@
-import { and, eq, getTableColumns, inArray, type InferSelectModel, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import type { Call, Guard } from './endpoint'
 import { id, ids } from './fields'
 import { permitsOf } from './permits'
+import { prepared } from './prepared'
 import { Refusal, refuseGone, refuseRight } from './refusal'
 import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
@@ -173,13 +174,18 @@ async function admitMember(db: Database, call: Call, teamId: string, allows: All
   return { team, member }
 }
 
-/** The team with the person's own row in it, whatever state both are in. */
-export async function findMembership(db: Database, teamId: string, userId: string) {
-  const [found] = await db
+const membershipOf = prepared((db) =>
+  db
     .select({ team: teams, member: teamMember })
     .from(teams)
-    .leftJoin(teamMember, and(eq(teamMember.teamId, teams.teamId), eq(teamMember.userId, userId)))
-    .where(eq(teams.teamId, teamId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, teams.teamId), eq(teamMember.userId, sql.placeholder('userId'))))
+    .where(eq(teams.teamId, sql.placeholder('teamId')))
+    .prepare('membership'),
+)
+
+/** The team with the person's own row in it, whatever state both are in. */
+export async function findMembership(db: Database, teamId: string, userId: string) {
+  const [found] = await membershipOf(db).execute({ teamId, userId })
   if (found?.member && found.team.adminId === userId) found.member.role = '管理员'
   return found
 }

@@ -36,7 +36,10 @@ export const loginByUserIdAndPwd = command(
 )
 
 async function signInToDemo(db: Database, call: Call) {
-  const [demo] = await db.select().from(account).where(eq(account.userId, settings.demoUserId))
+  const [demo] = await db
+    .select({ userId: account.userId })
+    .from(account)
+    .where(eq(account.userId, settings.demoUserId))
   if (!demo) refuse('演示帐号不存在')
   return signIn(db, call, demo.userId)
 }

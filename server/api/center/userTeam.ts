@@ -27,7 +27,15 @@ const selectJoined = (db: Database, userId: string) =>
 /** A team as lists show it. Some people have hundreds: each field counts. */
 function entryOf({ teamId, teamName, projectId, ifHidden }: Awaited<ReturnType<typeof selectJoined>>[number]) {
   const { title: projectName, color: bgColor } = products[projectId]!
-  return { teamId, teamName, projectId, ifHidden, projectName, bgColor, wxappOriId: miniProgramOf(projectId) }
+  return {
+    teamId,
+    teamName,
+    projectId,
+    ifHidden,
+    projectName,
+    bgColor,
+    wxappOriId: miniProgramOf(projectId) || undefined,
+  }
 }
 
 export const getJoinedTeamList = query(signedIn, {}, async ({ db, userId }) =>
