@@ -6,5 +6,5 @@ import { toast } from '@/app/shell/busy'
 export async function trackParcel(expressNo: string) {
   const query = new URLSearchParams({ nu: expressNo, querysource: 'third_xcx' })
   if (await openMiniProgram(`/pages/result/result?${query}`, 'parcels')) return
-  if (await copy(expressNo)) toast('未配置物流查询，快递单号已复制')
+  toast((await copy(expressNo)) ? '未配置物流查询，快递单号已复制' : '未配置物流查询')
 }
