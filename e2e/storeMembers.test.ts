@@ -14,13 +14,11 @@ test('a new member of a new level charges both cards, and takes one charge back'
   const { page, tap, type, sees, shown } = lin
   const fill = (label: string, text: string) => page.getByLabel(label).filter({ visible: true }).last().fill(text)
   const goHome = () => page.getByRole('button', { name: '返回' }).last().click()
-  await tap('切换')
-  await tap('白露木作工坊')
-  await tap('白露商栈易')
-  const teamId = new URL(page.url()).searchParams.get('teamId')
-  for (const card of ['Amt', 'Times']) {
-    await page.request.post(`/vip/team/setEnable${card}Card`, { data: { teamId } })
-  }
+  const ask = async (path: string, data: object) => (await page.request.post(path, { data })).json()
+  const { teamId } = (await ask('/vip/team/create', { teamName: '新店' })).obj
+  await ask('/vip/prod/create', { teamId, prodName: '生日布置', ifGoods: 'N' })
+  for (const card of ['Amt', 'Times']) await ask(`/vip/team/setEnable${card}Card`, { teamId })
+  await lin.open(`/vip/home/main?teamId=${teamId}`)
 
   await tap('会员管理')
   await tap('新增会员')
