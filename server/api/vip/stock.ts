@@ -1,8 +1,13 @@
+import { and, eq, isNull, sql } from 'drizzle-orm'
+import { subtract } from '../../../rules/decimals'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { permit } from '../../calls/guards'
+import { ownerOf, permit } from '../../calls/guards'
 import { goodsFilters, pageOfGoods, stockTotals } from '../../subjects/goods'
+import { plainNumber, withStock } from '../../subjects/stock'
 import { periodFields, stockMoves } from '../../subjects/stockReports'
+import { goods } from '../../tables/goods'
+import { saleLine } from '../../tables/store'
 
 const reader = permit('stockreport_read')
 
@@ -17,3 +22,15 @@ export const getStockRecList = query(
   { ...periodFields, prodId: fields.optionalId, ...fields.paging },
   ({ db, team }, wanted) => stockMoves(db, team, wanted),
 )
+
+/** What of these goods can still be promised: orders that wait for their shipment have a claim on the stock. */
+export const getAvailable = query(ownerOf(goods, 'prodId', reader), {}, async ({ db, record: { teamId, prodId } }) => {
+  const [stock] = await withStock(db, teamId, [{ prodId }])
+  const isToShip = and(eq(saleLine.ifSo, 'Y'), isNull(saleLine.sdId))
+  const [orders] = await db
+    .select({ unshippedQty: plainNumber(sql`coalesce(sum(${saleLine.qty}), 0)`) })
+    .from(saleLine)
+    .where(and(eq(saleLine.teamId, teamId), eq(saleLine.prodId, prodId), isToShip))
+  const { stockQty, unshippedQty } = { ...stock!, ...orders! }
+  return { stockQty, unshippedQty, availableQty: subtract(stockQty, unshippedQty) }
+})

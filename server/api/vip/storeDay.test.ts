@@ -118,6 +118,9 @@ test('an order leaves the stock when it is shipped, each line once, services nev
   })
   expect([await stockOf('tea'), (await obj('/vip/report/getTodayInfo')).waitSdQty]).toEqual(['5', 1])
 
+  const available = () => obj('/vip/stock/getAvailable', { prodId: tea })
+  expect(await available()).toEqual({ stockQty: '5', unshippedQty: '2', availableQty: '3' })
+
   const ship = (...prodIds: string[]) => ({
     saleId,
     expressNo: 'SF123',
@@ -127,7 +130,7 @@ test('an order leaves the stock when it is shipped, each line once, services nev
   expect(await msg('/vip/sd/create', ship(tea, cup))).toBe('“杯”库存不足，现有0')
   const { sdId } = await obj('/vip/sd/create', ship(tea, massage))
   expect(await msg('/vip/sd/create', ship(tea))).toContain('已发货')
-  expect(await stockOf('tea')).toBe('3')
+  expect(await available()).toEqual({ stockQty: '3', unshippedQty: '0', availableQty: '3' })
   expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
     ifSd: 'N',
     itemList: [{ sdQty: '2' }, { sdQty: '0' }, { sdQty: '1' }],
