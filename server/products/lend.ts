@@ -1,4 +1,5 @@
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
+import { addSampleRequests } from '../demo/lending'
 import { addFirstEntries } from '../subjects/firstEntries'
 import type { ProductWork } from './types'
 
@@ -27,6 +28,30 @@ export default {
           [3, '20'],
         ],
       },
+    ])
+    await addSampleRequests(db, teamId, people, prodIds, [
+      { who: 'zhou', daysAgo: 12, status: '已归还', dueDaysAgo: 10, lines: [[1, '2']], remark: '安装展示架' },
+      { who: 'sun', daysAgo: 9, status: '待归还', dueDaysAgo: 2, lines: [[0, '1']], remark: '客户现场演示' },
+      { who: 'wu', daysAgo: 4, status: '已出库', lines: [[3, '2']] },
+      {
+        who: 'zhou',
+        daysAgo: 3,
+        status: '已拒绝',
+        dueDaysAgo: 1,
+        lines: [[0, '2']],
+        approveRemark: '还有一台借出未还，请先借一台',
+      },
+      { who: 'lin', daysAgo: 1, status: '待归还', dueDaysAgo: 0, lines: [[1, '1']] },
+      {
+        who: 'zhou',
+        daysAgo: 1,
+        status: '待出库',
+        lines: [
+          [2, '20'],
+          [3, '1'],
+        ],
+      },
+      { who: 'sun', daysAgo: 0, status: '待审批', dueDaysAgo: 0, lines: [[1, '1']], remark: '今天下午修柜门' },
     ])
   },
 } satisfies ProductWork

@@ -8,7 +8,7 @@ import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
 import { goods, goodsCategory } from '../tables/goods'
 import { withLevelPrices } from './levelPrices'
-import { moneyText, plainNumber, stockOf, withStock } from './stock'
+import { moneyText, plainNumber, stockOf, unreturnedQty, withStock } from './stock'
 
 /** By what lists of goods can be narrowed. */
 export const goodsFilters = {
@@ -81,20 +81,29 @@ const completed = async (db: Database, team: Team, found: Awaited<ReturnType<typ
   (await withLevelPrices(db, team, await withStock(db, team.teamId, found))).map(withPicture)
 
 export const goodsSorting = {
-  sort: v.optional(v.picklist(['', 'prodName', 'stockQty'], '排序不正确'), ''),
+  sort: v.optional(v.picklist(['', 'prodName', 'stockQty', 'noReturnQty'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
-const stockToSortBy = sql`(select coalesce(sum(qty), 0) from stock_move where prod_id = ${goods.prodId} and team_id = ${goods.teamId})`
+const toSortBy = {
+  prodName: goods.prodName,
+  stockQty: sql`(select coalesce(sum(qty), 0) from stock_move where prod_id = ${goods.prodId} and team_id = ${goods.teamId})`,
+  noReturnQty: unreturnedQty,
+}
 
 /** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
 export async function pageOfGoods(
   db: Database,
   team: Team,
-  { sort, order, page, rows, ...wanted }: GoodsFilters & { sort?: string; order?: string; page: number; rows: number },
+  {
+    sort,
+    order,
+    page,
+    rows,
+    ...wanted
+  }: GoodsFilters & { sort?: '' | keyof typeof toSortBy; order?: string; page: number; rows: number },
 ) {
   const matches = goodsMatching(team.teamId, wanted)
-  const chosen = sort === 'stockQty' ? stockToSortBy : goods.prodName
-  const first = sort ? (order === 'desc' ? desc(chosen) : asc(chosen)) : desc(goods.ifTop)
+  const first = sort ? (order === 'desc' ? desc : asc)(toSortBy[sort]) : desc(goods.ifTop)
   const found = await selectGoods(db, matches)
     .orderBy(first, desc(goods.prodId))
     .limit(rows)

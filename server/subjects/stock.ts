@@ -34,6 +34,11 @@ export const stockOf = (db: Database, teamId: string) =>
     .groupBy(stockMove.prodId)
     .as('stock')
 
+/** How many of the goods in the row are lent and still to come back. */
+export const unreturnedQty = sql`(select coalesce(sum(line.lend_qty - line.return_qty), 0)
+  from lend_line line join lend using (lend_id)
+  where line.team_id = ${goods.teamId} and line.prod_id = ${goods.prodId} and lend_status = '待归还')`
+
 /** Each row of goods with its stock and the price at which that is valued. */
 export async function withStock<Row extends { prodId: string }>(db: Database, teamId: string, rows: readonly Row[]) {
   const stock = await stockByGoods(
@@ -67,7 +72,7 @@ export async function lockGoods(db: Database, { teamId }: Team, ids: readonly st
   const prodIds = [...new Set(ids)]
   if (!prodIds.length) return []
   const locked = await db
-    .select({ prodId: goods.prodId, prodName: goods.prodName, unit: goods.unit })
+    .select({ prodId: goods.prodId, prodName: goods.prodName, prodType: goods.prodType, unit: goods.unit })
     .from(goods)
     .where(and(eq(goods.teamId, teamId), inArray(goods.prodId, prodIds)))
     // In one order for everybody, or two notes with the same goods would wait for each other.

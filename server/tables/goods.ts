@@ -163,4 +163,10 @@ export const stockMove = pgView('stock_move', {
   union all
   select line.team_id, line.prod_id, 'out', coalesce(line.sd_id, line.sale_id), line.left_on, sale.cus_id, -line.qty,
     -line.amt
-  from sale_line line left join sale on sale.sale_id = line.sale_id where line.left_on is not null`)
+  from sale_line line left join sale on sale.sale_id = line.sale_id where line.left_on is not null
+  union all
+  select line.team_id, line.prod_id, 'out', lend_id, lend_date::date, null, -lend_qty, 0
+  from lend_line line join lend using (lend_id) where lend_date is not null and lend_qty <> 0
+  union all
+  select line.team_id, line.prod_id, 'in', lend_id, return_date::date, null, return_qty, 0
+  from lend_line line join lend using (lend_id) where return_qty <> 0`)

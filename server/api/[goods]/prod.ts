@@ -21,6 +21,7 @@ import { keepLevelPrices, levelPrices, ownPrices } from '../../subjects/levelPri
 import { nextCode } from '../../subjects/numbering'
 import { changeStock } from '../../subjects/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
+import { lendLine } from '../../tables/lending'
 import { chargeLine, saleLine } from '../../tables/store'
 
 const may = (stock: string, vip: string) => byProduct({ stock: permit(stock), vip: permit(vip), lend: supervisor })
@@ -145,6 +146,7 @@ const remove = command(
       [stockNoteLine, '出入库'],
       [saleLine, '销售'],
       [chargeLine, '充值'],
+      [lendLine, '借用领用'],
     ] as const) {
       const isOfGoods = and(eq(lines.teamId, teamId), eq(lines.prodId, prodId))
       const [used] = await db.select({ prodId: lines.prodId }).from(lines).where(isOfGoods).limit(1)

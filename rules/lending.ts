@@ -1,0 +1,28 @@
+/** "已出库" is the end of what was taken for good, "已归还" that of what was borrowed. */
+export const lendStatuses = ['待审批', '已拒绝', '待出库', '待归还', '已出库', '已归还'] as const
+export type LendStatus = (typeof lendStatuses)[number]
+
+export type LendAct = 'delete' | 'approve' | 'lend' | 'return' | 'edit'
+
+interface Viewer {
+  isAdministrator: boolean
+  /** True for the administrator too. */
+  isSupervisor: boolean
+  isApplicant: boolean
+}
+
+/** What somebody may do with a request as it stands. */
+export function lendActs(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAct[] {
+  switch (status) {
+    case '待审批':
+    case '已拒绝':
+      return isSupervisor ? ['delete', 'approve', 'edit'] : isApplicant ? ['delete', 'edit'] : []
+    case '待出库':
+      return isSupervisor ? ['delete', 'lend', 'edit'] : []
+    case '待归还':
+      return isSupervisor ? ['delete', 'return'] : []
+    case '已出库':
+    case '已归还':
+      return isAdministrator ? ['delete'] : []
+  }
+}

@@ -1,0 +1,136 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { openTestServer, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller
+let teamId: string
+/** There are 5 drills and 100 sheets of sandpaper; these can't be borrowed. */
+let drill: string, paper: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  ;[lin, zhao, sun, zhou] = await Promise.all(
+    (['lin', 'zhao', 'sun', 'zhou'] as const).map((person) => testServer.signIn(person)),
+  )
+  const { obj: companies } = await lin('/center/userTeam/getJoinedTeamListByCo2')
+  const teams = companies.flatMap(({ teamList }: any) => teamList)
+  teamId = teams.find(({ projectId }: any) => projectId === 'lend').teamId
+})
+afterAll(() => testServer.close())
+beforeEach(async () => {
+  const add = async (prodName: string, prodType: string, initQty: number) =>
+    (await lin('/lend/prod/create', { teamId, prodName, prodType, initQty, unit: '件' })).obj.prodId as string
+  ;[drill, paper] = [await add('电钻', 'ALL', 5), await add('砂纸', 'DRAW', 100)]
+})
+
+const ask = (caller: Caller, itemList: object[], more = {}) =>
+  caller('/lend/lend/create', { teamId, ifNeedReturn: 'Y', itemList, ...more })
+const read = async (lendId: string) => (await lin('/lend/lend/getInfo', { lendId })).obj
+
+/** Takes a step as the page does: with the request as it was read, and what was changed in it. */
+async function step(caller: Caller, path: string, lendId: string, qty?: object, more = {}) {
+  const record = await read(lendId)
+  const itemList = record.itemList.map((line: object) => ({ ...line, ...qty }))
+  return caller(`/lend/lend/${path}`, { ...record, itemList, ...more })
+}
+const stockOf = async (prodId: string) => {
+  const { list } = (await lin('/lend/prod/getStockList', { teamId, rows: 1000 })).obj
+  const { stockQty, noReturnQty } = list.find((row: { prodId: string }) => row.prodId === prodId)
+  return [stockQty, noReturnQty]
+}
+
+test('goods leave the stock when they are handed out, and what comes back is counted once', async () => {
+  const { lendId } = (
+    await ask(sun, [{ prodId: drill, lendQty: 4 }], { startDate: '2026-01-01', endDate: '2026-01-02' })
+  ).obj
+  await step(zhao, 'approve', lendId, { lendQty: 3 })
+  expect(await stockOf(drill)).toEqual(['5', '0'])
+  await step(zhao, 'take', lendId)
+  expect(await stockOf(drill)).toEqual(['2', '3'])
+
+  expect((await step(zhao, 'still', lendId, { returnQty: 4 })).msg).toBe('“电钻”只借出了3件')
+  await step(zhao, 'still', lendId, { returnQty: 1 })
+  expect(await stockOf(drill)).toEqual(['3', '2'])
+  expect((await step(zhao, 'still', lendId, { returnQty: 0 })).msg).toContain('此前已归还1件')
+  const overdue = (await lin('/lend/lend/getOverdueItemList', { teamId, rows: 1000 })).obj.list
+  expect(overdue.filter((row: object) => 'lendId' in row && row.lendId === lendId)).toMatchObject([
+    { prodName: '电钻', lendQty: '3', returnQty: '1' },
+  ])
+  expect((await lin('/lend/prod/delete', { prodId: drill })).msg).toBe('已有借用领用记录，不能删除')
+
+  await step(zhao, 'still', lendId, { returnQty: 2 }, { ifForceFinish: 'Y' })
+  expect(await read(lendId)).toMatchObject({ lendStatus: '已归还', ifForceFinish: 'Y' })
+  expect(await stockOf(drill)).toEqual(['4', '0'])
+  expect((await step(zhao, 'delete', lendId)).state).toBe('noPermit')
+  await step(lin, 'delete', lendId)
+  expect(await stockOf(drill)).toEqual(['5', '0'])
+})
+
+test.each([
+  { way: 'approved and refused', before: [], steps: ['approve', 'reject'] },
+  { way: 'handed out', before: ['approve'], steps: ['take', 'take'] },
+  { way: 'taken back', before: ['approve', 'take'], steps: ['still', 'still'] },
+  { way: 'edited and approved', before: [], steps: ['update', 'approve'] },
+  { way: 'deleted and approved', before: [], steps: ['delete', 'approve'] },
+])('of two who act at once one learns what has happened: $way', async ({ before, steps }) => {
+  const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 2 }])).obj
+  for (const path of before) await step(zhao, path, lendId)
+  const record = await read(lendId)
+  const itemList = [{ prodId: drill, lendQty: 2, returnQty: 1 }]
+  const replies = await Promise.all(
+    steps.map((path, place) => (place ? zhao : lin)(`/lend/lend/${path}`, { ...record, itemList })),
+  )
+  expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+  expect(replies.find(({ state }) => state === 'error')!.msg).toMatch(/该记录已被更新，现在是“..+”|已被删除/)
+})
+
+test('a refused request is asked for anew by editing it, and nobody edits what was approved', async () => {
+  const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 2 }])).obj
+  await step(zhao, 'reject', lendId, {}, { approveRemark: '太多' })
+  expect(await read(lendId)).toMatchObject({ lendStatus: '已拒绝', approveRemark: '太多' })
+  expect((await step(sun, 'approve', lendId)).state).toBe('noPermit')
+  await step(sun, 'update', lendId, { lendQty: 1 })
+  expect(await read(lendId)).toMatchObject({ lendStatus: '待审批', approveDate: null, itemList: [{ lendQty: '1' }] })
+  await step(zhao, 'approve', lendId)
+  expect([(await step(sun, 'update', lendId)).state, (await step(sun, 'delete', lendId)).state]).toEqual([
+    'noPermit',
+    'noPermit',
+  ])
+})
+
+test('the team says whether more may be asked for, and handed out, than is there', async () => {
+  const five = [{ prodId: drill, lendQty: 5 }]
+  expect((await ask(sun, [{ prodId: drill, lendQty: 6 }])).msg).toBe('“电钻”库存数量不足，现有5件')
+  const [first, second] = [(await ask(sun, five)).obj.lendId, (await ask(zhou, five)).obj.lendId]
+  for (const lendId of [first, second]) await step(zhao, 'approve', lendId)
+  const taken = await Promise.all([first, second].map((lendId) => step(zhao, 'take', lendId)))
+  expect(taken.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+
+  await lin('/lend/team/updateIfEnableNegativeStockApply', { teamId, ifEnableNegativeStockApply: 'Y' })
+  expect((await ask(sun, five)).state).toBe('success')
+  await lin('/lend/team/updateIfEnableNegativeStockApply', { teamId, ifEnableNegativeStockApply: 'N' })
+})
+
+test('a request that can’t be right is refused', async () => {
+  const line = { prodId: drill, lendQty: 1 }
+  for (const [itemList, more, message] of [
+    [[], {}, '请选择物品'],
+    [[{ ...line, lendQty: 0 }], {}, '“电钻”的数量必须大于0'],
+    [[{ ...line, lendQty: '' }], {}, '“电钻”的数量必须大于0'],
+    [[line, line], {}, '同一物品不能重复添加，请合并成一行'],
+    [[{ prodId: paper, lendQty: 1 }], {}, '“砂纸”仅限领用'],
+    [[line], { startDate: '2026-02-02', endDate: '2026-02-01' }, '借用结束日期不能早于开始日期'],
+  ] as const) {
+    expect((await ask(sun, [...itemList], more)).msg).toBe(message)
+  }
+})
+
+test('ordinary members see and ask for nothing but their own', async () => {
+  const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 1 }], { lendUserId: zhou.userId })).obj
+  expect(await read(lendId)).toMatchObject({ lendUserId: sun.userId })
+  expect((await zhou('/lend/lend/getInfo', { lendId })).state).toBe('noPermit')
+  const { list } = (await zhou('/lend/lend/getList', { teamId, lendUserId: sun.userId })).obj
+  expect(list).toEqual([])
+  const forZhou = (await ask(zhao, [{ prodId: drill, lendQty: 1 }], { lendUserId: zhou.userId })).obj
+  expect((await zhou('/lend/lend/getInfo', forZhou)).obj.lendUserName).toBe('周白露')
+})

@@ -1,0 +1,268 @@
+import { and, eq, lt, sql } from 'drizzle-orm'
+import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { today } from '../../../rules/dates'
+import { compare } from '../../../rules/decimals'
+import { lendActs, lendStatuses, type LendAct } from '../../../rules/lending'
+import { formatQuantity } from '../../../rules/numbers'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, isAdministrator, isSupervisor, ownerOf, supervisor, type Membership } from '../../calls/guards'
+import { refuse, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lending'
+import { requireMember } from '../../subjects/members'
+import { nextNumber } from '../../subjects/numbering'
+import { changeStock, lockGoods, withStock } from '../../subjects/stock'
+import { lend, lendLine } from '../../tables/lending'
+
+type Lend = typeof lend.$inferSelect
+type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'remark'>
+
+export const getList = query(
+  anyMember,
+  {
+    lendUserId: fields.optionalId,
+    lendStatus: v.optional(v.picklist(['', ...lendStatuses], '状态不正确'), ''),
+    ...fields.paging,
+  },
+  async ({ db, ...membership }, { lendUserId, lendStatus, ...paging }) => {
+    const matches = and(
+      requestsFor(membership),
+      lendUserId ? eq(lend.lendUserId, lendUserId) : undefined,
+      lendStatus ? eq(lend.lendStatus, lendStatus) : undefined,
+    )
+    return { list: await selectRequests(db, matches, paging) }
+  },
+)
+
+export const getInfo = query(ownerOf(lend, 'lendId'), {}, async ({ db, record, ...membership }) => {
+  const [found] = await selectRequests(db, and(eq(lend.lendId, record.lendId), requestsFor(membership)))
+  if (!found) refuseRight()
+  return { ...found, itemList: await linesOf(db, record.lendId) }
+})
+
+/** How many requests wait for each step. */
+async function countWaiting(db: Database, { teamId }: Membership['team'], lendUserId?: string) {
+  const waiting = (status: string) => sql<number>`(count(*) filter (where ${lend.lendStatus} = ${status}))::int`
+  const [counts] = await db
+    .select({ noApproveQty: waiting('待审批'), noLendOutQty: waiting('待出库'), noReturnQty: waiting('待归还') })
+    .from(lend)
+    .where(and(eq(lend.teamId, teamId), lendUserId ? eq(lend.lendUserId, lendUserId) : undefined))
+  return counts!
+}
+export const getStatusReportForUser = query(anyMember, {}, ({ db, team, member }) =>
+  countWaiting(db, team, member.userId),
+)
+export const getStatusReportForTeam = query(supervisor, {}, ({ db, team }) => countWaiting(db, team))
+
+export const getNoReturnItemList = query(
+  anyMember,
+  { prodId: fields.optionalId, ...fields.paging },
+  async ({ db, ...membership }, { prodId, ...paging }) => {
+    const matches = and(requestsFor(membership), prodId ? eq(lendLine.prodId, prodId) : undefined)
+    return { list: await selectUnreturned(db, matches, paging) }
+  },
+)
+export const getOverdueItemList = query(anyMember, fields.paging, async ({ db, ...membership }, paging) => ({
+  list: await selectUnreturned(db, and(requestsFor(membership), lt(lend.endDate, today())), paging),
+}))
+
+const content = {
+  /** Only supervisors ask for somebody else. */
+  lendUserId: fields.optionalId,
+  startDate: fields.optionalDate('借用开始日期'),
+  endDate: fields.optionalDate('借用结束日期'),
+  remark: fields.text('备注', 5000),
+  itemList: v.pipe(
+    v.array(
+      v.object({ prodId: fields.id, lendQty: fields.decimal('数量'), remark: fields.text('备注', 500) }),
+      '请选择物品',
+    ),
+    v.minLength(1, '请选择物品'),
+    v.maxLength(1000, '一次最多申请1000种物品'),
+  ),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
+
+export const create = command(
+  anyMember,
+  { ifNeedReturn: fields.yesNo, ...content },
+  async ({ db, ...membership }, { ifNeedReturn, ...body }) => {
+    const { team, member } = membership
+    const { teamId } = team
+    const head = await headOf(db, membership, { lendUserId: member.userId, ifNeedReturn }, body)
+    await checkLines(db, membership, ifNeedReturn, body.itemList)
+    const lendNo = await nextNumber(db, teamId, ifNeedReturn === 'Y' ? 'JY' : 'LY', lend.lendNo)
+    const [created] = await db
+      .insert(lend)
+      .values({ ...head, teamId, ifNeedReturn, lendNo })
+      .returning({ lendId: lend.lendId, teamId: lend.teamId })
+    await writeLines(db, created!, body.itemList)
+    return saved({ lendId: created!.lendId })
+  },
+)
+
+async function headOf(
+  db: Database,
+  membership: Membership,
+  { lendUserId: former, ifNeedReturn }: Pick<Lend, 'lendUserId' | 'ifNeedReturn'>,
+  { lendUserId: wanted, startDate, endDate, remark }: Content,
+) {
+  const lendUserId = (isSupervisor(membership) && wanted) || former
+  if (lendUserId !== former) await requireMember(db, membership.team, lendUserId)
+  if (ifNeedReturn === 'N') return { lendUserId, remark }
+  const start = startDate || today()
+  if (endDate && endDate < start) refuse('借用结束日期不能早于开始日期', 'endDate')
+  return { lendUserId, remark, startDate: start, endDate: endDate || null }
+}
+
+/** Ends the call unless the team has these goods, gives them out in this way, and has enough where it must. */
+async function checkLines(
+  db: Database,
+  { team }: Membership,
+  ifNeedReturn: Lend['ifNeedReturn'],
+  itemList: Content['itemList'],
+) {
+  const wanted = new Map(itemList.map(({ prodId, lendQty }) => [prodId, lendQty]))
+  if (wanted.size < itemList.length) refuse('同一物品不能重复添加，请合并成一行')
+  const found = await withStock(db, team.teamId, await lockGoods(db, team, [...wanted.keys()]))
+  const otherWay = ifNeedReturn === 'Y' ? 'DRAW' : 'LEND'
+  for (const { prodId, prodName, prodType, unit, stockQty } of found) {
+    const lendQty = wanted.get(prodId)!
+    if (!lendQty || compare(lendQty, '0') <= 0) refuse(`“${prodName}”的数量必须大于0`)
+    if (prodType === otherWay) refuse(`“${prodName}”${ifNeedReturn === 'Y' ? '仅限领用' : '仅限借用'}`)
+    if (team.settings.ifEnableNegativeStockApply !== 'Y' && compare(lendQty, stockQty) > 0) {
+      refuse(`“${prodName}”库存数量不足，现有${formatQuantity(stockQty)}${unit}`)
+    }
+  }
+}
+
+async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' | 'teamId'>, lines: readonly Line[]) {
+  await db.delete(lendLine).where(eq(lendLine.lendId, lendId))
+  await db.insert(lendLine).values(
+    lines.map(({ prodId, lendQty, returnQty, remark }, position) => ({
+      ...{ lendId, teamId, prodId, position },
+      ...{ lendQty, returnQty, remark },
+    })),
+  )
+}
+
+const owned = ownerOf(lend, 'lendId')
+/** What the person had before them when they acted. */
+const seen = { revision: fields.wholeNumber('版本') }
+
+/** Lets only those act who may, and who know how the request stands: two people never take the same step. */
+function requireAct(membership: Membership & { record: Lend }, act: LendAct, revision: number) {
+  const { record, member } = membership
+  const isApplicant = record.lendUserId === member.userId
+  if (!isApplicant && !isSupervisor(membership)) refuseRight()
+  if (revision !== record.revision) refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
+  const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
+  if (!lendActs(record.lendStatus, viewer).includes(act)) refuseRight()
+}
+
+const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof lend>) =>
+  db
+    .update(lend)
+    .set({ ...values, revision: sql`${lend.revision} + 1` })
+    .where(eq(lend.lendId, lendId))
+
+export const update = command(owned, { ...seen, ...content }, async ({ db, ...context }, { revision, ...body }) => {
+  const { record } = context
+  requireAct(context, 'edit', revision)
+  const head = await headOf(db, context, record, body)
+  await checkLines(db, context, record.ifNeedReturn, body.itemList)
+  // What was refused is asked for anew.
+  const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
+  await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
+  await writeLines(db, record, body.itemList)
+  return saved()
+})
+
+const remove = command(owned, seen, async ({ db, ...context }, { revision }) => {
+  requireAct(context, 'delete', revision)
+  for (const table of [lendLine, lend]) await db.delete(table).where(eq(table.lendId, context.record.lendId))
+  return deleted()
+})
+export { remove as delete }
+
+const now = sql`localtimestamp`
+
+export const approve = command(
+  owned,
+  {
+    ...seen,
+    approveRemark: fields.text('说明', 500),
+    itemList: v.array(v.object({ prodId: fields.id, lendQty: fields.positiveDecimal('数量') })),
+  },
+  async ({ db, ...context }, { revision, approveRemark, itemList }) => {
+    const { record } = context
+    requireAct(context, 'approve', revision)
+    const approved = (await linesOf(db, record.lendId)).map((line) => ({
+      ...line,
+      lendQty: itemList.find(({ prodId }) => prodId === line.prodId)?.lendQty || '0',
+    }))
+    if (approved.every(({ lendQty }) => lendQty === '0')) refuse('数量全部为0，不同意请点“拒绝”')
+    await writeLines(db, record, approved)
+    await change(db, record, { lendStatus: '待出库', approveDate: now, approveRemark })
+    return saved(null, '已审批')
+  },
+)
+
+export const reject = command(
+  owned,
+  { ...seen, approveRemark: fields.text('说明', 500) },
+  async ({ db, ...context }, { revision, approveRemark }) => {
+    requireAct(context, 'approve', revision)
+    await change(db, context.record, { lendStatus: '已拒绝', approveDate: now, approveRemark })
+    return saved(null, '已拒绝')
+  },
+)
+
+/** The goods leave the stock. */
+export const take = command(
+  owned,
+  { ...seen, lendRemark: fields.text('说明', 500) },
+  async ({ db, ...context }, { revision, lendRemark }) => {
+    const { record, team } = context
+    requireAct(context, 'lend', revision)
+    const prodIds = (await linesOf(db, record.lendId)).map(({ prodId }) => prodId)
+    const lendStatus = record.ifNeedReturn === 'Y' ? '待归还' : '已出库'
+    await changeStock(db, team, prodIds, () => change(db, record, { lendStatus, lendDate: now, lendRemark }))
+    return saved(null, '出库成功')
+  },
+)
+
+/** Goods come back. `returnQty` is all that has come back so far; the request stays open while some are missing. */
+export const still = command(
+  owned,
+  {
+    ...seen,
+    returnRemark: fields.text('说明', 500),
+    ifForceFinish: v.optional(fields.yesNo, 'N'),
+    itemList: v.array(v.object({ prodId: fields.id, returnQty: fields.positiveDecimal('数量') })),
+  },
+  async ({ db, ...context }, { revision, returnRemark, ifForceFinish, itemList }) => {
+    const { record } = context
+    requireAct(context, 'return', revision)
+    const returned = (await linesOf(db, record.lendId)).map((line) => {
+      const { prodName, unit, lendQty } = line
+      const returnQty = itemList.find(({ prodId }) => prodId === line.prodId)?.returnQty || '0'
+      if (compare(returnQty, lendQty) > 0) refuse(`“${prodName}”只借出了${formatQuantity(lendQty)}${unit}`)
+      if (compare(returnQty, line.returnQty) < 0) {
+        refuse(`“${prodName}”此前已归还${formatQuantity(line.returnQty)}${unit}，请填写累计归还的数量`)
+      }
+      return { ...line, returnQty }
+    })
+    await writeLines(db, record, returned)
+    const isComplete = returned.every(({ lendQty, returnQty }) => !compare(lendQty, returnQty))
+    await change(db, record, {
+      lendStatus: isComplete || ifForceFinish === 'Y' ? '已归还' : '待归还',
+      ifForceFinish: isComplete ? 'N' : ifForceFinish,
+      returnDate: now,
+      returnRemark,
+    })
+    return saved(null, '归还成功')
+  },
+)
