@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import { compare } from '../../rules/decimals'
 import { formatQuantity } from '../../rules/numbers'
 import type { Team } from '../calls/guards'
@@ -11,6 +11,14 @@ export const qtyInStock = sql<string>`coalesce(sum(${stockMove.qty}), 0)`
 /** The average price of all that has come in, at which stock is valued. */
 export const averagePrice = sql<string>`coalesce(sum(${stockMove.amount}) filter (where ${stockMove.qty} > 0)
   / nullif(sum(${stockMove.qty}) filter (where ${stockMove.qty} > 0), 0), 0)`
+
+/**
+ * What so many of one kind of goods are worth at the average price of all that had come in `until` then. It multiplies
+ * before it divides: a price such as 10 / 3, cut off somewhere, would shift a cent.
+ */
+export const valueOf = (quantity: SQL, until = sql`true`) => sql<string>`coalesce(round(${quantity}
+  * sum(${stockMove.amount}) filter (where ${until} and ${stockMove.qty} > 0)
+  / nullif(sum(${stockMove.qty}) filter (where ${until} and ${stockMove.qty} > 0), 0), 2), 0)`
 
 /** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
 export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
@@ -27,7 +35,7 @@ export const stockOf = (db: Database, teamId: string) =>
     .select({
       prodId: stockMove.prodId,
       stockQty: qtyInStock.as('stock_qty'),
-      stockAmt: sql<string>`round(${qtyInStock} * ${averagePrice}, 2)`.as('stock_amt'),
+      stockAmt: valueOf(qtyInStock).as('stock_amt'),
     })
     .from(stockMove)
     .where(eq(stockMove.teamId, teamId))
@@ -58,7 +66,7 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
     .select({
       prodId: stockMove.prodId,
       stockQty: plainNumber(qtyInStock),
-      stockAmt: moneyText(sql`${qtyInStock} * ${averagePrice}`),
+      stockAmt: moneyText(valueOf(qtyInStock)),
       stockPrice: plainNumber(sql`round(${averagePrice}, 4)`),
     })
     .from(stockMove)

@@ -5,7 +5,7 @@ import type { Database } from '../database'
 import { goods, openingDate, partner, stockMove } from '../tables/goods'
 import { customer } from '../tables/store'
 import { goodsMatching, type GoodsFilters } from './goods'
-import { moneyText, plainNumber, qtyInStock } from './stock'
+import { moneyText, plainNumber, qtyInStock, valueOf } from './stock'
 
 export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
 interface Period {
@@ -31,8 +31,6 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
   const { qty, amount, recDate } = stockMove
   // Without a first day, the period begins after the opening stock.
   const isBefore = startDate ? lt(recDate, startDate) : eq(recDate, openingDate)
-  const valueOf = (quantity: SQL, until: SQL) => sql`round(coalesce(${quantity}
-    * sum(${amount}) filter (where ${until} and ${qty} > 0) / nullif(sum(${qty}) filter (where ${until} and ${qty} > 0), 0), 0), 2)`
   const total = (column: typeof qty | typeof amount, condition: SQL) =>
     sql`coalesce(sum(${column}) filter (where ${condition}), 0)`
   const moved = db
@@ -44,7 +42,7 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
       inAmt: total(amount, sql`not ${isBefore} and ${qty} > 0`).as('in_amt'),
       outQty: sql`-${total(qty, sql`not ${isBefore} and ${qty} < 0`)}`.as('out_qty'),
       closeQty: qtyInStock.as('close_qty'),
-      closeAmt: valueOf(qtyInStock, sql`true`).as('close_amt'),
+      closeAmt: valueOf(qtyInStock).as('close_amt'),
     })
     .from(stockMove)
     .where(and(eq(stockMove.teamId, team.teamId), endDate ? lte(recDate, endDate) : undefined))

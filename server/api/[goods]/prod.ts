@@ -1,7 +1,7 @@
 import { and, eq, inArray, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
-import { add } from '../../../rules/decimals'
+import { add, multiply } from '../../../rules/decimals'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, ownerOfAll, permit, supervisor, type Team } from '../../calls/guards'
@@ -131,8 +131,11 @@ export const create = command(
 
 const edited = ownerOf(goods, 'prodId', may('prod_edit', 'prod_edit'))
 
-export const update = command(edited, content, async ({ db, team, record: { prodId }, sent }, body) => {
+export const update = command(edited, content, async ({ db, team, record, sent }, body) => {
+  const { prodId } = record
   const row = await asRow(db, team, body, prodId)
+  const hadNoWorth = multiply(record.initQty, record.initPrice) === '0'
+  if (hadNoWorth) row.initPrice ??= row.inPrice
   await changeStock(db, team, [prodId], () => db.update(goods).set(row).where(eq(goods.prodId, prodId)))
   await keepLevelPrices(db, team, prodId, sent)
   return saved()
