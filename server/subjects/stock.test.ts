@@ -72,6 +72,42 @@ test('a week of moves gives the figures that one reckons by hand', async () => {
   expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '0'])
 })
 
+test('goods are worth the same in every list, also what was there before it had a price', async () => {
+  const wire = await add('铁丝', { initQty: 3 })
+  const update = (more: object) => lin('/stock/prod/update', { prodId: wire, prodName: '铁丝', ...more })
+  await update({ initQty: 3, inPrice: 2 })
+  await update({ initQty: 3, inPrice: 5 })
+  await note(lin, 'in', '', [wire, 3, '1.3367'])
+  await note(lin, 'out', '', [wire, 3])
+  // 6 + 4.01 = 10.01 for six; three of them are worth 5.005.
+  const wanted = { teamId, keyword: '铁丝' }
+  expect((await lin('/stock/prod/getStockListTemp', wanted)).obj).toMatchObject({
+    amt: '5.01',
+    list: [{ stockAmt: '5.01' }],
+  })
+  expect((await lin('/stock/report/getStockReport', wanted)).obj.closeAmt).toBe('5.01')
+})
+
+test('of two people who correct one note, the second is told', async () => {
+  const paint = await add('油漆')
+  const { obj } = await note(lin, 'in', '', [paint, 5])
+  const { editDate } = (await lin('/stock/stockin/getInfo', obj)).obj
+  const correct = (qty: number) =>
+    lin('/stock/stockin/update', { ...obj, editDate: editDate ?? '', itemList: [{ prodId: paint, qty }] })
+  expect((await correct(6)).state).toBe('success')
+  expect((await correct(7)).msg).toContain('刚刚被修改过')
+  expect(await stockOf(paint)).toBe('6')
+})
+
+test('goods that were disabled in the meantime come onto no note, but stay on those that have them', async () => {
+  const glue = await add('胶水')
+  const { obj } = await note(lin, 'in', '', [glue, 5])
+  await lin('/stock/prod/updateIfValue', { teamId, prodIds: glue, ifValue: 'N' })
+  expect((await note(lin, 'in', '', [glue, 1])).msg).toBe('“胶水”已禁用，请先从单据中删除')
+  expect((await lin('/stock/stockin/update', { ...obj, itemList: [{ prodId: glue, qty: 4 }] })).state).toBe('success')
+  expect(await stockOf(glue)).toBe('4')
+})
+
 test('nothing leaves below zero unless the team allows it, also when many take at once', async () => {
   const butter = await add('黄油', { initQty: 5, unit: '块' })
   const taken = await Promise.all([3, 3, 3].map((qty) => note(lin, 'out', '', [butter, qty])))

@@ -20,6 +20,8 @@ import { changeStock, moneyText, plainNumber } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
 export const noteContent = {
+  /** When the note that is being changed had been changed last, as it was read. */
+  editDate: v.optional(v.string()),
   refId: fields.optionalId,
   remark: fields.text('备注', 5000),
   itemList: v.pipe(
@@ -54,7 +56,11 @@ export async function createNote(db: Database, { team, member }: Membership, dir
   })
 }
 
-export async function updateNote(db: Database, { team, member }: Membership, { noteId }: Note, body: Content) {
+export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: Content) {
+  const { noteId } = note
+  if (body.editDate !== undefined && body.editDate !== (note.editDate ?? '')) {
+    refuse('这张单据刚刚被修改过，请返回重新打开后再修改')
+  }
   const head = await headOf(db, team, body)
   const before = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
   await changeStock(db, team, prodIdsOf([...before, ...body.itemList]), async () => {
@@ -63,7 +69,7 @@ export async function updateNote(db: Database, { team, member }: Membership, { n
       .set({ ...head, editorId: member.userId, editDate: sql`localtimestamp` })
       .where(eq(stockNote.noteId, noteId))
     await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
-    await writeLines(db, team.teamId, noteId, body)
+    await writeLines(db, team.teamId, noteId, body, prodIdsOf(before))
   })
 }
 
@@ -86,9 +92,20 @@ async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '',
   return { noteDate: noteDate || today(), noteType, refId: refId ?? null, remark }
 }
 
-async function writeLines(db: Database, teamId: string, noteId: string, { itemList }: Content) {
+/** Goods that are out of use come onto no note; those that the note `had` may stay. */
+async function writeLines(
+  db: Database,
+  teamId: string,
+  noteId: string,
+  { itemList }: Content,
+  had: readonly string[] = [],
+) {
   const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
   if (place >= 0) refuse(`第${place + 1}行商品的数量必须大于0`)
+  const added = prodIdsOf(itemList).filter((prodId) => !had.includes(prodId))
+  const isOutOfUse = and(inArray(goods.prodId, added), eq(goods.ifValue, 'N'))
+  const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isOutOfUse).limit(1)
+  if (disabled) refuse(`“${disabled.prodName}”已禁用，请先从单据中删除`)
   await db.insert(stockNoteLine).values(
     itemList.map(({ prodId, qty, price, remark }, position) => ({
       noteId,

@@ -10,6 +10,7 @@ interface Content {
   refId: string
   remark: string
   itemList: GoodsLine[]
+  editDate: string
   formId: string
 }
 
