@@ -138,6 +138,7 @@ test('a line that can’t be right leaves no half note', async () => {
     expect((await note(lin, 'in', '', [eggs, 2], [eggs, qty])).state, String(qty)).toBe('error')
   }
   expect((await note(lin, 'in', '', [eggs, 2], [foreign, 1])).msg).toContain('不存在')
+  expect((await note(lin, 'in', '', [eggs, 9e11, 9e11])).msg).toContain('金额太大')
   expect((await lin('/stock/stockin/create', { teamId, itemList: [] })).msg).toBe('请选择商品')
   expect(await stockOf(eggs)).toBe('0')
 })

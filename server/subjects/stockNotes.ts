@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { today } from '../../rules/dates'
 import { compare } from '../../rules/decimals'
 import { formatMoney } from '../../rules/numbers'
-import type { Direction } from '../../rules/stock'
+import { lineAmount, type Direction } from '../../rules/stock'
 import * as fields from '../calls/fields'
 import type { Membership, Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
@@ -16,7 +16,7 @@ import { randomSecretId } from '../randomIds'
 import { goods, partner, stockNote, stockNoteLine } from '../tables/goods'
 import { teamMember } from '../tables/teams'
 import { nextNumber } from './numbering'
-import { changeStock, moneyText, plainNumber } from './stock'
+import { changeStock, moneyText, plainNumber, refuseHuge } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
 export const noteContent = {
@@ -102,6 +102,7 @@ async function writeLines(
 ) {
   const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
   if (place >= 0) refuse(`第${place + 1}行商品的数量必须大于0`)
+  refuseHuge(...itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   const added = prodIdsOf(itemList).filter((prodId) => !had.includes(prodId))
   const isOutOfUse = and(inArray(goods.prodId, added), eq(goods.ifValue, 'N'))
   const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isOutOfUse).limit(1)
