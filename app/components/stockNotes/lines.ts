@@ -14,14 +14,14 @@ interface Line {
 
 /** A line of goods as records show it: with its amount, or only with how many there are. */
 export function goodsLine(
-  { prodName, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
+  { prodName, prodSpec, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
   showsPrice: boolean,
 ): RecordLine {
   const quantity = formatQuantity(qty) + unit
   return {
     name: prodName,
     picture: imgFileUrl,
-    note: remark,
+    note: [prodSpec, remark].filter(Boolean).join(' '),
     ...(showsPrice ? { text: `数量:${quantity} 单价:${price}`, end: `¥${formatMoney(amount)}` } : { end: quantity }),
   }
 }
