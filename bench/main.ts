@@ -61,7 +61,8 @@ async function measure({ name, path, teamOf, body, isUnrepeatable }: MeasuredCal
   noted = undefined
 
   const writes = statements.some(({ text }) => !/^select/i.test(text))
-  const bare = () => (writes ? client.transaction((open) => runAll(open, statements)) : runAll(client, statements))
+  const next = renewing(statements)
+  const bare = () => (writes ? client.transaction((open) => runAll(open, next())) : runAll(client, next()))
   // In turns, so that a busy moment of the machine hits both.
   const rates: { call: number; bare: number }[] = []
   for (let round = 0; round < rounds; round++) {
@@ -78,12 +79,22 @@ async function measure({ name, path, teamOf, body, isUnrepeatable }: MeasuredCal
 }
 
 async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
-  for (const { text, values } of statements) await open.query(text, values.map(renewed), { rowMode: 'array' })
+  for (const { text, values } of statements) await open.query(text, values, { rowMode: 'array' })
 }
 
-/** A token or its hash can be written only once. */
-const renewed = (value: unknown) =>
-  typeof value === 'string' && /^[0-9a-f]{32,}$/.test(value) ? randomBytes(value.length / 2).toString('hex') : value
+/** A sign-in puts a new session in place of the caller's: bare as well, each ends the one before. */
+function renewing(statements: Statement[]) {
+  const isHash = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)
+  const [ended, opened] = new Set(statements.flatMap(({ values }) => values).filter(isHash))
+  let last = opened
+  return () => {
+    if (!opened) return statements
+    const [before, now] = [last, randomBytes(32).toString('hex')]
+    last = now
+    const renewed = (value: unknown) => (value === ended ? before : value === opened ? now : value)
+    return statements.map(({ text, values }) => ({ text, values: values.map(renewed) }))
+  }
+}
 
 /** How often a second holds it. */
 async function rate(work: () => Promise<unknown>) {
