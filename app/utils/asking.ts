@@ -12,6 +12,8 @@ export interface Asked {
   /** The last row of several pages is shown. */
   readonly hasEnded?: boolean
   readonly hasFailed: boolean
+  /** It is not for this person: asking again won't help. */
+  readonly isRefused?: boolean
   /** Asks once more what has failed. */
   retry(): unknown
 }
@@ -23,7 +25,7 @@ export interface Asked {
  */
 export function useAsking<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
-  const progress = { isLoading: false, hasFailed: false, retry: (): unknown => undefined }
+  const progress = { isLoading: false, hasFailed: false, isRefused: false, retry: (): unknown => undefined }
   const asked = shallowReactive(Object.assign(shown, progress))
   let latest = 0
 
@@ -34,8 +36,9 @@ export function useAsking<Shown extends object>(shown: Shown) {
       const reply = await load()
       if (mine === latest) await take(reply)
     } catch (error) {
-      if (mine === latest) asked.hasFailed = true
-      if (error instanceof HandledError && error.reason === 'gone') closeGone(error)
+      const reason = error instanceof HandledError ? error.reason : ''
+      if (mine === latest) Object.assign(asked, { hasFailed: true, isRefused: reason === 'noPermit' })
+      if (error instanceof HandledError && reason === 'gone') closeGone(error)
       throw error
     } finally {
       if (mine === latest) asked.isLoading = false
