@@ -16,4 +16,6 @@ export function ignoreSecondHalves() {
     }
   }
   window.addEventListener('click', heed, { capture: true })
+  // Whoever has typed on the new page knows where they are.
+  window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
