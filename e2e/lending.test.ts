@@ -1,0 +1,110 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let applicant: Phone
+let manager: Phone
+beforeAll(async () => {
+  app = await startApp()
+  ;[applicant, manager] = [await app.phone(), await app.phone()]
+  await applicant.signIn('孙芒种')
+  await manager.signIn('赵立春')
+  const { obj: companies } = await app.server.post(
+    '/center/userTeam/getJoinedTeamListByCo2',
+    {},
+    await sessionOf(manager),
+  )
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'lend')
+  for (const phone of [applicant, manager]) await phone.open(`/lend/home/main?teamId=${teamId}`)
+})
+afterAll(() => app.close())
+
+const sessionOf = async ({ page }: Phone) =>
+  (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+
+/** The manager opens the newest request that waits for this step, and begins it. */
+async function begin(status: string, act: string) {
+  await top(manager).getByRole('button', { name: status }).click()
+  await manager.sees('团队借用领用记录')
+  await top(manager).locator('.record').first().click()
+  await top(manager).getByRole('button', { name: act }).click()
+  await expect.poll(manager.title).toBe(act)
+}
+
+async function backToMenu() {
+  await manager.page.goBack()
+  await expect.poll(manager.title).toBe('团队借用领用记录')
+  await manager.page.goBack()
+  await expect.poll(manager.title).toBe('管理')
+}
+
+test('a loan is refused, asked for anew, handed out, and closed late with something missing', async () => {
+  await applicant.tap('借用')
+  await applicant.tap('手动添加')
+  const addDrill = applicant.page.getByRole('button', { name: '添加冲击钻' })
+  await addDrill.click()
+  await addDrill.click()
+  expect(await applicant.shown('砂纸').count()).toBe(0)
+  await applicant.tap('确定')
+  await applicant.sees('2把')
+  await applicant.tap('冲击钻')
+  await applicant.page.getByLabel('数量').fill('99')
+  await applicant.tap('确定')
+  await applicant.sees('库存数量不足')
+  await applicant.tap('确认')
+  await applicant.tap('取消')
+  await applicant.tap('保存')
+  await applicant.sees('保存成功')
+  await expect.poll(applicant.title).toBe('白露借用')
+
+  await manager.tap('管理')
+  await begin('待审批', '审批')
+  await manager.type('说明', '请写明归还日期')
+  await manager.tap('拒绝')
+  await manager.sees('已拒绝')
+  await expect.poll(manager.title).toBe('借用记录')
+
+  await top(applicant).locator('.record').first().click()
+  await applicant.sees('请写明归还日期')
+  await applicant.tap('编辑')
+  await applicant.type('请输入', '明天归还')
+  await applicant.tap('保存')
+  await applicant.sees('待审批')
+
+  // The manager still sees the refused request.
+  await manager.tap('审批')
+  await manager.tap('同意')
+  await manager.sees('该记录已被更新，现在是“待审批”，请查看后再操作')
+  await manager.tap('确认')
+  await expect.poll(() => manager.shown('确认').count()).toBe(0)
+  await manager.page.goBack()
+  await manager.sees('明天归还')
+  await manager.tap('审批')
+  await manager.tap('同意')
+  await manager.sees('待出库')
+  await manager.tap('出库')
+  await manager.tap('确定出库')
+  await manager.sees('待归还')
+
+  await manager.tap('归还')
+  await manager.page.locator('.van-stepper__minus').filter({ visible: true }).click()
+  await manager.tap('确定归还')
+  await manager.sees('2把 / 1把')
+  await manager.tap('归还')
+  await manager.page.locator('.van-stepper__minus').filter({ visible: true }).click()
+  await manager.tap('是否强制归还')
+  await manager.tap('确定归还')
+  await manager.sees('强制归还 明天归还')
+  await backToMenu()
+
+  // A projector of the sample company is overdue.
+  await manager.tap('物品逾期未归还报告')
+  await manager.tap('投影仪')
+  await manager.tap('归还')
+  await manager.tap('确定归还')
+  await manager.sees('1台 / 1台')
+  await manager.page.goBack()
+  await manager.sees('没有数据')
+})
