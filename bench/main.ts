@@ -72,8 +72,10 @@ async function measure({ name, path, teamOf, body, isUnrepeatable }: MeasuredCal
   return {
     call: name,
     'requests/s': Math.round(median('call')),
-    'bare SQL/s': Math.round(median('bare')),
-    ratio: Number((median('call') / median('bare')).toFixed(2)),
+    ...(!isUnrepeatable && {
+      'bare SQL/s': Math.round(median('bare')),
+      ratio: Number((median('call') / median('bare')).toFixed(2)),
+    }),
     statements: statements.length,
   }
 }
