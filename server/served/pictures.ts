@@ -114,6 +114,12 @@ const entrySigns: Sign[] = [
   'mdiPackageDown',
   'mdiPackageUp',
   'mdiClipboardCheck',
+  'mdiCashRegister',
+  'mdiClipboardPlus',
+  'mdiSwapVertical',
+  'mdiTicketConfirmation',
+  'mdiStorefront',
+  'mdiQrcode',
 ]
 const entryColors = ['#3a7590', '#b5523b', '#2f7d6b', '#8a56a8', '#a8611a', '#4a5f96', '#4d7a35']
 
