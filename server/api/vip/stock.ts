@@ -23,8 +23,8 @@ export const getStockRecList = query(
   ({ db, team }, wanted) => stockMoves(db, team, wanted),
 )
 
-/** What of these goods can still be promised: orders that wait for their shipment have a claim on the stock. */
-export const getAvailable = query(ownerOf(goods, 'prodId', reader), {}, async ({ db, record: { teamId, prodId } }) => {
+/** What of these goods can still be promised by whoever sells: orders that wait to be shipped have a claim on them. */
+export const getAvailable = query(ownerOf(goods, 'prodId'), {}, async ({ db, record: { teamId, prodId } }) => {
   const [stock] = await withStock(db, teamId, [{ prodId }])
   const isToShip = and(eq(saleLine.ifSo, 'Y'), isNull(saleLine.sdId))
   const [orders] = await db
