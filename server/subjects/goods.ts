@@ -129,6 +129,6 @@ export async function stockTotals(db: Database, { teamId }: Team, wanted: GoodsF
 /** What a scanner has read. */
 export async function findByCode(db: Database, team: Team, code: string) {
   const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
-  if (!found) refuse(`没有找到编码为“${code}”的商品`)
+  if (!found) refuse(`没有找到编码为“${code}”的${team.projectId === 'lend' ? '物品' : '商品'}`)
   return (await completed(db, team, [found]))[0]!
 }

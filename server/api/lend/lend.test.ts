@@ -92,10 +92,12 @@ test('a refused request is asked for anew by editing it, and nobody edits what w
   await step(sun, 'update', lendId, { lendQty: 1 })
   expect(await read(lendId)).toMatchObject({ lendStatus: '待审批', approveDate: null, itemList: [{ lendQty: '1' }] })
   await step(zhao, 'approve', lendId)
+  expect((await sun('/lend/lend/delete', { lendId })).state).toBe('noPermit')
   expect([(await step(sun, 'update', lendId)).state, (await step(sun, 'delete', lendId)).state]).toEqual([
     'noPermit',
     'noPermit',
   ])
+  expect((await zhao('/lend/lend/delete', { lendId })).state).toBe('success')
 })
 
 test('the team says whether more may be asked for, and handed out, than is there', async () => {

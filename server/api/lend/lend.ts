@@ -151,13 +151,16 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
 const owned = ownerOf(lend, 'lendId')
 /** What the person had before them when they acted. */
 const seen = { revision: fields.wholeNumber('版本') }
+/** Who edits or deletes may name the request alone. */
+const maybeSeen = { revision: v.optional(seen.revision) }
 
 /** Lets only those act who may, and who know how the request stands: two people never take the same step. */
-function requireAct(membership: Membership & { record: Lend }, act: LendAct, revision: number) {
+function requireAct(membership: Membership & { record: Lend }, act: LendAct, revision?: number) {
   const { record, member } = membership
   const isApplicant = record.lendUserId === member.userId
   if (!isApplicant && !isSupervisor(membership)) refuseRight()
-  if (revision !== record.revision) refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
+  if (revision !== undefined && revision !== record.revision)
+    refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
   if (!lendActs(record.lendStatus, viewer).includes(act)) refuseRight()
 }
@@ -168,19 +171,23 @@ const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof
     .set({ ...values, revision: sql`${lend.revision} + 1` })
     .where(eq(lend.lendId, lendId))
 
-export const update = command(owned, { ...seen, ...content }, async ({ db, ...context }, { revision, ...body }) => {
-  const { record } = context
-  requireAct(context, 'edit', revision)
-  const head = await headOf(db, context, record, body)
-  await checkLines(db, context, record.ifNeedReturn, body.itemList)
-  // What was refused is asked for anew.
-  const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
-  await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
-  await writeLines(db, record, body.itemList)
-  return saved()
-})
+export const update = command(
+  owned,
+  { ...maybeSeen, ...content },
+  async ({ db, ...context }, { revision, ...body }) => {
+    const { record } = context
+    requireAct(context, 'edit', revision)
+    const head = await headOf(db, context, record, body)
+    await checkLines(db, context, record.ifNeedReturn, body.itemList)
+    // What was refused is asked for anew.
+    const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
+    await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
+    await writeLines(db, record, body.itemList)
+    return saved()
+  },
+)
 
-const remove = command(owned, seen, async ({ db, ...context }, { revision }) => {
+const remove = command(owned, maybeSeen, async ({ db, ...context }, { revision }) => {
   requireAct(context, 'delete', revision)
   for (const table of [lendLine, lend]) await db.delete(table).where(eq(table.lendId, context.record.lendId))
   return deleted()
