@@ -69,10 +69,32 @@ async function describe(token: string, openId: string, isNewcomerWelcome: boolea
 }
 
 async function ask(path: string, query: Record<string, string>): Promise<Record<string, string | undefined>> {
-  const response = await fetch(`${api}/${path}?${new URLSearchParams(query)}`, { signal: AbortSignal.timeout(15_000) })
-    // The address holds the secret, and must not reach the log with the error.
-    .catch(() => refuse('暂时无法连接微信，请稍后再试'))
+  const response = await reach(`${api}/${path}?${new URLSearchParams(query)}`)
   const reply = (await response.json()) as Record<string, string | undefined>
   if (reply.errcode || !reply.openid) throw new Refusal('error', '登录失败,请重新再试')
   return reply
 }
+
+/** WeChat's picture of a code that opens the members' shop of this team. */
+export async function shopCode(teamId: string) {
+  const { appId, secret } = settings.wechat.shop
+  if (!appId || !secret) refuse('会员店铺是一个微信小程序，这里还没有接入，无法生成店铺二维码')
+  const query = new URLSearchParams({ grant_type: 'client_credential', appid: appId, secret })
+  const given = (await (await reach(`https://api.weixin.qq.com/cgi-bin/token?${query}`)).json()) as {
+    access_token?: string
+  }
+  if (!given.access_token) refuse('微信没有接受会员店铺的设置，请联系管理服务器的人')
+  const picture = await reach(`https://api.weixin.qq.com/wxa/getwxacodeunlimit?access_token=${given.access_token}`, {
+    method: 'POST',
+    body: JSON.stringify({ scene: `teamId=${teamId}`, page: 'vipbuyer/home/main' }),
+  })
+  const type = picture.headers.get('content-type') ?? ''
+  // What went wrong comes as text.
+  if (!type.startsWith('image/')) refuse('微信没有生成店铺二维码，请稍后再试')
+  return { type, bytes: await picture.arrayBuffer() }
+}
+
+const reach = (address: string, options: RequestInit = {}) =>
+  fetch(address, { ...options, signal: AbortSignal.timeout(15_000) })
+    // The address holds the secret, and must not reach the log with the error.
+    .catch(() => refuse('暂时无法连接微信，请稍后再试'))

@@ -1,10 +1,11 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, saved } from '../../calls/endpoint'
+import { command, errand, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator } from '../../calls/guards'
+import { administrator, anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { fileAddress } from '../../outside/storage'
+import { shopCode } from '../../outside/wechat'
 import { requireFiles } from '../../subjects/files'
 import { lockGoods } from '../../subjects/stock'
 import { team as teams } from '../../tables/teams'
@@ -82,3 +83,9 @@ export const updateProdListShow = command(
     return saved(null, '成功')
   },
 )
+
+/** The code of the members' shop, as an address that holds the picture itself. */
+export const getShopCode = errand(anyMember, {}, async ({ team }) => {
+  const { type, bytes } = await shopCode(team.teamId)
+  return `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
+})
