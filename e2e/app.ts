@@ -99,6 +99,8 @@ export function phoneWith(page: Page) {
       await page.goto('/office/login/login')
       await shown(name ? '微信登录' : '登录演示帐号').click()
       if (name) await page.getByRole('link', { name }).click()
+      // The app passes its home on the way back from WeChat too, before it knows who has come.
+      await page.waitForFunction(() => localStorage.getItem('ALL.userId'))
       await page.waitForURL('**/office/home/main*')
     },
   }
