@@ -1,6 +1,7 @@
 import type { FileRecord } from '@/server/subjects/files'
 import { fileKind, fileSizeMessage, isFileTooLarge } from '@/rules/files'
 import { pickFiles, type FileSource } from '../phone/files'
+import { siteAddress } from '../phone/platform'
 import { toast, whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { HandledError, request, type ObjOf } from './request'
@@ -102,13 +103,19 @@ export async function pickForUpload(source: FileSource, most: number) {
 /** For a field that takes a single file: picks it and waits until it has been sent; nothing when either fails. */
 export async function pickAndUpload(teamId: string, source: FileSource = '拍照或相册') {
   const [file] = await pickForUpload(source, 1)
-  if (!file) return undefined
-  return whileBusy('上传中...', () => uploadFile(teamId, file)).catch((error) => {
+  return file && uploadNow(teamId, file)
+}
+
+/** Keeps the person waiting while the file is sent; gives nothing when that fails, and says so. */
+export const uploadNow = (teamId: string, file: File, busyText = '上传中...') =>
+  whileBusy(busyText, () => uploadFile(teamId, file)).catch((error) => {
     if (!(error instanceof HandledError)) toast('上传失败，请重试')
     return undefined
   })
-}
+
+/** Where a file is read of which only the id is known. */
+export const fileAddress = (teamId: string, fileId: string) => `${siteAddress}/files/${teamId}/${fileId}`
 
 /** What documents call an uploaded file: "文件.pdf", "视频.mp4". */
-export const nameInDocument = ({ fileType }: FileRecord) =>
+export const nameInDocument = ({ fileType }: Pick<FileRecord, 'fileType'>) =>
   (fileKind(fileType) === 'video' ? '视频' : '文件') + fileType

@@ -93,6 +93,8 @@ export function diskStorage(db: Database) {
 
   storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?(@!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
+    // The app asks here for files of which it knows the id alone.
+    if (!isStoredHere()) return context.redirect(fileAddress(teamId, name))
     const [fileId = '', isSmall] = name.split('@!')
     // People's own pictures have no row.
     const [file] = await db.select().from(storedFile).where(eq(storedFile.fileId, fileId))
