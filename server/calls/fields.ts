@@ -24,12 +24,17 @@ export const optionalId = v.optional(
   ),
 )
 
-/** Several ids, as a list or joined by commas; each once. */
-export const ids = v.pipe(
+/** Several ids, as a list or joined by commas, in the order in which they were sent and as often. */
+export const idsAsSent = v.pipe(
   v.union([v.string(), v.array(v.union([v.string(), v.number()]))], '记录编号不正确'),
   v.transform((sent) => (typeof sent === 'string' ? sent.split(',', 1001).filter(Boolean) : sent.map(String))),
   v.maxLength(1000, '一次最多选择1000条记录'),
   v.array(v.pipe(v.string(), v.regex(digits, '记录编号不正确'))),
+)
+
+/** The same, each once. */
+export const ids = v.pipe(
+  idsAsSent,
   v.transform((sent) => [...new Set(sent)]),
 )
 

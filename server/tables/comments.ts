@@ -1,5 +1,5 @@
 import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../columns'
+import { id, recordId, writtenAt, yesNo } from '../columns'
 
 /** What people write below the documents of all products. */
 export const comment = pgTable(
@@ -13,6 +13,8 @@ export const comment = pgTable(
     detail: text().notNull(),
     fileId: text().notNull().default(''),
     fileName: text().notNull().default(''),
+    /** Written by the server, about what this person did to the document. */
+    ifSys: yesNo('N'),
     replyDate: writtenAt(),
   },
   (table) => [index('comment_document').on(table.docId), index('comment_team').on(table.teamId)],

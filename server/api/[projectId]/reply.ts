@@ -35,7 +35,8 @@ export const create = command(
 
 /** By its author, or the team's administrator. */
 const remove = command(ownerOf(comment, 'replyId'), {}, async ({ db, record, ...membership }) => {
-  if (record.userId !== membership.member.userId && !isAdministrator(membership)) refuseRight()
+  const mayDelete = record.userId === membership.member.userId || isAdministrator(membership)
+  if (!mayDelete || record.ifSys === 'Y') refuseRight()
   await db.delete(comment).where(eq(comment.replyId, record.replyId))
   return deleted()
 })

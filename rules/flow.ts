@@ -1,0 +1,35 @@
+export const applyStatuses = ['草稿', '审批中', '已通过', '已否决', '已退回'] as const
+export type ApplyStatus = (typeof applyStatuses)[number]
+
+/** What the one whose step is open answers, and how the step reads from then on. */
+export const decisions = { allow: '同意', reject: '拒绝', back: '退回' } as const
+export type Decision = keyof typeof decisions
+
+/** `change` is what the approver does to an application before deciding on it; `edit` belongs to the applicant. */
+export type FlowAct = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forward' | 'change'
+
+export interface FlowViewer {
+  isApplicant: boolean
+  /** Whose step is open. */
+  isApprover: boolean
+  isAdministrator: boolean
+}
+
+/** What somebody may do with an application as it stands. */
+export function flowActs(status: ApplyStatus, { isApplicant, isApprover, isAdministrator }: FlowViewer): FlowAct[] {
+  const ofAdministrator: FlowAct[] = isAdministrator ? ['delete'] : []
+  switch (status) {
+    case '草稿':
+      return isApplicant ? ['delete', 'edit', 'submit'] : ofAdministrator
+    case '已退回':
+      return isApplicant ? ['delete', 'edit'] : ofAdministrator
+    case '审批中':
+      return [
+        ...(isApplicant ? (['recall'] as const) : ofAdministrator),
+        ...(isApprover ? (['decide', 'forward', 'change'] as const) : []),
+      ]
+    case '已通过':
+    case '已否决':
+      return ofAdministrator
+  }
+}

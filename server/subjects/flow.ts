@@ -1,0 +1,352 @@
+import { and, asc, eq, inArray, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { decisions, flowActs, type Decision, type FlowAct } from '../../rules/flow'
+import { isAdministrator, isSupervisor, type Membership } from '../calls/guards'
+import { refuse, refuseGone, refuseRight } from '../calls/refusal'
+import type { Database } from '../database'
+import { fileAddress } from '../outside/storage'
+import { comment } from '../tables/comments'
+import { flow, flowCopy, flowStep } from '../tables/flow'
+import { account } from '../tables/people'
+import { teamMember } from '../tables/teams'
+import { removeReactions } from './comments'
+import { requireFiles } from './files'
+import { dropFiles, filesIn } from './unusedFiles'
+
+/**
+ * The way of an application through its approvers, whatever is applied for. A product keeps a record of its own
+ * for that, and hands its id to the functions here, each within a command:
+ *
+ * - `planFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
+ * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open;
+ * - `removeFlow` when the record is deleted.
+ *
+ * They refuse whoever may not, by rules/flow.ts. For reading, join `flows(db)` to the record's table, narrow lists by
+ * `flowsOf` and single records by `mayReadFlow`, and add `stepsOf`, `copiesOf` and the comments, among which the flow
+ * writes what happened.
+ */
+
+export interface Plan {
+  approvers: readonly { userId: string; stepName?: string }[]
+  copyTo: readonly string[]
+}
+
+type Step = typeof flowStep.$inferSelect
+const now = sql`localtimestamp`
+const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
+/** One that was forwarded has the place of the one that took over, and the lower number. */
+const inOrder = [asc(flowStep.position), asc(flowStep.stepId)]
+
+/** Saves the way of a new application, or anew that of one which its applicant has in hand. */
+export async function planFlow(db: Database, membership: Membership, docId: string, plan: Plan, isDraft = false) {
+  const { team, member } = membership
+  const created = await db
+    .insert(flow)
+    .values({ docId, teamId: team.teamId, applicantId: member.userId })
+    .onConflictDoNothing()
+    .returning()
+  if (!created.length) await requireAct(db, membership, docId, 'edit')
+  await startAnew(db, membership, docId, plan.approvers)
+  await writeCopies(db, membership, docId, plan.copyTo)
+  if (isDraft) await db.update(flow).set({ applyStatus: '草稿' }).where(eq(flow.docId, docId))
+  else await handIn(db, membership, docId)
+}
+
+export async function submitFlow(db: Database, membership: Membership, docId: string) {
+  await requireAct(db, membership, docId, 'submit')
+  await handIn(db, membership, docId)
+}
+
+/** Back to the applicant as a draft: whatever was decided will be decided anew. */
+export async function recallFlow(db: Database, membership: Membership, docId: string) {
+  await requireAct(db, membership, docId, 'recall')
+  const steps = await db
+    .select()
+    .from(flowStep)
+    .where(isCurrent(docId))
+    .orderBy(...inOrder)
+  const approvers = steps.filter(({ result }) => result !== '转交')
+  await startAnew(
+    db,
+    membership,
+    docId,
+    approvers.map(({ approverId, stepName }) => ({ userId: approverId, stepName })),
+  )
+  await db.update(flow).set({ applyStatus: '草稿', stepId: null }).where(eq(flow.docId, docId))
+  await tell(db, membership, docId, '撤回了申请')
+}
+
+/** What an approver sends along. With `stepId`, the step that they saw, a second tap never takes the next step. */
+export interface Answer {
+  stepId?: string
+  remark: string
+}
+
+export async function decide(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  decision: Decision,
+  { stepId, remark, signFileId = '' }: Answer & { signFileId?: string },
+) {
+  const step = await requireStep(db, membership, docId, 'decide', stepId)
+  if (signFileId) await requireFiles(db, membership.team.teamId, [signFileId])
+  await closeStep(db, step, { result: decisions[decision], remark, signFileId })
+  if (decision === 'allow') return openNext(db, docId)
+  const applyStatus = decision === 'back' ? '已退回' : '已否决'
+  await db.update(flow).set({ applyStatus, stepId: null }).where(eq(flow.docId, docId))
+  if (decision === 'back') await tell(db, membership, docId, `退回了申请${remark && `：${remark}`}`)
+}
+
+/** Somebody else decides in place of the approver, under the same name of the step. */
+export async function forwardStep(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  { stepId, remark, forwardUserId }: Answer & { forwardUserId: string },
+) {
+  const step = await requireStep(db, membership, docId, 'forward', stepId)
+  if (forwardUserId === membership.member.userId) refuse('不能转交给自己')
+  await closeStep(db, step, { result: '转交', remark })
+  const { stepName, position } = step
+  await addSteps(db, membership, docId, [{ userId: forwardUserId, stepName }], position)
+  await requireApprovers(db, docId)
+  await openNext(db, docId)
+}
+
+/** While the application is with its approver, who may change who comes after the steps that are done. */
+export async function changeFlow(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  /** Left out where the approvers or the copies stay. */
+  { approvers, copyTo }: Partial<Plan>,
+  seenStepId?: string,
+) {
+  const open = await requireStep(db, membership, docId, 'change', seenStepId)
+  if (copyTo) await writeCopies(db, membership, docId, copyTo)
+  if (approvers) {
+    const steps = await db
+      .select()
+      .from(flowStep)
+      .where(isCurrent(docId))
+      .orderBy(...inOrder)
+    const done = steps.filter(({ result }) => result)
+    if (done.some(({ approverId }, place) => approvers[place]?.userId !== approverId)) {
+      refuse('已完成的审批步骤不能修改')
+    }
+    const [next, ...later] = approvers.slice(done.length)
+    if (!next) refuse('请选择审批人')
+    const staysOpen = next.userId === open.approverId
+    await db
+      .delete(flowStep)
+      .where(and(isCurrent(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined))
+    await addSteps(db, membership, docId, staysOpen ? later : [next, ...later], open.position + 1)
+    await requireApprovers(db, docId)
+    if (!staysOpen) await openNext(db, docId)
+  }
+  await tell(db, membership, docId, '修改了申请')
+}
+
+export async function removeFlow(db: Database, membership: Membership, docId: string) {
+  await requireAct(db, membership, docId, 'delete')
+  const steps = await db.delete(flowStep).where(eq(flowStep.docId, docId)).returning()
+  await db.delete(flowCopy).where(eq(flowCopy.docId, docId))
+  await db.delete(flow).where(eq(flow.docId, docId))
+  await removeReactions(db, membership.team.teamId, docId)
+  await dropFiles(db, membership.team.teamId, filesIn(steps))
+}
+
+/** Ends the call unless the application is at a point where this member may do that. Nobody else acts meanwhile. */
+async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
+  const { userId } = membership.member
+  const [found] = await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
+  if (!found) refuseGone()
+  const { applyStatus, stepId, applicantId } = found
+  if (seenStepId && seenStepId !== stepId) refuseLate(applyStatus)
+  const [open] = stepId ? await db.select().from(flowStep).where(eq(flowStep.stepId, stepId)) : []
+  const isApplicant = applicantId === userId
+  const viewer = {
+    isApplicant,
+    isApprover: open?.approverId === userId,
+    isAdministrator: isAdministrator(membership),
+  }
+  if (!flowActs(applyStatus, viewer).includes(act)) return isApplicant ? refuseLate(applyStatus) : refuseRight()
+  return open
+}
+
+const refuseLate = (applyStatus: string) => refuse(`申请已有新的进展，现在是“${applyStatus}”，请查看后再操作`)
+
+const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
+
+/** Steps that were taken stay behind, for reports and for those who took them; these ones lie ahead. */
+async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
+  await db.delete(flowStep).where(and(isCurrent(docId), isNull(flowStep.result)))
+  await db.update(flowStep).set({ ifFormer: 'Y' }).where(isCurrent(docId))
+  await addSteps(db, membership, docId, approvers)
+}
+
+async function addSteps(
+  db: Database,
+  { team: { teamId } }: Membership,
+  docId: string,
+  approvers: Plan['approvers'],
+  firstPosition = 0,
+) {
+  if (!approvers.length) return
+  if (approvers.length > 50) refuse('审批人不能超过50个')
+  await requirePeople(
+    db,
+    teamId,
+    approvers.map(({ userId }) => userId),
+  )
+  await db.insert(flowStep).values(
+    approvers.map(({ userId, stepName }, place) => ({
+      ...{ docId, teamId, approverId: userId },
+      stepName: stepName || '审批人',
+      position: firstPosition + place,
+    })),
+  )
+}
+
+async function writeCopies(db: Database, { team: { teamId } }: Membership, docId: string, userIds: readonly string[]) {
+  const wanted = [...new Set(userIds)]
+  await requirePeople(db, teamId, wanted)
+  await db.delete(flowCopy).where(eq(flowCopy.docId, docId))
+  if (wanted.length) {
+    await db.insert(flowCopy).values(wanted.map((userId, position) => ({ docId, userId, teamId, position })))
+  }
+}
+
+async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
+  const wanted = new Set(userIds.filter((userId) => userId !== '0'))
+  const isWanted = and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...wanted]))
+  if (wanted.size && (await db.$count(teamMember, isWanted)) < wanted.size) refuse('所选人员不是团队成员，请重新选择')
+}
+
+async function handIn(db: Database, membership: Membership, docId: string) {
+  const { supervisorUserId } = membership.member
+  const isSupervisorStep = and(isCurrent(docId), eq(flowStep.approverId, '0'))
+  if (supervisorUserId) await db.update(flowStep).set({ approverId: supervisorUserId }).where(isSupervisorStep)
+  await requireApprovers(db, docId)
+  await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
+  await openNext(db, docId)
+  await tell(db, membership, docId, '提交了申请')
+}
+
+/** Ends the call when a step that lies ahead has nobody to take it. */
+async function requireApprovers(db: Database, docId: string) {
+  const ahead = await db
+    .select({ approverId: flowStep.approverId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .from(flowStep)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
+    .where(and(isCurrent(docId), isNull(flowStep.result)))
+  if (!ahead.length) refuse('请选择审批人')
+  if (ahead.some(({ approverId }) => approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
+  const gone = ahead.find(({ ifValue }) => ifValue !== 'Y')
+  if (gone) refuse(`审批人“${gone.userName}”已不是团队成员，请更换审批人`)
+}
+
+const closeStep = (db: Database, { stepId }: Step, values: Partial<Step>) =>
+  db
+    .update(flowStep)
+    .set({ ...values, actedAt: now })
+    .where(eq(flowStep.stepId, stepId))
+
+/** Opens the next step; behind the last one the application has passed. */
+async function openNext(db: Database, docId: string) {
+  const [next] = await db
+    .select({ stepId: flowStep.stepId })
+    .from(flowStep)
+    .where(and(isCurrent(docId), isNull(flowStep.result)))
+    .orderBy(...inOrder)
+    .limit(1)
+  if (next) await db.update(flowStep).set({ openedAt: now }).where(eq(flowStep.stepId, next.stepId))
+  await db
+    .update(flow)
+    .set({ applyStatus: next ? '审批中' : '已通过', stepId: next?.stepId ?? null })
+    .where(eq(flow.docId, docId))
+}
+
+/** Writes among the comments what the steps don't show. */
+const tell = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
+  db.insert(comment).values({ teamId: team.teamId, docType: 'apply', docId, userId: member.userId, detail, ifSys: 'Y' })
+
+const applicant = alias(teamMember, 'applicant')
+const approver = alias(teamMember, 'approver')
+
+/** How all applications stand, to be joined by `docId` to what is applied for. */
+export const flows = (db: Database) =>
+  db
+    .select({
+      docId: flow.docId,
+      applyStatus: flow.applyStatus,
+      appliedAt: flow.appliedAt,
+      applicantId: flow.applicantId,
+      applicantName: sql<string>`coalesce(${applicant.userName}, '')`.as('applicant_name'),
+      /** The open step, and whose it is. */
+      stepId: sql<string>`coalesce(${flow.stepId}::text, '')`.as('open_step_id'),
+      approverId: sql<string>`coalesce(${flowStep.approverId}::text, '')`.as('approver_id'),
+      approverName: sql<string>`coalesce(${approver.userName}, '')`.as('approver_name'),
+    })
+    .from(flow)
+    .leftJoin(applicant, and(eq(applicant.teamId, flow.teamId), eq(applicant.userId, flow.applicantId)))
+    .leftJoin(flowStep, eq(flowStep.stepId, flow.stepId))
+    .leftJoin(approver, and(eq(approver.teamId, flow.teamId), eq(approver.userId, flowStep.approverId)))
+    .as('flows')
+
+/** Conditions on an application's id: those that a member has made, has to decide, has or had before them, was copied. */
+export const flowsOf = {
+  applicant: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
+  nextApprover: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flow.docId} from ${flow} join ${flowStep} on ${flowStep.stepId} = ${flow.stepId}
+      where ${eq(flowStep.approverId, userId)})`,
+  approver: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flowStep.docId} from ${flowStep}
+      where ${eq(flowStep.approverId, userId)} and ${flowStep.openedAt} is not null)`,
+  /** Drafts are nobody's business yet. */
+  copied: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flow.docId} from ${flow} join ${flowCopy} on ${flowCopy.docId} = ${flow.docId}
+      where ${eq(flowCopy.userId, userId)} and ${flow.applyStatus} <> '草稿')`,
+}
+
+/** The applicant, those who decide or decided, those copied in, and the team's managers. */
+export async function mayReadFlow(db: Database, membership: Membership, docId: string) {
+  if (isSupervisor(membership)) return true
+  const { userId } = membership.member
+  const { applicant, approver, copied } = flowsOf
+  const isOneOfThem = or(...[applicant, approver, copied].map((of) => of(flow.docId, userId)))
+  return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
+}
+
+/** The steps in order. Products have their own word for those that lie ahead. */
+export async function stepsOf(db: Database, docId: string, waiting: string) {
+  const steps = await db
+    .select({ step: flowStep, approverName: teamMember.userName, approverAvatarUrl: account.smallAvatarUrl })
+    .from(flowStep)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
+    .leftJoin(account, eq(account.userId, flowStep.approverId))
+    .where(isCurrent(docId))
+    .orderBy(...inOrder)
+  return steps.map(({ step, approverName, approverAvatarUrl }) => ({
+    stepId: step.stepId,
+    stepName: step.stepName,
+    approverId: step.approverId,
+    approverName: approverName ?? '上级主管',
+    approverAvatarUrl: approverAvatarUrl ?? '',
+    approveResult: step.result ?? waiting,
+    approveRemark: step.remark,
+    signFileUrl: step.signFileId && fileAddress(step.teamId, step.signFileId),
+    actedAt: step.actedAt,
+  }))
+}
+
+export const copiesOf = (db: Database, docId: string) =>
+  db
+    .select({ userId: flowCopy.userId, userName: teamMember.userName, avatarUrl: account.smallAvatarUrl })
+    .from(flowCopy)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, flowCopy.teamId), eq(teamMember.userId, flowCopy.userId)))
+    .innerJoin(account, eq(account.userId, flowCopy.userId))
+    .where(eq(flowCopy.docId, docId))
+    .orderBy(asc(flowCopy.position))

@@ -1,0 +1,60 @@
+import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import type { ApplyStatus } from '../../rules/flow'
+import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+
+/** How an application of any product stands on its way through its approvers. */
+export const flow = pgTable(
+  'flow',
+  {
+    /** The product's own record. */
+    docId: id().primaryKey(),
+    teamId: id().notNull(),
+    applicantId: id().notNull(),
+    applyStatus: text().$type<ApplyStatus>().notNull().default('草稿'),
+    /** The step that is open. */
+    stepId: id(),
+    /** When it was handed in last; for a draft, when it was begun. */
+    appliedAt: writtenAt(),
+  },
+  (table) => [
+    index('flow_team').on(table.teamId, table.appliedAt),
+    index('flow_applicant').on(table.applicantId, table.appliedAt),
+    index('flow_step_open').on(table.stepId),
+  ],
+)
+
+export const flowStep = pgTable(
+  'flow_step',
+  {
+    stepId: recordId(),
+    docId: id().notNull(),
+    teamId: id().notNull(),
+    position: integer().notNull(),
+    /** 0 is the applicant's supervisor, who is looked up when the application is handed in. */
+    approverId: id().notNull(),
+    stepName: text().notNull(),
+    /** What the approver did; nothing yet for those who wait. */
+    result: text().$type<'同意' | '拒绝' | '退回' | '转交'>(),
+    remark: text().notNull().default(''),
+    signFileId: text().notNull().default(''),
+    openedAt: dateTime(),
+    actedAt: dateTime(),
+    /** Taken before the application was handed in anew: kept for reports, and for who may read it. */
+    ifFormer: yesNo('N'),
+  },
+  (table) => [
+    index('flow_step_doc').on(table.docId, table.position),
+    index('flow_step_approver').on(table.approverId, table.actedAt),
+    index('flow_step_team').on(table.teamId, table.actedAt),
+  ],
+)
+
+export const flowCopy = pgTable(
+  'flow_copy',
+  { docId: id().notNull(), userId: id().notNull(), teamId: id().notNull(), position: integer().notNull() },
+  (table) => [
+    primaryKey({ columns: [table.docId, table.userId] }),
+    index('flow_copy_user').on(table.userId),
+    index('flow_copy_team').on(table.teamId),
+  ],
+)
