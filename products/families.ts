@@ -8,6 +8,8 @@ export const families = {
   goods: ['lend', 'stock', 'vip'],
   /** Goods that are bought, sold or handed out for good. */
   trade: ['stock', 'vip'],
+  /** Members sign in where their work takes them. */
+  outsign: ['attend', 'crm'],
   /** Members choose the name by which they go in the team; elsewhere the administrator does. */
   ownName: ['appr', 'attend', 'cash', 'crm', 'vip'],
   /** Rights granted one by one. */

@@ -18,7 +18,7 @@ const textsIn = (folder) =>
     .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8'))
     .join('\n')
 
-const used = new Set(textsIn('app').match(/@(capacitor|capgo)\/[\w-]+/g))
+const used = new Set(textsIn('app').match(/@(capacitor|capgo)\/[\w-]+|capacitor-native-\w+/g))
 used.delete('@capacitor/core')
 assert(used.has('@capgo/capacitor-updater'))
 
@@ -37,7 +37,7 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
 }
 
 const facts = read('ios/App/App/Info.plist')
-for (const ability of ['Camera', 'Microphone', 'PhotoLibrary']) {
+for (const ability of ['Camera', 'LocationWhenInUse', 'Microphone', 'PhotoLibrary']) {
   const reason = new RegExp(`<key>NS${ability}UsageDescription</key>\\s*<string>\\p{Script=Han}.*</string>`, 'u')
   assert.match(facts, reason, `iOS asks for ${ability}`)
 }
@@ -45,5 +45,7 @@ for (const ability of ['Camera', 'Microphone', 'PhotoLibrary']) {
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
   .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
   .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])
-const expected = ['CAMERA', 'INTERNET'].map((name) => `android.permission.${name}`)
+const expected = ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'CAMERA', 'INTERNET'].map(
+  (name) => `android.permission.${name}`,
+)
 assert.deepEqual([...new Set(permissions)].sort(), expected, 'Android permissions')

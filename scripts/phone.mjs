@@ -98,6 +98,10 @@ change(
     `    <!-- Codes are scanned in the app's own pages. -->
     <uses-permission android:name="android.permission.CAMERA" />
     <uses-feature android:name="android.hardware.camera" android:required="false" />
+    <!-- People clock in and sign in where they are. -->
+    <uses-permission android:name="android.permission.ACCESS_COARSE_LOCATION" />
+    <uses-permission android:name="android.permission.ACCESS_FINE_LOCATION" />
+    <uses-feature android:name="android.hardware.location.gps" android:required="false" />
     <!-- The other apps that this one asks for something: WeChat, and those that take pictures and films. -->
     <queries>
         <package android:name="com.tencent.mm" />
@@ -155,6 +159,7 @@ const text = (value) => `<string>${value}</string>`
 const list = (...texts) => `<array>${texts.map(text).join('')}</array>`
 const facts = {
   NSCameraUsageDescription: text('用于扫描条码，以及拍摄照片和视频，添加到您的单据中'),
+  NSLocationWhenInUseUsageDescription: text('用于打卡、签到和查看附近的客户'),
   NSMicrophoneUsageDescription: text('用于录制视频的声音，添加到您的单据中'),
   NSPhotoLibraryUsageDescription: text('用于从相册中选择图片，添加到您的单据中'),
   CFBundleLocalizations: list('zh_CN'),

@@ -33,6 +33,11 @@ export const settings = {
   textMessages: { address: setting('TEXT_MESSAGE_URL'), secret: setting('TEXT_MESSAGE_SECRET') },
   notices: { address: setting('NOTICE_URL'), secret: setting('NOTICE_SECRET') },
   printers: { address: setting('PRINTER_URL'), secret: setting('PRINTER_SECRET') },
+  maps: {
+    serviceAddress: setting('MAP_SERVICE_URL'),
+    serviceKey: setting('MAP_SERVICE_KEY'),
+    tileAddress: setting('MAP_TILE_URL'),
+  },
   phoneApp: {
     id: setting('PHONE_APP_ID'),
     appleTeamId: setting('APPLE_TEAM_ID'),

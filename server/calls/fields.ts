@@ -123,6 +123,15 @@ export const positiveDecimal = (label: string, decimals = 4) =>
     v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
   )
 
+/** A longitude or latitude, as number or text. */
+export const degrees = (label: string, most: 90 | 180) =>
+  v.pipe(
+    v.union([v.number(), v.pipe(v.string(), v.regex(/^-?\d{1,3}(\.\d{1,20})?$/, `${label}不正确`))], `${label}不正确`),
+    v.transform(Number),
+    v.minValue(-most, `${label}不正确`),
+    v.maxValue(most, `${label}不正确`),
+  )
+
 /** "in" for what comes in, "out" for what goes out. */
 export const inOut = v.picklist(['in', 'out'], '请选择收入或支出')
 export const inOutOrBoth = v.optional(v.picklist(['in', 'out', ''], '请选择收入或支出'), '')

@@ -39,6 +39,18 @@ standInPages.get('/outside/wechat', (context) => {
   )
 })
 
+/** A piece of a map of nowhere: its edges and its place are all there is to see. */
+standInPages.get('/outside/tile', (context) => {
+  const { z, x, y } = context.req.query()
+  const tile = html`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256">
+    <path d="M0 0H256V256" fill="#f2efe9" stroke="#c9c4b8" />
+    <path d="M0 0V256H256" fill="#f2efe9" />
+    <path d="M0 90H256M170 0V256" stroke="#fff" stroke-width="14" />
+    <text x="12" y="240" fill="#969799" font-size="12" font-family="sans-serif">示例地图 ${z}/${x}/${y}</text>
+  </svg>`
+  return context.body(String(tile), 200, { 'content-type': 'image/svg+xml' })
+})
+
 const frame = (title: string, content: unknown) =>
   html`<!doctype html>
     <html lang="zh-CN">

@@ -1,0 +1,53 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { settings } from '../settings'
+import { openTestServer, type Caller } from '../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let service: Server
+/** What the map service was asked last, and how it answers. */
+let asked: URLSearchParams
+let answer: object | string
+
+beforeAll(async () => {
+  service = createServer((request, response) => {
+    asked = new URL(request.url!, 'http://localhost').searchParams
+    response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
+  })
+  await new Promise<void>((listening) => service.listen(0, '127.0.0.1', listening))
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(async () => {
+  await testServer.close()
+  service.close()
+})
+
+const lookAt = (position: object) => lin('/map/lookAt', position)
+
+test('a position is named after the nearest place, or else by its address', async () => {
+  const { port } = service.address() as AddressInfo
+  settings.maps = { serviceAddress: `http://127.0.0.1:${port}/around`, serviceKey: 'the-key', tileAddress: '' }
+  const cafe = { title: '茶馆', address: '湖滨路3号', _distance: 25, location: { lat: 30.25, lng: 120.16 } }
+
+  answer = { result: { pois: [cafe], formatted_addresses: { recommend: '西湖区' } } }
+  const found = await lookAt({ latitude: '30.2501', longitude: 120.1602, page: 2 })
+  expect(found.obj).toEqual({ location: '茶馆(湖滨路3号)', places: [cafe] })
+  expect(Object.fromEntries(asked)).toEqual({
+    location: '30.2501,120.1602',
+    get_poi: '1',
+    poi_options: 'address_format=short;radius=300;page_size=20;page_index=2',
+    key: 'the-key',
+  })
+
+  answer = { result: { formatted_addresses: { recommend: '西湖区' } } }
+  expect((await lookAt({ latitude: 30, longitude: 120 })).obj).toEqual({ location: '西湖区', places: [] })
+
+  for (answer of [{ message: 'wrong key' }, 'no JSON']) {
+    const refused = await lookAt({ latitude: 30, longitude: 120 })
+    expect(refused).toMatchObject({ state: 'error', msg: '根据GPS获取位置失败' })
+  }
+  expect((await lookAt({ latitude: 91, longitude: 120 })).msg).toBe('纬度不正确')
+})

@@ -1,0 +1,71 @@
+import { refuse } from '../calls/refusal'
+import { settings } from '../settings'
+import { mayStandIn } from './standIns'
+
+/** Degrees in gcj02. */
+export interface Position {
+  latitude: number
+  longitude: number
+}
+
+/** As the map service tells it. */
+export interface Place {
+  title: string
+  address: string
+  /** Metres from where was asked. */
+  _distance: number
+  location: { lat: number; lng: number }
+}
+
+interface Surroundings {
+  /** The nearest first. */
+  pois: Place[]
+  formatted_addresses?: { recommend?: string }
+}
+
+const placesAPage = 20
+
+/** What the map service knows of a position: its address, and a page of the places within 300 metres. */
+export async function lookAround({ latitude, longitude }: Position, page: number, isLocal: boolean) {
+  const { serviceAddress, serviceKey } = settings.maps
+  if (!serviceAddress) {
+    if (!isLocal || !mayStandIn()) refuse('服务器尚未设置地图服务')
+    return sampleSurroundings({ latitude, longitude }, page)
+  }
+  const query = new URLSearchParams({
+    location: `${latitude},${longitude}`,
+    get_poi: '1',
+    poi_options: `address_format=short;radius=300;page_size=${placesAPage};page_index=${page}`,
+    key: serviceKey,
+  })
+  const failed = (reason: unknown): never => {
+    console.error('map service:', reason)
+    refuse('根据GPS获取位置失败')
+  }
+  const response = await fetch(`${serviceAddress}?${query}`, { signal: AbortSignal.timeout(10_000) })
+    // The address holds the key, and must not reach the log with the error.
+    .catch(() => failed('not reached'))
+  const { result, message } = (await response.json().catch(() => ({}))) as { result?: Surroundings; message?: string }
+  if (!response.ok || !result) return failed(message ?? `answered ${response.status}`)
+  return { ...result, pois: result.pois ?? [] }
+}
+
+const kinds = ['便利店', '药店', '茶馆', '书店', '邮局', '小学', '菜场', '银行']
+
+/** Two dozen places in a row to the east. */
+function sampleSurroundings({ latitude, longitude }: Position, page: number): Surroundings {
+  const all = Array.from({ length: 24 }, (_, position) => ({
+    title: `示例${kinds[position % kinds.length]}${Math.floor(position / kinds.length) + 1}`,
+    address: `示例路${position + 1}号`,
+    _distance: position * 12,
+    location: { lat: latitude, lng: Number((longitude + position * 0.00012).toFixed(6)) },
+  }))
+  return {
+    pois: all.slice((page - 1) * placesAPage, page * placesAPage),
+    formatted_addresses: { recommend: '示例市示例路' },
+  }
+}
+
+/** Where pictures of the map come from; "" where there are none, and pages do without. */
+export const tileAddress = (isLocal: boolean) =>
+  settings.maps.tileAddress || (isLocal && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')
