@@ -9,3 +9,54 @@ export const salesStages = [
   '结束-输单',
   '结束-无效',
 ] as const
+
+export const customFieldTypes = {
+  textbox: '单行框',
+  digit: '数字框',
+  date: '日期框',
+  select: '下拉框',
+  多选框: '多选框',
+} as const
+export type CustomFieldType = keyof typeof customFieldTypes
+
+export type RecordKind = 'cus' | 'lead'
+
+interface SystemField {
+  name: string
+  /** Every record has it: neither to be hidden nor to be left empty. */
+  isFixed?: true
+  /** Only customers have it. */
+  isForCustomers?: true
+}
+
+/** What the system knows of leads and customers. Teams choose which of it they use. */
+export const systemFields = {
+  cusNo: { name: '客户编号', isFixed: true, isForCustomers: true },
+  cusName: { name: '名称', isFixed: true },
+  salesName: { name: '业务员', isFixed: true },
+  cusStatus: { name: '状态' },
+  tag: { name: '标签' },
+  level: { name: '级别' },
+  manName: { name: '联系人' },
+  mobile: { name: '手机' },
+  tel: { name: '座机' },
+  sex: { name: '性别' },
+  birthdate: { name: '出生年月' },
+  idCardNo: { name: '身份证号' },
+  region: { name: '地区' },
+  address: { name: '地址' },
+  comeFrom: { name: '来源' },
+  remark: { name: '备注' },
+} satisfies Record<string, SystemField>
+export type SystemFieldId = keyof typeof systemFields
+
+export const systemFieldsOf = (kind: RecordKind) =>
+  Object.entries(systemFields as Record<string, SystemField>)
+    .filter(([, { isForCustomers }]) => kind === 'cus' || !isForCustomers)
+    .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as SystemFieldId, name, isFixed }))
+
+/** The team settings that hold, joined by commas, the fields shown and those that mustn't be empty. */
+export const fieldSettings = {
+  cus: { shown: 'showCusSysField', required: 'requireCusSysField' },
+  lead: { shown: 'showLeadSysField', required: 'requireLeadSysField' },
+} as const

@@ -24,6 +24,8 @@ const decimal = (digits: number, decimals: number) =>
 export const money = decimal(16, 2)
 /** Quantities and prices have up to four decimals. */
 export const quantity = decimal(16, 4)
+/** Degrees of longitude or latitude, to some ten centimetres. */
+export const degrees = decimal(9, 6)
 
 /** "2026-01-31 09:30:00" in the server's time zone, the form in which times travel. */
 export const dateTime = () => timestamp({ mode: 'string', precision: 0 })

@@ -1,10 +1,16 @@
 import { and, eq } from 'drizzle-orm'
 import { newTeamSettings, products } from '../../products'
 import type { Database } from '../database'
-import type { Membership } from '../calls/guards'
+import type { Membership, Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
 import { account } from '../tables/people'
 import { teamApply } from '../tables/teams'
+
+/** Settings that came to the product after this team have their first values. */
+export const settingsOf = ({ projectId, settings }: Pick<Team, 'projectId' | 'settings'>) => ({
+  ...(newTeamSettings(products[projectId]!) as Record<string, string | number>),
+  ...settings,
+})
 
 /** The team as its pages read it: its own fields and settings, and who the caller is in it. */
 export async function teamRecord(db: Database, membership: Membership) {
@@ -18,11 +24,9 @@ export async function teamRecord(db: Database, membership: Membership) {
     .from(account)
     .where(eq(account.userId, member.userId))
   const isAdministrator = team.adminId === member.userId
-  const { settings, shopFront, createdAt: _, reportedOn: __, ...ownFields } = team
+  const { settings: _settings, shopFront, createdAt: _, reportedOn: __, ...ownFields } = team
   return {
-    // Settings that came to the product after this team have their first values.
-    ...(newTeamSettings(products[team.projectId]!) as Record<string, string | number>),
-    ...settings,
+    ...settingsOf(team),
     ...shopFront,
     ...ownFields,
     ...person!,

@@ -1,8 +1,96 @@
-import { and, eq } from 'drizzle-orm'
-import { query } from '../../calls/endpoint'
+import { and, eq, inArray, sql } from 'drizzle-orm'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crmForms'
+import { giveRecords, releaseRecords } from '../../subjects/crmOwners'
+import { recordCalls } from '../../subjects/crmRecordCalls'
+import { recordReader, recordsEditor } from '../../subjects/crmRecords'
+import { nextCode } from '../../subjects/numbering'
+import { crmFocus, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
+
+const { getList, getInfo, create, update, remove, claim } = recordCalls('cus')
+export { getList, getInfo, create, update, remove as delete, claim }
+
+export const getNewCusNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, crmRecord.cusNo))
+
+export const checkRepeat = query(anyMember, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'cus', sent))
+
+// From here on, leads are meant as well: both have their ids out of one row.
+
+export const focus = command(
+  recordReader,
+  { ifFocus: fields.yesNo },
+  async ({ db, member: { userId }, record: { cusId, teamId } }, { ifFocus }) => {
+    if (ifFocus === 'Y') await db.insert(crmFocus).values({ userId, cusId, teamId }).onConflictDoNothing()
+    else await db.delete(crmFocus).where(and(eq(crmFocus.userId, userId), eq(crmFocus.cusId, cusId)))
+    return saved(null, ifFocus === 'Y' ? '关注成功' : '取关成功')
+  },
+)
+
+const withIds = (records: readonly { cusId: string }[]) =>
+  inArray(
+    crmRecord.cusId,
+    records.map(({ cusId }) => cusId),
+  )
+
+export const updateSales = command(
+  recordsEditor,
+  { salesId: fields.id },
+  async ({ db, team, records }, { salesId }) => {
+    const pooled = records.find(({ ifPublic }) => ifPublic === 'Y')
+    if (pooled) refuse(`“${pooled.cusName}”在公海中，请先分配`)
+    await giveRecords(db, team, records, salesId)
+    return saved()
+  },
+)
+
+export const updateCusStatus = command(
+  recordsEditor,
+  { cusStatus: fields.text('状态') },
+  async ({ db, team, records }, { cusStatus }) => {
+    await listedValues(db, team, { cusStatus })
+    const changed = records.filter((record) => record.cusStatus !== cusStatus)
+    await db
+      .update(crmRecord)
+      .set({ cusStatus, statusSince: sql`current_date` })
+      .where(withIds(changed))
+    return saved()
+  },
+)
+
+export const updateTag = command(
+  recordsEditor,
+  { tag: fields.text('标签', 5000) },
+  async ({ db, team, records }, { tag }) => {
+    const { tags } = await listedValues(db, team, { tag })
+    await db.update(crmRecord).set({ tags }).where(withIds(records))
+    return saved()
+  },
+)
+
+export const updateLevel = command(
+  recordsEditor,
+  { level: fields.text('级别') },
+  async ({ db, team, records }, { level }) => {
+    await listedValues(db, team, { level })
+    await db.update(crmRecord).set({ level }).where(withIds(records))
+    return saved()
+  },
+)
+
+/** Puts records back into the public pool. */
+export const sendBack = command(
+  recordsEditor,
+  { finishReason: fields.text('原因', 500) },
+  async ({ db, team, records }, { finishReason }) => {
+    await releaseRecords(db, team, records, finishReason)
+    return saved(null, '已丢入公海')
+  },
+)
 
 /** The members of the inventory team to which this team is bound; none while there is no such team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {

@@ -1,5 +1,6 @@
 import { anyMember, supervisor } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
+import { crmRecord } from '../../tables/crm'
 
 const { getCountedList, create, update, remove } = dictionary({
   list: 'crm/cuslevel',
@@ -8,6 +9,6 @@ const { getCountedList, create, update, remove } = dictionary({
   noun: '等级',
   addedBy: anyMember,
   changedBy: supervisor,
-  keptIn: [],
+  keptIn: [crmRecord.level],
 })
 export { getCountedList as getList, create, update, remove as delete }

@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import { salesStages } from '../../../rules/crm'
 import { anyMember, supervisor } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
+import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 
 const { getCountedList, create, update, remove } = dictionary({
@@ -13,7 +14,7 @@ const { getCountedList, create, update, remove } = dictionary({
   noun: '状态',
   addedBy: anyMember,
   changedBy: supervisor,
-  keptIn: [],
+  keptIn: [crmRecord.cusStatus],
   // As a sale goes on, whenever the team thought of them.
   order: sql`strpos(${salesStages.join()}, ${dictionaryEntry.details} ->> 'sysStatus')`,
 })

@@ -1,5 +1,6 @@
 import { anyMember, supervisor } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
+import { crmRecord } from '../../tables/crm'
 
 const { getCountedList, create, update, remove } = dictionary({
   list: 'crm/custag',
@@ -8,7 +9,7 @@ const { getCountedList, create, update, remove } = dictionary({
   noun: '标签',
   addedBy: anyMember,
   changedBy: supervisor,
-  keptIn: [],
+  keptIn: [crmRecord.tags],
   areJoined: true,
 })
 export { getCountedList as getList, create, update, remove as delete }

@@ -1,0 +1,32 @@
+import { command, query } from '../../calls/endpoint'
+import { anyMember, supervisor } from '../../calls/guards'
+import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crmFields'
+
+/** All fields, for the page that chooses among them. */
+export const getList = query(anyMember, {}, async ({ db, team }) => ({
+  sysFieldList: systemFieldList(team, 'cus'),
+  cusFieldList: await customFields(db, team.teamId),
+}))
+
+/** What the forms and details of customers show. */
+export const getCustom = query(anyMember, {}, async ({ db, team }) => ({
+  sysFieldList: systemFieldList(team, 'cus'),
+  cusFieldList: await customFields(db, team.teamId, 'cus'),
+}))
+
+export const save = command(
+  supervisor,
+  {
+    showCusSysField: fieldChoice.shown,
+    requireCusSysField: fieldChoice.required,
+    cusFieldList: fieldChoice.definitions,
+    loadedFieldIds: fieldChoice.loaded,
+  },
+  ({ db, team }, { showCusSysField, requireCusSysField, cusFieldList, loadedFieldIds }) =>
+    saveFields(db, team, 'cus', {
+      shown: showCusSysField,
+      required: requireCusSysField,
+      definitions: cusFieldList,
+      loaded: loadedFieldIds,
+    }),
+)

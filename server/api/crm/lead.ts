@@ -1,0 +1,105 @@
+import { and, desc, eq, sql } from 'drizzle-orm'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { invited } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { noticeTo } from '../../outside/notices'
+import {
+  checkRepeat as findRepeated,
+  createRecord,
+  findRepeat,
+  outsiderFields,
+  repeatFields,
+  updateRecord,
+} from '../../subjects/crmForms'
+import { releaseRecords } from '../../subjects/crmOwners'
+import { recordCalls } from '../../subjects/crmRecordCalls'
+import { recordEditor, recordReader } from '../../subjects/crmRecords'
+import { crmClaim, crmRecord } from '../../tables/crm'
+import { account } from '../../tables/people'
+import { teamMember } from '../../tables/teams'
+
+const { getList, getInfo, create, update, remove, claim } = recordCalls('lead')
+export { getList, getInfo, create, update, remove as delete, claim }
+
+/** Also asked by those whom a member has invited to fill in a lead. */
+export const checkRepeat = query(invited, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'lead', sent))
+
+/**
+ * A lead that somebody without an account in the team has filled in. The salesperson comes from the invitation's
+ * address, which anybody can change: only the team's own members are taken.
+ */
+export const createFromExternal = command(
+  invited,
+  { ...outsiderFields, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
+  async ({ db, team, userId, afterwards }, { ifPublic, salesId = team.adminId, ...form }) => {
+    const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId }
+    const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)
+    const { cusId } = outcome.obj
+    if (!cusId) return outcome
+    if (origin.ifPublic === 'N') {
+      const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
+      afterwards(await noticeTo(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page }))
+    }
+    // An id would tell outsiders nothing.
+    return saved({}, '提交成功')
+  },
+)
+
+export const sendBack = command(
+  recordEditor,
+  { finishReason: fields.text('原因', 500) },
+  async ({ db, team, record }, { finishReason }) => {
+    await releaseRecords(db, team, [record], finishReason)
+    return saved(null, '已丢入公海')
+  },
+)
+
+/** Makes the lead a customer, with all that was noted about it. */
+export const changeToCus = command(
+  recordEditor,
+  {
+    cusNo: fields.requiredText('编号', 50),
+    cusName: fields.requiredText('名称', 100),
+    cusStatus: fields.text('状态'),
+  },
+  async ({ db, team, member, record }, { cusStatus, ...form }) => {
+    if (record.ifCus === 'Y') refuse('该线索已经转过了')
+    const another = await findRepeat(db, team, 'cus', { cusNo: form.cusNo })
+    if (another) refuse(`编号“${form.cusNo}”已被使用`, 'cusNo')
+    const customer = { ...record, ifCus: 'Y' as const }
+    await db
+      .update(crmRecord)
+      .set({
+        ifCus: 'Y',
+        leadDate: record.createDate,
+        createDate: sql`localtimestamp(0)`,
+        creatorId: member.userId,
+      })
+      .where(eq(crmRecord.cusId, record.cusId))
+    const status = cusStatus ? { cusStatus } : {}
+    return updateRecord(db, team, customer, { ...form, ...status, valueList: [], ifCheckRepeat: 'N' })
+  },
+)
+
+/** Who had the lead or customer, and how that ended; the latest first. */
+export const getClaimTraceList = query(recordReader, fields.paging, async ({ db, record }, { page, rows }) => ({
+  list: await db
+    .select({
+      claimId: crmClaim.claimId,
+      salesId: crmClaim.salesId,
+      salesName: teamMember.userName,
+      salesAvatarUrl: account.smallAvatarUrl,
+      claimDate: crmClaim.claimDate,
+      finishStatus: crmClaim.finishStatus,
+      finishReason: crmClaim.finishReason,
+      finishDate: sql<string>`coalesce(${crmClaim.finishDate}::text, '')`,
+    })
+    .from(crmClaim)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, crmClaim.teamId), eq(teamMember.userId, crmClaim.salesId)))
+    .innerJoin(account, eq(account.userId, crmClaim.salesId))
+    .where(eq(crmClaim.cusId, record.cusId))
+    .orderBy(desc(crmClaim.claimId))
+    .limit(rows)
+    .offset((page - 1) * rows),
+}))

@@ -1,0 +1,32 @@
+import { command, query } from '../../calls/endpoint'
+import { anyMember, invited, supervisor } from '../../calls/guards'
+import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crmFields'
+
+/** All fields, for the page that chooses among them. */
+export const getList = query(anyMember, {}, async ({ db, team }) => ({
+  sysFieldList: systemFieldList(team, 'lead'),
+  leadFieldList: await customFields(db, team.teamId),
+}))
+
+/** What the forms and details of leads show, also to those whom a member has invited to fill one in. */
+export const getCustom = query(invited, {}, async ({ db, team }) => ({
+  sysFieldList: systemFieldList(team, 'lead'),
+  leadFieldList: await customFields(db, team.teamId, 'lead'),
+}))
+
+export const save = command(
+  supervisor,
+  {
+    showLeadSysField: fieldChoice.shown,
+    requireLeadSysField: fieldChoice.required,
+    leadFieldList: fieldChoice.definitions,
+    loadedFieldIds: fieldChoice.loaded,
+  },
+  ({ db, team }, { showLeadSysField, requireLeadSysField, leadFieldList, loadedFieldIds }) =>
+    saveFields(db, team, 'lead', {
+      shown: showLeadSysField,
+      required: requireLeadSysField,
+      definitions: leadFieldList,
+      loaded: loadedFieldIds,
+    }),
+)

@@ -1,0 +1,71 @@
+import { eq } from 'drizzle-orm'
+import type { RecordKind } from '../../rules/crm'
+import { command, deleted, query, saved } from '../calls/endpoint'
+import * as fields from '../calls/fields'
+import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor } from '../calls/guards'
+import { refuse, refuseRight } from '../calls/refusal'
+import { noticeTo } from '../outside/notices'
+import { crmClaim, crmContact, crmFocus, crmRecord } from '../tables/crm'
+import { removeReactions } from './comments'
+import { createRecord, recordFields, updateRecord } from './crmForms'
+import { giveRecords, mayClaimFreely } from './crmOwners'
+import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSorting } from './crmRecords'
+import { settingsOf } from './teamRecord'
+
+/** What can be done with leads and customers alike. */
+export const recordCalls = (kind: RecordKind) => ({
+  getList: query(anyMember, { ...recordFilters, ...recordSorting, ...fields.paging }, ({ db, ...membership }, asked) =>
+    pageOfRecords(db, membership, kind === 'cus' ? 'Y' : 'N', asked),
+  ),
+
+  getInfo: query(recordReader, {}, ({ db, record, ...membership }) => readRecord(db, membership, record)),
+
+  create: command(
+    anyMember,
+    {
+      ...recordFields,
+      ifPublic: fields.yesNoOrBoth,
+      agentId: fields.optionalId,
+      ifNoticeSalesAfterCreate: fields.yesNoOrBoth,
+    },
+    async ({ db, team, member, afterwards }, { ifPublic, agentId: _, ifNoticeSalesAfterCreate, ...form }) => {
+      const origin = { ifPublic: ifPublic || ('N' as const), creatorId: member.userId }
+      const outcome = await createRecord(db, team, kind, form, origin)
+      const { cusId } = outcome.obj
+      if (cusId && ifNoticeSalesAfterCreate === 'Y' && form.salesId) {
+        const noun = kind === 'cus' ? settingsOf(team).cusLabel : '线索'
+        const text = `${member.userName}为您新增了${noun}：${form.cusName}`
+        const page = `/crm/${kind}/info?cusId=${cusId}&teamId=${team.teamId}`
+        afterwards(await noticeTo(db, [form.salesId], { text, page }))
+      }
+      return outcome
+    },
+  ),
+
+  update: command(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
+
+  remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId, teamId } }) => {
+    for (const table of [crmFocus, crmClaim, crmContact]) await db.delete(table).where(eq(table.cusId, cusId))
+    await removeReactions(db, teamId, cusId)
+    await db.delete(crmRecord).where(eq(crmRecord.cusId, cusId))
+    return deleted()
+  }),
+
+  /** Takes records out of the public pool: for oneself where that is free, for anybody as a supervisor. */
+  claim: command(
+    ownerOfAll(crmRecord, 'cusIds', anyMember, {
+      column: crmRecord.cusId,
+      only: { ifCus: kind === 'cus' ? 'Y' : 'N' },
+    }),
+    { salesId: fields.optionalId },
+    async ({ db, records, ...membership }, { salesId }) => {
+      const { team, member } = membership
+      if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseRight()
+      // Whoever has waited for the lock finds what the other one has left.
+      const taken = records.find(({ ifPublic }) => ifPublic === 'N')
+      if (taken) refuse(`“${taken.cusName}”已被认领`)
+      await giveRecords(db, team, records, salesId ?? member.userId)
+      return saved(null, salesId ? '分配成功' : '认领成功')
+    },
+  ),
+})

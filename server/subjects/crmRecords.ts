@@ -1,0 +1,246 @@
+import { and, asc, count, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { alias, type PgColumn } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { settingsOf } from './teamRecord'
+import type { Guard } from '../calls/endpoint'
+import * as fields from '../calls/fields'
+import { anyMember, isSupervisor, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
+import { refuseRight } from '../calls/refusal'
+import type { Database } from '../database'
+import { crmFocus, crmRecord } from '../tables/crm'
+import { dictionaryEntry } from '../tables/dictionary'
+import { account } from '../tables/people'
+import { teamMember } from '../tables/teams'
+
+export type CrmRecord = typeof crmRecord.$inferSelect
+
+/** Where records lie: with their salespeople, or in the public pool. */
+export type Place = 'claim' | 'public'
+
+/**
+ * Which leads and customers a member sees: supervisors those of everybody, others their own and those of colleagues
+ * that were opened to them; all of them the public pools, as long as the team has them. Every list, count, search and
+ * single record goes by this.
+ */
+export function seenBy({ team, member }: Membership, place?: Place | ''): SQL {
+  const settings = settingsOf(team)
+  const openPools = [
+    ...(settings.ifEnablePublicCus === 'Y' ? ['Y' as const] : []),
+    ...(settings.ifEnablePublicLead === 'Y' ? ['N' as const] : []),
+  ]
+  const claimed = and(
+    eq(crmRecord.ifPublic, 'N'),
+    isSupervisor({ team, member }) ? undefined : inArray(crmRecord.salesId, [member.userId, ...member.permitUserIds]),
+  )
+  const pooled = and(eq(crmRecord.ifPublic, 'Y'), openPools.length ? inArray(crmRecord.ifCus, openPools) : sql`false`)
+  const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)
+  return and(eq(crmRecord.teamId, team.teamId), seen)!
+}
+
+export const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
+  isSupervisor(membership) || salesId === membership.member.userId
+
+export const sees = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
+  (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), seenBy(membership)))) > 0
+
+type OfRecord = Guard<{ cusId: typeof fields.id }, Membership & { record: CrmRecord }>
+
+/** Members who see the lead or customer. */
+export const recordReader: OfRecord = {
+  ...ownerOf(crmRecord, 'cusId'),
+  who: 'member who sees the record',
+  async admit(db, call, body) {
+    const { record, ...membership } = await ownerOf(crmRecord, 'cusId').admit(db, call, body)
+    if (!(await sees(db, membership, record))) refuseRight()
+    return { record, ...membership }
+  },
+}
+
+/** Supervisors, and the record's own salesperson: not who had it when the form was opened, but who has it now. */
+export const recordEditor: OfRecord = {
+  ...ownerOf(crmRecord, 'cusId'),
+  who: 'salesperson of the record',
+  async admit(db, call, body) {
+    const { record, ...membership } = await ownerOf(crmRecord, 'cusId').admit(db, call, body)
+    if (!mayEdit(membership, record)) refuseRight()
+    return { record, ...membership }
+  },
+}
+
+const several = ownerOfAll(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId })
+
+/** The same for several records: all or none of them are changed. */
+export const recordsEditor: typeof several = {
+  ...several,
+  who: 'salesperson of the records',
+  async admit(db, call, body) {
+    const { records, ...membership } = await several.admit(db, call, body)
+    if (!records.every((record) => mayEdit(membership, record))) refuseRight()
+    return { records, ...membership }
+  },
+}
+
+const creatorAccount = alias(account, 'creator_account')
+const creatorMember = alias(teamMember, 'creator_member')
+
+const orEmpty = (column: PgColumn | SQL) => sql<string>`coalesce(${column}::text, '')`
+
+const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
+  const { tags, customValues, movedOn: _, statusSince: __, ownedSince: ___, ...columns } = getTableColumns(crmRecord)
+  return db
+    .select({
+      ...columns,
+      salesId: orEmpty(columns.salesId),
+      agentId: orEmpty(columns.agentId),
+      jxcCusId: orEmpty(columns.jxcCusId),
+      birthdate: orEmpty(columns.birthdate),
+      gpsJd: orEmpty(columns.gpsJd),
+      gpsWd: orEmpty(columns.gpsWd),
+      lastActDate: orEmpty(columns.lastActDate),
+      tag: sql<string>`array_to_string(${tags}, ',')`,
+      customValues,
+      salesName: orEmpty(teamMember.userName),
+      // Outsiders who came by an invitation are no members.
+      creatorName: sql<string>`coalesce(${creatorMember.userName}, ${creatorAccount.userName}, '')`,
+      ifFocus: sql<'Y' | 'N'>`case when ${crmFocus.userId} is null then 'N' else 'Y' end`,
+    })
+    .from(crmRecord)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
+    .leftJoin(
+      creatorMember,
+      and(eq(creatorMember.teamId, crmRecord.teamId), eq(creatorMember.userId, crmRecord.creatorId)),
+    )
+    .leftJoin(creatorAccount, eq(creatorAccount.userId, crmRecord.creatorId))
+    .leftJoin(crmFocus, and(eq(crmFocus.cusId, crmRecord.cusId), eq(crmFocus.userId, member.userId)))
+    .$dynamic()
+}
+
+export async function readRecord(db: Database, membership: Membership, { cusId, teamId, cusStatus }: CrmRecord) {
+  const [found] = await selectRecords(db, membership).where(eq(crmRecord.cusId, cusId))
+  const { customValues, ...record } = found!
+  const isItsStatus = and(
+    eq(dictionaryEntry.teamId, teamId),
+    eq(dictionaryEntry.list, 'crm/cusstatus'),
+    eq(dictionaryEntry.name, cusStatus),
+  )
+  const [status] = await db.select({ details: dictionaryEntry.details }).from(dictionaryEntry).where(isItsStatus)
+  return {
+    ...record,
+    /** The name by which forms send it. */
+    birthDate: record.birthdate,
+    sysStatus: status?.details.sysStatus ?? '',
+    valueList: Object.entries(customValues).map(([fieldId, value]) => ({ fieldId, value })),
+    ifEdit: mayEdit(membership, record) ? ('Y' as const) : ('N' as const),
+  }
+}
+
+/** Filters that look for a part of what the field of the same name holds. */
+const textFilters = {
+  cusName: crmRecord.cusName,
+  manName: crmRecord.manName,
+  mobile: crmRecord.mobile,
+  tel: crmRecord.tel,
+  sex: crmRecord.sex,
+  idCardNo: crmRecord.idCardNo,
+  region: crmRecord.region,
+  address: crmRecord.address,
+  comeFrom: crmRecord.comeFrom,
+  remark: crmRecord.remark,
+}
+type TextFilter = keyof typeof textFilters
+
+const searched = fields.text('搜索内容')
+const customFilter = v.object({ fieldId: fields.id, value: searched })
+
+export const recordFilters = {
+  ifPublic: v.optional(v.picklist(['', 'claim', 'public'], '公海条件不正确'), ''),
+  keyword: searched,
+  startDate: fields.optionalDate('开始日期'),
+  endDate: fields.optionalDate('结束日期'),
+  ifFocus: fields.yesNoOrBoth,
+  /** Nobody has followed up for so many days. */
+  noActDay: v.optional(v.union([v.literal(''), fields.wholeNumber('天数', 1, 3650)]), ''),
+  salesId: fields.optionalId,
+  agentId: fields.optionalId,
+  cusStatus: searched,
+  tag: searched,
+  level: searched,
+  customFieldFilter: v.optional(v.array(customFilter, '搜索条件不正确'), []),
+  /** Only those with a place on the map. */
+  ifLocated: fields.yesNoOrBoth,
+  ...(Object.fromEntries(Object.keys(textFilters).map((name) => [name, searched])) as Record<
+    TextFilter,
+    typeof searched
+  >),
+}
+export type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
+
+export const recordSorting = {
+  sort: v.optional(v.picklist(['', 'createDate', 'lastActDate'], '排序不正确'), ''),
+  order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
+}
+
+const contains = (text: PgColumn | SQL, part: string) => sql`strpos(lower(${text}), lower(${part})) > 0`
+
+/** The records of this kind, or of both, that the member sees and that match. */
+export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) {
+  const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
+  const { cusNo, cusName, manName, mobile, tel, createDate } = crmRecord
+  return and(
+    seenBy(membership, asked.ifPublic),
+    ifCus && eq(crmRecord.ifCus, ifCus),
+    keyword ? or(...[cusNo, cusName, manName, mobile, tel].map((column) => contains(column, keyword))) : undefined,
+    startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
+    endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
+    asked.ifFocus === 'Y'
+      ? sql`exists (select from ${crmFocus} where ${crmFocus.cusId} = ${crmRecord.cusId}
+          and ${crmFocus.userId} = ${membership.member.userId})`
+      : undefined,
+    noActDay
+      ? sql`coalesce(${crmRecord.lastActDate}, ${createDate}::date) <= current_date - ${Number(noActDay)}::int`
+      : undefined,
+    salesId ? eq(crmRecord.salesId, salesId) : undefined,
+    agentId ? eq(crmRecord.agentId, agentId) : undefined,
+    cusStatus ? eq(crmRecord.cusStatus, cusStatus) : undefined,
+    tag ? sql`${tag} = any(${crmRecord.tags})` : undefined,
+    level ? eq(crmRecord.level, level) : undefined,
+    asked.ifLocated === 'Y' ? sql`${crmRecord.gpsJd} is not null` : undefined,
+    ...Object.entries(textFilters).map(([name, column]) => {
+      const part = asked[name as TextFilter]
+      return part ? contains(column, part) : undefined
+    }),
+    ...(asked.customFieldFilter ?? []).map(({ fieldId, value }) =>
+      contains(sql`${crmRecord.customValues} ->> ${fieldId}::text`, value),
+    ),
+  )
+}
+
+/** Whom nobody has ever followed up with counts as followed up with before all others. */
+const sorted = (sort: string, order: string) => {
+  const towards = order === 'asc' ? asc : desc
+  if (sort !== 'lastActDate') return [towards(crmRecord.createDate), towards(crmRecord.cusId)]
+  const { lastActDate } = crmRecord
+  return [
+    order === 'asc' ? sql`${lastActDate} asc nulls first` : sql`${lastActDate} desc nulls last`,
+    towards(crmRecord.cusId),
+  ]
+}
+
+type Asked = RecordFilters & { sort?: string; order?: string; page: number; rows: number }
+
+/** One page of the records that match, the newest first unless asked otherwise, and how many they are in all. */
+export async function pageOfRecords(
+  db: Database,
+  membership: Membership,
+  ifCus: 'Y' | 'N' | undefined,
+  { sort = '', order = '', page, rows, ...wanted }: Asked,
+) {
+  const matches = recordsMatching(membership, ifCus, wanted)
+  const found = await selectRecords(db, membership)
+    .where(matches)
+    .orderBy(...sorted(sort, order))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [counted] = await db.select({ total: count() }).from(crmRecord).where(matches)
+  return { list: found.map(({ customValues: _, ...record }) => record), ...counted! }
+}
