@@ -1,7 +1,7 @@
 import { eq, lt, sql } from 'drizzle-orm'
 import { createHash, randomBytes } from 'node:crypto'
 import type { Database } from '../database'
-import { session } from '../tables/people'
+import { account, session } from '../tables/people'
 import { prepared } from './prepared'
 
 /** A session ends when nobody has used it for so long. */
@@ -9,13 +9,16 @@ export const sessionDays = 400
 
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
-/** Opens a session in place of the one that the caller had. */
+/** Opens a session in place of the one that the caller had; none for an account that doesn't exist. */
 export async function openSession(db: Database, userId: string, replaced = '') {
   const token = randomBytes(24).toString('base64url')
-  await db.execute(sql`
+  const { rows } = (await db.execute(sql`
     with ended as (delete from ${session} where ${session.tokenHash} = ${hash(replaced)})
-    insert into ${session} (token_hash, user_id) values (${hash(token)}, ${userId})`)
-  return token
+    insert into ${session} (token_hash, user_id)
+    select ${hash(token)}, user_id from ${account} where ${account.userId} = ${userId} returning user_id`)) as unknown as {
+    rows: unknown[]
+  }
+  return rows.length ? token : undefined
 }
 
 export const forgetOldSessions = (db: Database) =>

@@ -1,15 +1,18 @@
-import { and, eq, exists, or } from 'drizzle-orm'
+import { and, eq, exists, or, sql } from 'drizzle-orm'
 import type { Database } from '../database'
+import { prepared } from '../calls/prepared'
 import { company, team, teamMember } from '../tables/teams'
 
 /** The companies that the person owns, or has a team in. */
-export const companiesOf = (db: Database, userId: string) =>
+export const companiesOf = (db: Database, userId: string) => companiesOfPerson(db).execute({ userId })
+
+const companiesOfPerson = prepared((db) =>
   db
     .select({ coId: company.coId, coName: company.coName })
     .from(company)
     .where(
       or(
-        eq(company.ownerId, userId),
+        eq(company.ownerId, sql.placeholder('userId')),
         exists(
           db
             .select({ teamId: team.teamId })
@@ -19,7 +22,7 @@ export const companiesOf = (db: Database, userId: string) =>
               and(
                 eq(team.coId, company.coId),
                 eq(team.ifValue, 'Y'),
-                eq(teamMember.userId, userId),
+                eq(teamMember.userId, sql.placeholder('userId')),
                 eq(teamMember.ifValue, 'Y'),
               ),
             ),
@@ -27,3 +30,5 @@ export const companiesOf = (db: Database, userId: string) =>
       ),
     )
     .orderBy(company.coId)
+    .prepare('companies_of_person'),
+)

@@ -1,4 +1,3 @@
-import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
@@ -11,12 +10,11 @@ import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
 import { slowDown } from '../../calls/slowDown'
-import { account } from '../../tables/people'
 
 /** The demo account is open to everybody who may try this server. */
 export const loginByDemo = command(anyone, {}, async ({ db, call }) => {
   if (!settings.demoPassword) refuse('这台服务器没有开放演示帐号')
-  return signInToDemo(db, call)
+  return signIn(db, call, settings.demoUserId)
 })
 
 /** The same for clients that bring the account's password; no other account has one. */
@@ -31,18 +29,9 @@ export const loginByUserIdAndPwd = command(
       refuse('帐号或密码不正确')
     }
     attempts.succeeded()
-    return signInToDemo(db, call)
+    return signIn(db, call, settings.demoUserId)
   },
 )
-
-async function signInToDemo(db: Database, call: Call) {
-  const [demo] = await db
-    .select({ userId: account.userId })
-    .from(account)
-    .where(eq(account.userId, settings.demoUserId))
-  if (!demo) refuse('演示帐号不存在')
-  return signIn(db, call, demo.userId)
-}
 
 /**
  * `code` is what the phone or the browser got from WeChat. Clients that send an open id, a union id and a
@@ -74,6 +63,7 @@ export const getWebLogin = query(anyone, { state: fields.requiredText('登录标
 
 async function signIn(db: Database, { sessionToken }: Call, userId: string, wxappOpenId = '') {
   const sessionId = await openSession(db, userId, sessionToken)
+  if (!sessionId) refuse('帐号不存在')
   return new Answer({ userId, userKey: userId, wxappOpenId }, '', { sessionId })
 }
 

@@ -5,12 +5,13 @@ import type { Database } from '../../database'
 import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
+import { prepared } from '../../calls/prepared'
 import { miniProgramOf } from '../../outside/customerService'
 import { companiesOf } from '../../subjects/companies'
 import { team, teamMember } from '../../tables/teams'
 
 /** The person's teams, company by company, in the person's own order. */
-const selectJoined = (db: Database, userId: string) =>
+const joinedTeams = prepared((db) =>
   db
     .select({
       coId: team.coId,
@@ -21,11 +22,14 @@ const selectJoined = (db: Database, userId: string) =>
     })
     .from(teamMember)
     .innerJoin(team, eq(team.teamId, teamMember.teamId))
-    .where(and(eq(teamMember.userId, userId), eq(teamMember.ifValue, 'Y'), eq(team.ifValue, 'Y')))
+    .where(and(eq(teamMember.userId, sql.placeholder('userId')), eq(teamMember.ifValue, 'Y'), eq(team.ifValue, 'Y')))
     .orderBy(asc(team.coId), asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))
+    .prepare('joined_teams'),
+)
+type JoinedTeam = Awaited<ReturnType<ReturnType<typeof joinedTeams>['execute']>>[number]
 
 /** A team as lists show it. Some people have hundreds: each field counts. */
-function entryOf({ teamId, teamName, projectId, ifHidden }: Awaited<ReturnType<typeof selectJoined>>[number]) {
+function entryOf({ teamId, teamName, projectId, ifHidden }: JoinedTeam) {
   const { title: projectName, color: bgColor } = products[projectId]!
   return {
     teamId,
@@ -39,12 +43,12 @@ function entryOf({ teamId, teamName, projectId, ifHidden }: Awaited<ReturnType<t
 }
 
 export const getJoinedTeamList = query(signedIn, {}, async ({ db, userId }) =>
-  (await selectJoined(db, userId)).map(entryOf),
+  (await joinedTeams(db).execute({ userId })).map(entryOf),
 )
 
 /** The caller's companies, each with the caller's teams in it, and last the teams without one. */
 export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId }) => {
-  const joined = await selectJoined(db, userId)
+  const joined = await joinedTeams(db).execute({ userId })
   const companies = [...(await companiesOf(db, userId)), { coId: '', coName: '' }].map((company) => ({
     ...company,
     teamList: [] as ReturnType<typeof entryOf>[],
