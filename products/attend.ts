@@ -1,6 +1,11 @@
 import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
+const timeZones = Array.from({ length: 24 }, (_, place) => {
+  const value = 12 - place
+  return { name: value === 8 ? '北京时间' : `UTC ${value < 0 ? '' : '+'}${value}`, value }
+})
+
 export default {
   projectId: 'attend',
   projectName: '考勤',
@@ -52,12 +57,30 @@ export default {
             value: { field: 'pointType', words: { GPS: 'GPS打卡', WIFI: 'WIFI打卡', none: '任意打卡' } },
           },
           { kind: 'link', label: '团队节假日', page: 'team/editleaveday', for: 'administrator' },
+          {
+            kind: 'choice',
+            label: '时区',
+            for: 'administrator',
+            field: 'timeZone',
+            paths: { update: 'updateTimeZone', field: 'timeZone' },
+            choices: timeZones,
+            initially: 8,
+          },
         ],
       },
       { rows: [dailyReport('考勤')] },
     ],
   },
-  otherSettings: { inTime: '无', outTime: '无', inTime2: '', outTime2: '', pointType: 'none' },
+  otherSettings: {
+    inTime: '无',
+    outTime: '无',
+    inTime2: '',
+    outTime2: '',
+    pointType: 'none',
+    wifiSSID: '',
+    reportTemplate: '',
+    ifNeedAttend: 'Y',
+  },
   tour: [
     { page: 'home/main', leadsOn: '下面将进入今日考勤' },
     { page: 'record/main', leadsOn: '下面将进入设置' },

@@ -79,7 +79,14 @@ export function dateBefore(day: string) {
   return addDays(day, -1)
 }
 
-function addDays(day: string, count: number) {
+/** Both included. */
+export function datesBetween(startDate: string, endDate: string) {
+  const dates = []
+  for (let date = startDate; date <= endDate; date = addDays(date, 1)) dates.push(date)
+  return dates
+}
+
+export function addDays(day: string, count: number) {
   return dayjs(day).add(count, 'day').format(dateFormat)
 }
 

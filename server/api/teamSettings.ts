@@ -43,7 +43,7 @@ function valueOf(row: SettingChange['row']) {
   if (row.kind === 'switch') return fields.yesNo
   if (row.kind === 'number') return fields.wholeNumber(row.inputLabel)
   return v.pipe(
-    fields.wholeNumber(row.label, -1),
+    fields.wholeNumber(row.label, -100),
     v.check((value) => row.choices.some((choice) => choice.value === value), `请选择${row.label}`),
   )
 }

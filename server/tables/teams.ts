@@ -17,6 +17,14 @@ export interface CarouselSlide {
   prodId: string
 }
 
+export interface ClockPlace {
+  location: string
+  /** Longitude. */
+  jd: string
+  /** Latitude. */
+  wd: string
+}
+
 export const team = pgTable('team', {
   /** Drawn at random: an invitation carries nothing but this number. */
   teamId: id().primaryKey(),
@@ -35,6 +43,8 @@ export const team = pgTable('team', {
     .$type<{ carouselObj?: CarouselSlide[]; prodListShowObj?: { column: '1' | '2' } }>()
     .notNull()
     .default({}),
+  /** Where an attendance team clocks in, in gcj02. */
+  gpsList: jsonb().$type<ClockPlace[]>().notNull().default([]),
   /** The last day whose report went out. */
   reportedOn: day(),
   createdAt: writtenAt(),

@@ -1,0 +1,223 @@
+import { dateBefore } from './dates'
+
+export const leaveTypes = ['年假', '事假', '病假', '调休', '婚假', '产假', '陪产假', '其它'] as const
+export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
+export type BukaType = (typeof bukaTypes)[number]
+export const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
+
+/** The time of a clock that may happen whenever one likes. */
+export const freeTime = '无'
+
+export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
+export type SlotCode = (typeof slotCodes)[number]
+
+/** When a team's day begins and ends; one without `inTime2` clocks twice a day instead of four times. */
+export interface Times {
+  inTime: string
+  outTime: string
+  inTime2: string
+  outTime2: string
+}
+
+/** One of the day's clocks, as the team has them now. */
+export interface Slot {
+  /**
+   * Coming and leaving in the morning are 0 and 1, in the afternoon 2 and 3. Who clocks twice a day comes at 0 and
+   * leaves at 3, so that records and applications keep their meaning when a team changes from one to the other.
+   */
+  place: number
+  isIn: boolean
+  /** Minutes after the day's midnight, more than 1440 where a night shift ends; null for free clocking. */
+  due: number | null
+}
+
+export const clocksTwice = ({ inTime2 }: Pick<Times, 'inTime2'>) => !inTime2
+
+export function slotsOf({ inTime, outTime, inTime2, outTime2 }: Times): Slot[] {
+  const times = inTime2 ? [inTime, outTime, inTime2, outTime2] : [inTime, '', '', outTime]
+  let last = 0
+  return times.flatMap((time, place) => {
+    if (!time) return []
+    const due = time === freeTime ? null : minutesOf(time)
+    if (due !== null) last = due < last ? due + 1440 : due
+    return { place, isIn: place % 2 === 0, due: due === null ? null : last }
+  })
+}
+
+export function minutesOf(time: string) {
+  const [hours, minutes] = time.split(':').map(Number)
+  return hours! * 60 + minutes!
+}
+
+export function timeOf(minute: number) {
+  const pad = (number: number) => String(number).padStart(2, '0')
+  return `${pad(Math.floor(minute / 60) % 24)}:${pad(minute % 60)}`
+}
+
+/** Whether each clock comes after the one before, and the last before the next day's first. */
+export function isInOrder(times: Times) {
+  const dues = slotsOf(times).flatMap(({ due }) => due ?? [])
+  return dues.every((due, place) => !place || due > dues[place - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
+}
+
+/** A moment as the team counts it. */
+export interface Moment {
+  day: string
+  minute: number
+}
+
+/**
+ * The working day to which a moment belongs. It turns halfway between the end of work and the next beginning, and
+ * never before midnight: who leaves at 00:20 leaves the day before.
+ */
+export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): Moment {
+  const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
+  const turn = first === null || last === null ? 0 : (first + last - 1440) / 2
+  return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
+}
+
+/** The places of a span that was chosen in the words of the team's day, and back. */
+export function placeOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
+  const place = slotCodes.indexOf(code)
+  if (!isTwice || place > 1) return place
+  return place * 2 + (edge === 'end' ? 1 : 0)
+}
+export const codeAt = (place: number, isTwice: boolean): SlotCode =>
+  isTwice ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
+
+export interface Clock {
+  place: number
+  minute: number
+  /** What the team's time was then: a new one makes nobody late in hindsight. */
+  due: number | null
+}
+
+/** One that was approved. */
+export interface Absence {
+  bukaId: string
+  bukaType: BukaType
+  startDate: string
+  startPlace: number
+  endDate: string
+  endPlace: number
+}
+
+export interface Day {
+  recDate: string
+  slots: readonly Slot[]
+  clocks: readonly Clock[]
+  /** The later ones have the last word. */
+  applications: readonly Absence[]
+  isDayOff: boolean
+  /** Whether a clock that isn't there is missing, on a working day. */
+  isExpected: boolean
+  now: Moment
+}
+
+export interface SlotRecord {
+  isIn: boolean
+  place: number
+  /** Empty while there is nothing to say. */
+  status: string
+  /** Empty where nobody clocked. */
+  time: string
+  /** How many minutes late or early. */
+  diff: number
+  /** The application behind the status. */
+  bukaId: string
+}
+
+/** What became of each of a member's clocks on one day. All lists, counts and rankings are made of it. */
+export const dayRecord = (day: Day): SlotRecord[] => day.slots.map((slot) => slotRecord(slot, day))
+
+function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
+  const clock = day.clocks.find((each) => each.place === place)
+  const byClock = clock ? judge(clock, isIn, day.isDayOff) : { status: isMissing(due, day) ? '缺卡' : '', diff: 0 }
+  let { status } = byClock
+  let bukaId = ''
+  for (const application of day.applications) {
+    if (!covers(application, day.recDate, place)) continue
+    const explained = explain(status, application.bukaType, day.isDayOff)
+    if (explained !== status || !bukaId) bukaId = application.bukaId
+    status = explained
+  }
+  const diff = status === byClock.status ? byClock.diff : 0
+  return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', diff, bukaId }
+}
+
+function judge({ minute, due }: Clock, isIn: boolean, isDayOff: boolean) {
+  if (isDayOff) return { status: isIn ? '休假上班' : '休假下班', diff: 0 }
+  const diff = due === null ? 0 : isIn ? minute - due : due - minute
+  return diff > 0 ? { status: isIn ? '迟到' : '早退', diff } : { status: '正常', diff: 0 }
+}
+
+/** A clock is missing once its time has passed; a free one, once the day has. */
+function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: Day) {
+  if (isDayOff || !isExpected) return false
+  return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
+}
+
+function covers({ startDate, startPlace, endDate, endPlace }: Absence, day: string, place: number) {
+  const at = `${day} ${place}`
+  return `${startDate} ${startPlace}` <= at && at <= `${endDate} ${endPlace}`
+}
+
+/** How a clock reads once somebody has approved this. */
+function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
+  switch (bukaType) {
+    case '补卡':
+      return ['', '缺卡', '迟到', '早退'].includes(status) ? '补卡' : status
+    case '加班':
+      // It excuses nothing, and needs somebody who was there.
+      return ['正常', '休假上班', '休假下班'].includes(status) ? '加班' : status
+    case '外出':
+      return bukaType
+    default:
+      return isDayOff ? status : bukaType
+  }
+}
+
+/** What can happen on a day, by the words of the page that counts and filters by it. */
+export const dayKinds = {
+  迟到: { count: 'late', matches: ({ status }) => status === '迟到' },
+  早退: { count: 'leaveEarly', matches: ({ status }) => status === '早退' },
+  请假: { count: 'vacate', matches: ({ status }) => isLeave(status) },
+  外出: { count: 'outing', matches: ({ status }) => status === '外出' },
+  加班: { count: 'overtime', matches: ({ status }) => status === '加班' },
+  缺上班卡: { count: 'inLack', matches: ({ status, isIn }) => isIn && status === '缺卡' },
+  缺下班卡: { count: 'outLack', matches: ({ status, isIn }) => !isIn && status === '缺卡' },
+  补上班卡: { count: 'inBuka', matches: ({ status, isIn }) => isIn && status === '补卡' },
+  补下班卡: { count: 'outBuka', matches: ({ status, isIn }) => !isIn && status === '补卡' },
+} as const satisfies Record<string, { count: string; matches: (record: SlotRecord) => boolean }>
+export type DayKind = keyof typeof dayKinds
+export const dayKindNames = Object.keys(dayKinds) as DayKind[]
+
+const kinds = Object.values(dayKinds)
+
+/** Of how many members each kind is true on a day. */
+export function countMembers(records: readonly (readonly SlotRecord[])[]) {
+  const counts = kinds.map(({ count, matches }) => [count, records.filter((slots) => slots.some(matches)).length])
+  return Object.fromEntries(counts) as Record<(typeof kinds)[number]['count'], number>
+}
+
+/** What the days of a member come to. Absences are counted in days, by the clocks that they cover. */
+export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
+  const records = days.flat()
+  const all = (kind: DayKind) => records.filter(dayKinds[kind].matches)
+  const minutes = (kind: DayKind) => all(kind).reduce((sum, { diff }) => sum + diff, 0)
+  const inDays = (kind: DayKind) => all(kind).length / (days[0]?.length ?? 1)
+  const [inLackCount, outLackCount] = [all('缺上班卡').length, all('缺下班卡').length]
+  return {
+    inLackCount,
+    outLackCount,
+    lackCount: inLackCount + outLackCount,
+    lateCount: all('迟到').length,
+    lateMinute: minutes('迟到'),
+    leaveEarlyCount: all('早退').length,
+    leaveEarlyMinute: minutes('早退'),
+    bukaCount: all('补上班卡').length + all('补下班卡').length,
+    vacate: inDays('请假'),
+    outing: inDays('外出'),
+    overtime: inDays('加班'),
+  }
+}

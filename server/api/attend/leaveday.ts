@@ -1,0 +1,39 @@
+import { and, eq, gte } from 'drizzle-orm'
+import * as v from 'valibot'
+import { isDate, today } from '../../../rules/dates'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator, anyMember } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { usualDaysOff } from '../../subjects/daysOff'
+import { attendLeaveDay } from '../../tables/attendance'
+
+const year = fields.wholeNumber('年份', 2000, 2099)
+const rowOf = (teamId: string, year: number) => and(eq(attendLeaveDay.teamId, teamId), eq(attendLeaveDay.year, year))
+
+export const getInfo = query(anyMember, { year }, async ({ db }, { teamId, year }) => {
+  const [changed] = await db.select({ day: attendLeaveDay.day }).from(attendLeaveDay).where(rowOf(teamId, year))
+  return { year, day: changed?.day ?? usualDaysOff(year) }
+})
+
+/** Without a year, for this one and all to come: what is past stays as it was counted. */
+export const setDefault = command(administrator, { year: v.optional(year) }, async ({ db }, { teamId, year }) => {
+  const fromNow = and(eq(attendLeaveDay.teamId, teamId), gte(attendLeaveDay.year, Number(today().slice(0, 4))))
+  await db.delete(attendLeaveDay).where(year ? rowOf(teamId, year) : fromNow)
+  return saved()
+})
+
+export const update = command(
+  administrator,
+  { year, day: v.pipe(v.string('节假日不正确'), v.maxLength(3000, '节假日不正确')) },
+  async ({ db }, { teamId, year, day: sent }) => {
+    const days = [...new Set(sent.split(',').filter(Boolean))]
+    if (!days.every((day) => isDate(`${year}-${day}`))) refuse('节假日不正确')
+    const day = days.join()
+    await db
+      .insert(attendLeaveDay)
+      .values({ teamId, year, day })
+      .onConflictDoUpdate({ target: [attendLeaveDay.teamId, attendLeaveDay.year], set: { day } })
+    return saved(null, '修改成功')
+  },
+)

@@ -1,0 +1,96 @@
+import { eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { freeTime, isInOrder } from '../../../rules/attendance'
+import { command, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { team as teams, type ClockPlace } from '../../tables/teams'
+
+const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: ClockPlace[]) =>
+  db
+    .update(teams)
+    .set({ settings: sql`${teams.settings} || ${JSON.stringify(settings)}::jsonb`, gpsList })
+    .where(eq(teams.teamId, teamId))
+
+const time = (label: string) =>
+  v.pipe(
+    v.string(`请选择${label}`),
+    v.check((time) => time === freeTime || /^([01]\d|2[0-3]):[0-5]\d$/.test(time), `请选择${label}`),
+  )
+
+async function setTimes(db: Database, teamId: string, times: Parameters<typeof isInOrder>[0]) {
+  if (!isInOrder(times)) refuse('上下班时间的先后顺序不正确')
+  await change(db, teamId, { ...times })
+  return saved()
+}
+
+export const updateInOutTime = command(
+  administrator,
+  { inTime: time('上班时间'), outTime: time('下班时间') },
+  ({ db }, { teamId, inTime, outTime }) => setTimes(db, teamId, { inTime, outTime, inTime2: '', outTime2: '' }),
+)
+
+export const updateInOutTime2 = command(
+  administrator,
+  {
+    inTime: time('上午上班时间'),
+    outTime: time('上午下班时间'),
+    inTime2: time('下午上班时间'),
+    outTime2: time('下午下班时间'),
+  },
+  ({ db }, { teamId, inTime, outTime, inTime2, outTime2 }) =>
+    setTimes(db, teamId, { inTime, outTime, inTime2, outTime2 }),
+)
+
+/** Changing the networks or the places also makes them the way in which the team clocks. */
+export const updateWifi = command(
+  administrator,
+  { wifiSSID: fields.requiredText('WIFI名称', 2000) },
+  async ({ db }, { teamId, wifiSSID }) => {
+    const names = [...new Set(wifiSSID.split(',').filter(Boolean))]
+    if (!names.length) refuse('请添加WIFI打卡点')
+    await change(db, teamId, { pointType: 'WIFI', wifiSSID: names.join() })
+    return saved()
+  },
+)
+
+const clockPlace = v.object(
+  {
+    location: fields.requiredText('打卡点名称'),
+    jd: v.pipe(fields.degrees('打卡点经度', 180), v.transform(String)),
+    wd: v.pipe(fields.degrees('打卡点纬度', 90), v.transform(String)),
+  },
+  '打卡点不正确',
+)
+
+export const updateMultiGPS = command(
+  administrator,
+  {
+    gpsList: v.pipe(
+      v.array(clockPlace, '请设置GPS打卡点'),
+      v.minLength(1, '请设置GPS打卡点'),
+      v.maxLength(100, '最多100个打卡点'),
+    ),
+  },
+  async ({ db }, { teamId, gpsList }) => {
+    await change(db, teamId, { pointType: 'GPS' }, gpsList)
+    return saved()
+  },
+)
+
+export const updatePointTypeToNone = command(administrator, {}, async ({ db }, { teamId }) => {
+  await change(db, teamId, { pointType: 'none' })
+  return saved()
+})
+
+export const updateReportTemplate = command(
+  administrator,
+  // As it was typed, blanks and all.
+  { reportTemplate: v.pipe(v.string('报告模板不正确'), v.maxLength(100_000, '报告模板太长')) },
+  async ({ db }, { teamId, reportTemplate }) => {
+    await change(db, teamId, { reportTemplate })
+    return saved()
+  },
+)

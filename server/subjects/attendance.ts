@@ -1,0 +1,113 @@
+import { and, asc, between, eq } from 'drizzle-orm'
+import {
+  dayRecord,
+  minutesOf,
+  slotsOf,
+  workingMoment,
+  type Moment,
+  type SlotRecord,
+  type Times,
+} from '../../rules/attendance'
+import { datesBetween } from '../../rules/dates'
+import type { Team } from '../calls/guards'
+import type { Database } from '../database'
+import { attendClock } from '../tables/attendance'
+import { account } from '../tables/people'
+import { teamMember } from '../tables/teams'
+import { daysOffIn } from './daysOff'
+import { settingsOf } from './teamRecord'
+
+/** The team's clocks of a day, and how late it is there. */
+export function scheduleOf(team: Team) {
+  const settings = settingsOf(team) as unknown as Times & { timeZone: number }
+  const slots = slotsOf(settings)
+  return { slots, now: workingMoment(slots, momentIn(settings.timeZone)) }
+}
+
+/** The server's clock, read where the team is. */
+function momentIn(timeZone: number): Moment {
+  const there = new Date(Date.now() + timeZone * 3_600_000).toISOString()
+  return { day: there.slice(0, 10), minute: minutesOf(there.slice(11, 16)) }
+}
+
+interface Wanted {
+  startDate: string
+  endDate: string
+  /** Everybody's when left out. */
+  userId?: string
+}
+
+export interface MemberDays {
+  userId: string
+  userName: string
+  avatarUrl: string
+  /** From the day on which they joined. */
+  days: { recDate: string; slots: SlotRecord[] }[]
+}
+
+/** What became of the clocks of the team's members, day by day. */
+export async function memberDays(db: Database, team: Team, { startDate, endDate, userId }: Wanted) {
+  const { teamId } = team
+  const { slots, now } = scheduleOf(team)
+  const dates = datesBetween(startDate, endDate)
+  const members = await db
+    .select({
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      avatarUrl: account.smallAvatarUrl,
+      joinedAt: teamMember.joinedAt,
+    })
+    .from(teamMember)
+    .innerJoin(account, eq(account.userId, teamMember.userId))
+    .where(
+      and(
+        eq(teamMember.teamId, teamId),
+        eq(teamMember.ifValue, 'Y'),
+        userId ? eq(teamMember.userId, userId) : undefined,
+      ),
+    )
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  const { userId: ofUser, recDate, place, minute, due } = attendClock
+  const clocks = await db
+    .select({ userId: ofUser, recDate, place, minute, due })
+    .from(attendClock)
+    .where(
+      and(
+        eq(attendClock.teamId, teamId),
+        between(recDate, startDate, endDate),
+        userId ? eq(ofUser, userId) : undefined,
+      ),
+    )
+  const clocksOf = groupByDay(clocks)
+  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
+
+  return members.map(({ joinedAt, ...member }): MemberDays => {
+    const joinedOn = joinedAt.slice(0, 10)
+    const days = dates
+      .filter((date) => date >= joinedOn)
+      .map((date) => ({
+        recDate: date,
+        slots: dayRecord({
+          recDate: date,
+          slots,
+          clocks: clocksOf(member.userId, date),
+          applications: [],
+          isDayOff: daysOff.has(date),
+          isExpected: date > joinedOn,
+          now,
+        }),
+      }))
+    return { ...member, days }
+  })
+}
+
+function groupByDay<Row extends { userId: string; recDate: string }>(rows: readonly Row[]) {
+  const lists = new Map<string, Row[]>()
+  for (const row of rows) {
+    const key = row.userId + row.recDate
+    const list = lists.get(key)
+    if (list) list.push(row)
+    else lists.set(key, [row])
+  }
+  return (userId: string, date: string) => lists.get(userId + date) ?? []
+}
