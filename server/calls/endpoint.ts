@@ -101,6 +101,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
+  // Where `formId` is one of the team's own forms, the number by which a sent form is known has another name.
+  const formNumber = 'formId' in { ...guard.fields, ...fields } ? 'wxFormId' : 'formId'
   return posted(guard, fields, async (pool, call, asked, readBody, sent) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
@@ -114,7 +116,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
         return envelope(result)
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
-      return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent, answer)
+      return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
     })
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply

@@ -13,10 +13,10 @@ import { refuse } from './refusal'
 export async function answerOnce(
   db: Database,
   { userId }: Call,
+  formId: unknown,
   sent: Record<string, unknown>,
   work: () => Promise<object>,
 ) {
-  const { formId } = sent
   if (!userId || typeof formId !== 'string' || !formId || formId.length > 64) return work()
   const thisForm = and(eq(answeredForm.userId, userId), eq(answeredForm.formId, formId))
   const contentHash = createHash('sha256').update(JSON.stringify(sent)).digest('base64')

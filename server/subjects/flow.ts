@@ -37,8 +37,17 @@ const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.
 /** One that was forwarded has the place of the one that took over, and the lower number. */
 const inOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
-/** Saves the way of a new application, or anew that of one which its applicant has in hand. */
-export async function planFlow(db: Database, membership: Membership, docId: string, plan: Plan, isDraft = false) {
+/**
+ * Saves the way of a new application, or anew that of one which its applicant has in hand. Approvers or copies that are
+ * left out stay.
+ */
+export async function planFlow(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  { approvers, copyTo }: Partial<Plan>,
+  isDraft = false,
+) {
   const { team, member } = membership
   const created = await db
     .insert(flow)
@@ -46,8 +55,8 @@ export async function planFlow(db: Database, membership: Membership, docId: stri
     .onConflictDoNothing()
     .returning()
   if (!created.length) await requireAct(db, membership, docId, 'edit')
-  await startAnew(db, membership, docId, plan.approvers)
-  await writeCopies(db, membership, docId, plan.copyTo)
+  await startAnew(db, membership, docId, approvers ?? (await approversOf(db, docId)))
+  if (copyTo) await writeCopies(db, membership, docId, copyTo)
   if (isDraft) await db.update(flow).set({ applyStatus: '草稿' }).where(eq(flow.docId, docId))
   else await handIn(db, membership, docId)
 }
@@ -60,18 +69,7 @@ export async function submitFlow(db: Database, membership: Membership, docId: st
 /** Back to the applicant as a draft: whatever was decided will be decided anew. */
 export async function recallFlow(db: Database, membership: Membership, docId: string) {
   await requireAct(db, membership, docId, 'recall')
-  const steps = await db
-    .select()
-    .from(flowStep)
-    .where(isCurrent(docId))
-    .orderBy(...inOrder)
-  const approvers = steps.filter(({ result }) => result !== '转交')
-  await startAnew(
-    db,
-    membership,
-    docId,
-    approvers.map(({ approverId, stepName }) => ({ userId: approverId, stepName })),
-  )
+  await startAnew(db, membership, docId, await approversOf(db, docId))
   await db.update(flow).set({ applyStatus: '草稿', stepId: null }).where(eq(flow.docId, docId))
   await tell(db, membership, docId, '撤回了申请')
 }
@@ -119,19 +117,13 @@ export async function changeFlow(
   db: Database,
   membership: Membership,
   docId: string,
-  /** Left out where the approvers or the copies stay. */
   { approvers, copyTo }: Partial<Plan>,
   seenStepId?: string,
 ) {
   const open = await requireStep(db, membership, docId, 'change', seenStepId)
   if (copyTo) await writeCopies(db, membership, docId, copyTo)
   if (approvers) {
-    const steps = await db
-      .select()
-      .from(flowStep)
-      .where(isCurrent(docId))
-      .orderBy(...inOrder)
-    const done = steps.filter(({ result }) => result)
+    const done = (await currentSteps(db, docId)).filter(({ result }) => result)
     if (done.some(({ approverId }, place) => approvers[place]?.userId !== approverId)) {
       refuse('已完成的审批步骤不能修改')
     }
@@ -179,6 +171,19 @@ const refuseLate = (applyStatus: string) => refuse(`申请已有新的进展，�
 
 const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
 
+const currentSteps = (db: Database, docId: string) =>
+  db
+    .select()
+    .from(flowStep)
+    .where(isCurrent(docId))
+    .orderBy(...inOrder)
+
+/** Those who decide when it all begins anew: who has forwarded a step is out of it. */
+async function approversOf(db: Database, docId: string) {
+  const steps = (await currentSteps(db, docId)).filter(({ result }) => result !== '转交')
+  return steps.map(({ approverId, stepName }) => ({ userId: approverId, stepName }))
+}
+
 /** Steps that were taken stay behind, for reports and for those who took them; these ones lie ahead. */
 async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
   await db.delete(flowStep).where(and(isCurrent(docId), isNull(flowStep.result)))
@@ -218,7 +223,8 @@ async function writeCopies(db: Database, { team: { teamId } }: Membership, docId
   }
 }
 
-async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
+/** Ends the call unless all of them are, or were, in the team. */
+export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
   const wanted = new Set(userIds.filter((userId) => userId !== '0'))
   const isWanted = and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...wanted]))
   if (wanted.size && (await db.$count(teamMember, isWanted)) < wanted.size) refuse('所选人员不是团队成员，请重新选择')
@@ -280,6 +286,7 @@ export const flows = (db: Database) =>
   db
     .select({
       docId: flow.docId,
+      teamId: flow.teamId,
       applyStatus: flow.applyStatus,
       appliedAt: flow.appliedAt,
       applicantId: flow.applicantId,

@@ -1,0 +1,83 @@
+import { compare, parseDecimal } from './decimals'
+import { optionsOf, type DefinedField } from './definedFields'
+
+/** What a field of an approval form takes, by the words in which forms are kept, with the names that people read. */
+export const approvalFieldTypes = {
+  textbox: '单行框',
+  多行框: '多行框',
+  digit: '数字框',
+  date: '日期框',
+  select: '下拉框',
+  文件框: '文件框',
+} as const
+export type ApprovalFieldType = keyof typeof approvalFieldTypes
+
+export interface ApprovalField extends DefinedField {
+  fieldType: ApprovalFieldType
+  fieldData: string
+  ifRequire: 'Y' | 'N'
+}
+
+export interface RuledApprover {
+  /** 0 is the applicant's supervisor, whoever that is. */
+  userId: string
+  stepName: string
+}
+
+export interface ChosenPeople {
+  approvers: RuledApprover[]
+  ccerIds: string[]
+}
+
+export const ruleOperators = ['包含', '等于', '大于', '小于', '介于'] as const
+
+/** Other people decide when the applicant is among these, or when a field's value is such. */
+export interface ApprovalRule extends ChosenPeople {
+  /** "applyerId" for a rule about the applicant. */
+  fieldId: string
+  op: (typeof ruleOperators)[number]
+  /** Options or applicants are joined by commas. */
+  val: string
+  minVal: string
+  maxVal: string
+}
+
+/** Who decides on an application and who gets a copy: the first rule that is met says so, else the form. */
+export function choosePeople(
+  { ruleList, ...defaults }: ChosenPeople & { ruleList: readonly ApprovalRule[] },
+  applicantId: string,
+  values: Readonly<Record<string, string>>,
+): ChosenPeople {
+  const rule = ruleList.find((rule) => isMet(rule, rule.fieldId === 'applyerId' ? applicantId : values[rule.fieldId]))
+  const { approvers, ccerIds } = rule ?? defaults
+  return { approvers, ccerIds }
+}
+
+function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
+  if (op === '包含') return Boolean(value) && val.split(',').includes(value)
+  const number = parseDecimal(value)
+  if (number === undefined) return false
+  const against = (bound: string) => {
+    const parsed = parseDecimal(bound)
+    return parsed === undefined ? undefined : compare(number, parsed)
+  }
+  switch (op) {
+    case '等于':
+      return against(val) === 0
+    case '大于':
+      return against(val) === 1
+    case '小于':
+      return against(val) === -1
+    case '介于':
+      return (against(minVal) ?? 0) >= 0 && (against(maxVal) ?? 0) <= 0
+  }
+}
+
+/** What the fields of a new application hold before anybody has typed. */
+export const startValues = (fields: readonly ApprovalField[], today: string) =>
+  Object.fromEntries(
+    fields.flatMap((field) => {
+      if (field.fieldType === 'date') return [[field.fieldId, today]]
+      return field.fieldType === 'select' ? [[field.fieldId, optionsOf(field)[0] ?? '']] : []
+    }),
+  )

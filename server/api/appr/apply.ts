@@ -1,0 +1,131 @@
+import { and, eq } from 'drizzle-orm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import {
+  applicationContent,
+  applicationFilter,
+  checkContent,
+  fixedPeople,
+  listApplications,
+  writeContent,
+} from '../../subjects/applications'
+import { fieldsOf, formOf, withStepNames } from '../../subjects/approvals'
+import { commentsOn } from '../../subjects/comments'
+import { attachFiles, withFiles } from '../../subjects/files'
+import { copiesOf, flows, flowsOf, mayReadFlow, planFlow, recallFlow, removeFlow, stepsOf } from '../../subjects/flow'
+import { apprApply, apprForm, apprFormVersion } from '../../tables/approvals'
+
+export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
+  listApplications(db, team, filter, flowsOf.applicant(apprApply.applyId, member.userId)),
+)
+export const getCopytoMeList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
+  listApplications(db, team, filter, flowsOf.copied(apprApply.applyId, member.userId)),
+)
+export const getList = query(supervisor, applicationFilter, ({ db, team }, filter) =>
+  listApplications(db, team, filter),
+)
+
+const owned = ownerOf(apprApply, 'applyId')
+
+export const getInfo = query(owned, {}, async ({ db, record, ...membership }) => {
+  const { applyId, teamId, formId, versionId, subject, main, items } = record
+  if (!(await mayReadFlow(db, membership, applyId))) refuseRight()
+  const flow = flows(db)
+  const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
+  const form = await formOf(db, formId)
+  const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
+  if (!found) refuseGone()
+  const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
+  return {
+    ...{ applyId, teamId, formId, versionId, subject, ruleList },
+    form: { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ...(await fieldsOf(db, versionId)) },
+    applyerId: found.applicantId,
+    applyerName: found.applicantName,
+    applyDatetime: found.appliedAt,
+    applyStatus: found.applyStatus,
+    /** Sent back with what the approver does, so that a second tap never passes the next step. */
+    stepId: found.stepId,
+    currentApproverId: found.approverId,
+    currentApproverName: found.approverName,
+    mainList: Object.entries(main).map(([fieldId, value]) => ({ fieldId, value })),
+    itemList: items,
+    fileList: withAttachments!.fileList,
+    approveList: await stepsOf(db, applyId, '审批中'),
+    ccerList: await copiesOf(db, applyId),
+    replyList: await commentsOn(db, [applyId]),
+  }
+})
+
+export const create = command(
+  anyMember,
+  {
+    ...applicationContent,
+    formId: fields.id,
+    /** The fields with which the page was filled in, should the form have been changed meanwhile. */
+    versionId: fields.optionalId,
+  },
+  async ({ db, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
+    const { team, member } = membership
+    const isOfTeam = and(eq(apprForm.formId, formId), eq(apprForm.teamId, team.teamId))
+    const [form] = await db.select().from(apprForm).where(isOfTeam)
+    if (!form || form.ifValue === 'N') refuse('该审批流程已停用')
+    const versionId = await findVersion(db, formId, seenVersionId ?? form.versionId)
+    const [begun] = await db
+      .insert(apprApply)
+      .values({ teamId: team.teamId, formId, versionId, subject: '', main: {}, items: [] })
+      .returning()
+    const isDraft = body.ifDraft === 'Y'
+    const { main } = await writeContent(db, team, begun!, body, isDraft)
+    const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
+    await planFlow(db, membership, begun!.applyId, plan, isDraft)
+    return saved({ applyId: begun!.applyId }, isDraft ? '保存成功' : '提交成功')
+  },
+)
+
+async function findVersion(db: Database, formId: string, versionId: string) {
+  const isOfForm = and(eq(apprFormVersion.versionId, versionId), eq(apprFormVersion.formId, formId))
+  const [version] = await db.select().from(apprFormVersion).where(isOfForm)
+  return version?.versionId ?? refuse('该流程的内容项刚刚修改过，请重新打开后填写')
+}
+
+const chosenPeople = ({
+  approverIds,
+  stepNames,
+  ccerIds,
+}: Record<'approverIds' | 'ccerIds', string[]> & { stepNames: string }) => ({
+  approvers: withStepNames(approverIds, stepNames),
+  copyTo: ccerIds,
+})
+
+/** By the applicant, of a draft or what was returned. */
+export const update = command(owned, applicationContent, async ({ db, record, ...membership }, body) => {
+  const isDraft = body.ifDraft === 'Y'
+  const { main } = await writeContent(db, membership.team, record, body, isDraft)
+  const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), main)
+  await planFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
+  return saved(null, isDraft ? '保存成功' : '提交成功')
+})
+
+export const submit = command(owned, {}, async ({ db, record, ...membership }) => {
+  await checkContent(db, membership.team, record)
+  const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), record.main)
+  await planFlow(db, membership, record.applyId, fixed)
+  return saved(null, '提交成功')
+})
+
+export const recall = command(owned, {}, async ({ db, record, ...membership }) => {
+  await recallFlow(db, membership, record.applyId)
+  return saved(null, '已撤回')
+})
+
+const remove = command(owned, {}, async ({ db, record, ...membership }) => {
+  const { applyId, teamId } = record
+  await removeFlow(db, membership, applyId)
+  await attachFiles(db, teamId, applyId, [])
+  await db.delete(apprApply).where(eq(apprApply.applyId, applyId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,60 @@
+import { decisions, type Decision } from '../../../rules/flow'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { applicationContent, applicationFilter, listApplications, writeContent } from '../../subjects/applications'
+import { formOf, withStepNames } from '../../subjects/approvals'
+import { changeFlow, decide, flowsOf, forwardStep } from '../../subjects/flow'
+import { apprApply } from '../../tables/approvals'
+
+export const getMyNeedApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
+  listApplications(db, team, filter, flowsOf.nextApprover(apprApply.applyId, member.userId)),
+)
+export const getMyApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
+  listApplications(db, team, filter, flowsOf.approver(apprApply.applyId, member.userId)),
+)
+
+const owned = ownerOf(apprApply, 'applyId')
+/** The step that the approver sees, and what they say. */
+const answer = { stepId: fields.optionalId, remark: fields.text('审批理由', 500) }
+
+const decision = (act: Decision) =>
+  command(
+    owned,
+    { ...answer, signFileId: fields.text('签名') },
+    async ({ db, record, ...membership }, { applyId, ...body }) => {
+      const { ifNeedSign } = await formOf(db, record.formId)
+      if (act === 'allow' && ifNeedSign === 'Y' && !body.signFileId) refuse('您还没有签名')
+      await decide(db, membership, applyId, act, body)
+      return saved(null, `已${decisions[act]}`)
+    },
+  )
+export const allow = decision('allow')
+export const reject = decision('reject')
+export const back = decision('back')
+
+export const forward = command(
+  owned,
+  { ...answer, forwardUserId: fields.id },
+  async ({ db, record, ...membership }, body) => {
+    await forwardStep(db, membership, record.applyId, body)
+    return saved(null, '已转交')
+  },
+)
+
+/** The approver corrects the application before deciding on it. Whom the form insists on stays. */
+export const update = command(
+  owned,
+  { ...applicationContent, stepId: fields.optionalId },
+  async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
+    const form = await formOf(db, record.formId)
+    const plan = {
+      approvers: form.ifFixApprover === 'Y' ? undefined : withStepNames(approverIds, stepNames),
+      copyTo: form.ifFixCcer === 'Y' ? undefined : ccerIds,
+    }
+    await changeFlow(db, membership, record.applyId, plan, stepId)
+    await writeContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds }, false)
+    return saved()
+  },
+)

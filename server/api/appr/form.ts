@@ -1,0 +1,275 @@
+import { and, asc, eq, isNull, sql } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
+import * as v from 'valibot'
+import {
+  approvalFieldTypes,
+  ruleOperators,
+  type ApprovalField,
+  type ApprovalFieldType,
+  type ApprovalRule,
+  type RuledApprover,
+} from '../../../rules/approvals'
+import { parseDecimal } from '../../../rules/decimals'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
+import { refuse, refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { randomSecretId } from '../../randomIds'
+import { fieldValues } from '../../subjects/applications'
+import { fieldsOf, formGroups, peopleByIds, peopleFor, withStepNames } from '../../subjects/approvals'
+import { requirePeople } from '../../subjects/flow'
+import { apprFavorForm, apprForm, apprFormVersion } from '../../tables/approvals'
+import { dictionaryEntry } from '../../tables/dictionary'
+
+/** Those of one group stand together, in the order of the groups. */
+export const getList = query(
+  anyMember,
+  { ifValue: fields.yesNoOrBoth, ...fields.paging },
+  async ({ db, team: { teamId }, member }, { ifValue, page, rows }) => {
+    const wanted = and(
+      eq(apprForm.teamId, teamId),
+      isNull(apprForm.deletedAt),
+      ifValue ? eq(apprForm.ifValue, ifValue) : undefined,
+    )
+    const isFavor = sql`exists (select from ${apprFavorForm}
+      where ${apprFavorForm.formId} = ${apprForm.formId} and ${eq(apprFavorForm.userId, member.userId)})`
+    const list = await db
+      .select({
+        formId: apprForm.formId,
+        formName: apprForm.formName,
+        groupName: apprForm.groupName,
+        ifValue: apprForm.ifValue,
+        ifFavor: sql<'Y' | 'N'>`case when ${isFavor} then 'Y' else 'N' end`,
+      })
+      .from(apprForm)
+      .leftJoin(
+        dictionaryEntry,
+        and(
+          eq(dictionaryEntry.teamId, teamId),
+          eq(dictionaryEntry.list, formGroups),
+          eq(dictionaryEntry.name, apprForm.groupName),
+        ),
+      )
+      .where(wanted)
+      .orderBy(asc(dictionaryEntry.entryId), asc(apprForm.groupName), asc(apprForm.formId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list, total: await db.$count(apprForm, wanted) }
+  },
+)
+
+/**
+ * The form as it was designed or, with `ifForm` "N", with those who decide on an application of the caller: by the
+ * rules, and what has been filled in so far. Deleted forms answer too, since applications still need them.
+ */
+export const getInfo = query(
+  ownerOf(apprForm, 'formId'),
+  { ifForm: v.optional(fields.yesNo, 'N'), mainList: fieldValues },
+  async ({ db, record: form, team, member }, { ifForm, mainList: typed }) => {
+    const values = Object.fromEntries(typed.map(({ fieldId, value }) => [fieldId, value]))
+    const { approvers, ccerIds } = ifForm === 'Y' ? form : await peopleFor(db, member, form, values)
+    const personOf = await peopleByIds(db, team, [
+      ...approvers.map(({ userId }) => userId),
+      ...ccerIds,
+      ...form.ruleList.flatMap((rule) => [...idsIn(rule), ...applicantsOf(rule)]),
+    ])
+    const withNames = (approvers: readonly RuledApprover[]) =>
+      approvers.map(({ userId, stepName }) => ({ ...personOf(userId), stepName }))
+    const { mainList, itemList } = await fieldsOf(db, form.versionId)
+    const nameOf = (fieldId: string) =>
+      fieldId === 'applyerId' ? '申请人' : (mainList.find((field) => field.fieldId === fieldId)?.fieldName ?? '')
+    const { teamId, formId, formName, groupName, remark, versionId, ifValue } = form
+    const { ifFixApprover, ifFixCcer, ifNeedSign } = form
+    return {
+      ...{ teamId, formId, formName, groupName, remark, versionId, ifValue, ifFixApprover, ifFixCcer, ifNeedSign },
+      mainList: mainList.map(withTypeName),
+      itemList: itemList.map(withTypeName),
+      approverList: withNames(approvers),
+      stepNames: approvers.map(({ stepName }) => stepName).join(),
+      ccerList: ccerIds.map(personOf),
+      ruleList: form.ruleList.map(({ approvers, ccerIds, ...rule }) => ({
+        ...rule,
+        fieldName: nameOf(rule.fieldId),
+        applyerList: applicantsOf(rule).map(personOf),
+        approverList: withNames(approvers),
+        approverIds: approvers.map(({ userId }) => userId).join(),
+        stepNameList: approvers.map(({ stepName }) => ({ stepName })),
+        stepNames: approvers.map(({ stepName }) => stepName).join(),
+        ccerList: ccerIds.map(personOf),
+        ccerIds: ccerIds.join(),
+      })),
+    }
+  },
+)
+
+const withTypeName = (field: ApprovalField) => ({ ...field, fieldTypeName: approvalFieldTypes[field.fieldType] })
+const idsIn = ({ approvers, ccerIds }: Pick<ApprovalRule, 'approvers' | 'ccerIds'>) => [
+  ...approvers.map(({ userId }) => userId),
+  ...ccerIds,
+]
+const applicantsOf = ({ fieldId, val }: Pick<ApprovalRule, 'fieldId' | 'val'>) =>
+  fieldId === 'applyerId' ? val.split(',') : []
+
+/** Ids joined by commas, where the applicant's supervisor may stand among the members. */
+const people = v.optional(
+  v.pipe(
+    v.string('所选人员不正确'),
+    v.regex(/^((\d{1,18}|supervisor)(,|$))*$/, '所选人员不正确'),
+    v.transform((sent) => sent.replaceAll('supervisor', '0').split(',').filter(Boolean)),
+  ),
+  '',
+)
+const stepNames = fields.text('步骤名称', 5000)
+
+const fieldList = v.pipe(
+  v.array(
+    v.object({
+      // One that the phone has just added has an id already when rules refer to it.
+      fieldId: v.optional(v.pipe(v.string(), v.regex(/^[\w-]{0,64}$/, '内容项不正确')), ''),
+      fieldName: fields.requiredText('内容项名称', 50),
+      fieldType: v.picklist(Object.keys(approvalFieldTypes) as ApprovalFieldType[], '内容项类型不正确'),
+      ifRequire: v.optional(fields.yesNo, 'N'),
+      fieldData: fields.text('选项', 5000),
+    }),
+    '内容项不正确',
+  ),
+  v.maxLength(100, '内容项不能超过100个'),
+)
+
+/** A switch that nobody has touched is off. */
+const formSwitch = v.pipe(
+  fields.yesNoOrBoth,
+  v.transform((value) => value || ('N' as const)),
+)
+
+const design = {
+  formName: fields.requiredText('流程名称', 50),
+  groupName: fields.requiredText('流程分类', 50),
+  remark: fields.text('流程说明', 5000),
+  ifFixApprover: formSwitch,
+  ifFixCcer: formSwitch,
+  ifNeedSign: formSwitch,
+  mainList: v.optional(fieldList, []),
+  itemList: v.optional(fieldList, []),
+  approverIds: people,
+  stepNames,
+  ccerIds: people,
+  ruleList: v.optional(
+    v.pipe(
+      v.array(
+        v.object({
+          fieldId: fields.requiredText('条件项'),
+          op: v.picklist(ruleOperators, '请选择判定'),
+          val: fields.text('条件值', 5000),
+          minVal: fields.text('最小值', 40),
+          maxVal: fields.text('最大值', 40),
+          approverIds: people,
+          stepNames,
+          ccerIds: people,
+        }),
+        '条件审批不正确',
+      ),
+      v.maxLength(100, '条件审批不能超过100个'),
+    ),
+    [],
+  ),
+  wxFormId: fields.text('表单编号'),
+}
+type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
+
+export const create = command(
+  supervisor,
+  // A copy names the form that it was made from.
+  { formId: fields.optionalId, ...design },
+  async ({ db, team }, { formId: _, ...body }) => {
+    const { teamId } = team
+    const { mainList, itemList, ...values } = await check(db, team, body)
+    const [created] = await db
+      .insert(apprForm)
+      .values({ ...values, teamId, versionId: '0' })
+      .returning({ formId: apprForm.formId })
+    const { formId } = created!
+    await keepVersion(db, { teamId, formId, mainList, itemList })
+    return saved({ formId })
+  },
+)
+
+export const update = command(ownerOf(apprForm, 'formId', supervisor), design, async ({ db, team, record }, body) => {
+  const { teamId, formId, versionId, deletedAt } = record
+  if (deletedAt) refuseGone()
+  const { mainList, itemList, ...values } = await check(db, team, body)
+  await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
+  const isSame = isDeepStrictEqual(await fieldsOf(db, versionId), { mainList, itemList })
+  if (!isSame) await keepVersion(db, { teamId, formId, mainList, itemList })
+  return saved()
+})
+
+/** The fields as they are from now on; applications keep those with which they were begun. */
+async function keepVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
+  const [kept] = await db.insert(apprFormVersion).values(version).returning()
+  await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
+}
+
+/** The design as it is stored; ends the call when nobody could apply with it. */
+async function check(db: Database, team: Team, body: Design) {
+  const { formName, groupName, remark, ifFixApprover, ifFixCcer, ifNeedSign } = body
+  await requireGroup(db, team, groupName)
+  const [mainList, itemList] = [body.mainList.map(withId), body.itemList.map(withId)]
+  const fieldIds = [...mainList, ...itemList].map(({ fieldId }) => fieldId)
+  if (new Set(fieldIds).size < fieldIds.length) refuse('内容项重复，请删除后重新添加')
+  const approvers = withStepNames(body.approverIds, body.stepNames)
+  const ruleList = body.ruleList.map((rule, place) => {
+    const { fieldId, op, val, minVal, maxVal, ccerIds } = rule
+    const isField = mainList.some((field) => field.fieldId === fieldId && /digit|select/.test(field.fieldType))
+    if (fieldId !== 'applyerId' && !isField) refuse(`第${place + 1}个条件审批的条件项已不存在，请重新选择`)
+    const hasValue = {
+      包含: () => val !== '',
+      介于: () => [minVal, maxVal].some(isNumber),
+      等于: () => isNumber(val),
+      大于: () => isNumber(val),
+      小于: () => isNumber(val),
+    }
+    if (!hasValue[op]()) refuse(`请设置第${place + 1}个条件审批的条件值`)
+    return { fieldId, op, val, minVal, maxVal, ccerIds, approvers: withStepNames(rule.approverIds, rule.stepNames) }
+  })
+  if (ifFixApprover === 'Y' && [{ approvers }, ...ruleList].some((one) => !one.approvers.length)) {
+    refuse('申请人不可修改审批人时，默认审批和每个条件审批都要有审批人')
+  }
+  const { ccerIds } = body
+  const people = [{ approvers, ccerIds }, ...ruleList].flatMap(idsIn)
+  await requirePeople(db, team.teamId, [...people, ...ruleList.flatMap(applicantsOf)])
+  return {
+    ...{ formName, groupName, remark, ifFixApprover, ifFixCcer, ifNeedSign },
+    ...{ mainList, itemList, approvers, ccerIds, ruleList },
+  }
+}
+
+async function requireGroup(db: Database, { teamId }: Team, groupName: string) {
+  const { teamId: ofTeam, list, name } = dictionaryEntry
+  const isThere = and(eq(ofTeam, teamId), eq(list, formGroups), eq(name, groupName))
+  if (!(await db.$count(dictionaryEntry, isThere))) refuse('流程分类不存在，请重新选择', 'groupName')
+}
+
+const isNumber = (typed: string) => parseDecimal(typed) !== undefined
+
+function withId({ fieldId, fieldName, fieldType, ifRequire, fieldData }: Design['mainList'][number]): ApprovalField {
+  if (fieldType === 'select' && !fieldData) refuse(`请设置“${fieldName}”的选项`)
+  return { fieldId: fieldId || randomSecretId(), fieldName, fieldType, ifRequire, fieldData }
+}
+
+const remove = command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
+  const values = { ifValue: 'N', deletedAt: sql`localtimestamp` } as const
+  await db.update(apprForm).set(values).where(eq(apprForm.formId, record.formId))
+  return deleted()
+})
+export { remove as delete }
+
+const switchTo = (ifValue: 'Y' | 'N', msg: string) =>
+  command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
+    if (record.deletedAt) refuseGone()
+    await db.update(apprForm).set({ ifValue }).where(eq(apprForm.formId, record.formId))
+    return saved(null, msg)
+  })
+export const setValue = switchTo('Y', '已启用')
+export const setUnValue = switchTo('N', '已禁用')

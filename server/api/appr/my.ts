@@ -1,0 +1,28 @@
+import { and, eq } from 'drizzle-orm'
+import { command, query, saved } from '../../calls/endpoint'
+import { anyMember, ownerOf } from '../../calls/guards'
+import { flowsOf } from '../../subjects/flow'
+import { apprFavorForm, apprForm } from '../../tables/approvals'
+import { flow } from '../../tables/flow'
+
+/** What waits for the member, and what of their own waits for others. */
+export const getMyQty = query(anyMember, {}, async ({ db, team, member }) => {
+  const count = (whose: keyof typeof flowsOf) =>
+    db.$count(
+      flow,
+      and(eq(flow.teamId, team.teamId), eq(flow.applyStatus, '审批中'), flowsOf[whose](flow.docId, member.userId)),
+    )
+  return { needApprove: await count('nextApprover'), noApprove: await count('applicant') }
+})
+
+const form = ownerOf(apprForm, 'formId')
+
+export const addFavorForm = command(form, {}, async ({ db, record: { formId, teamId }, member }) => {
+  await db.insert(apprFavorForm).values({ formId, teamId, userId: member.userId }).onConflictDoNothing()
+  return saved()
+})
+
+export const delFavorForm = command(form, {}, async ({ db, record: { formId }, member }) => {
+  await db.delete(apprFavorForm).where(and(eq(apprFavorForm.formId, formId), eq(apprFavorForm.userId, member.userId)))
+  return saved()
+})

@@ -1,0 +1,180 @@
+import { and, desc, eq, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import type { ApprovalField } from '../../rules/approvals'
+import { isDate } from '../../rules/dates'
+import { parseDecimal } from '../../rules/decimals'
+import { optionsOf } from '../../rules/definedFields'
+import { applyStatuses } from '../../rules/flow'
+import * as fields from '../calls/fields'
+import type { Member, Team } from '../calls/guards'
+import { refuse } from '../calls/refusal'
+import type { Database } from '../database'
+import { apprApply, apprForm } from '../tables/approvals'
+import { fieldsOf, peopleFor, type ApprovalForm } from './approvals'
+import { attachFiles, fileList, requireFiles } from './files'
+import { flows, type Plan } from './flow'
+
+const fieldValue = {
+  fieldId: v.pipe(v.string(), v.maxLength(64)),
+  value: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(5000, '填写的内容不能超过5000个字')), ''),
+}
+
+/** What has been filled in, a field each. */
+export const fieldValues = v.optional(
+  v.pipe(v.array(v.object(fieldValue), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
+  [],
+)
+
+/** What the form of an application sends. */
+export const applicationContent = {
+  formId: fields.optionalId,
+  subject: fields.text('主题'),
+  mainList: fieldValues,
+  /** The fields of all rows, which are numbered by `itemId` from 1. */
+  itemList: v.optional(
+    v.pipe(
+      v.array(v.object({ itemId: fields.wholeNumber('明细行', 1, 1000), ...fieldValue }), '明细表不正确'),
+      v.maxLength(10_000, '明细表太长'),
+    ),
+    [],
+  ),
+  ifDraft: v.optional(fields.yesNo, 'N'),
+  approverIds: v.optional(fields.idsAsSent, ''),
+  ccerIds: v.optional(fields.idsAsSent, ''),
+  stepNames: fields.text('步骤名称', 5000),
+  fileList,
+  wxFormId: fields.text('表单编号'),
+}
+type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
+
+const asValues = (list: Sent['mainList']) => Object.fromEntries(list.map(({ fieldId, value }) => [fieldId, value]))
+
+/** Keeps what was sent in place of what the application held. */
+export async function writeContent(
+  db: Database,
+  team: Team,
+  { applyId, versionId }: Pick<Application, 'applyId' | 'versionId'>,
+  { subject, mainList, itemList, fileList }: Sent,
+  isDraft: boolean,
+) {
+  const rows = [...new Set(itemList.map(({ itemId }) => itemId))].sort((one, other) => one - other)
+  const content = {
+    subject,
+    main: asValues(mainList),
+    items: rows.map((row) => asValues(itemList.filter(({ itemId }) => itemId === row))),
+  }
+  await checkContent(db, team, { versionId, ...content }, isDraft)
+  await db.update(apprApply).set(content).where(eq(apprApply.applyId, applyId))
+  await attachFiles(db, team.teamId, applyId, fileList)
+  return content
+}
+
+/** Those whom the form insists on, whatever the applicant sends. */
+export async function fixedPeople(
+  db: Database,
+  member: Member,
+  form: ApprovalForm,
+  main: Values,
+): Promise<Partial<Plan>> {
+  const { approvers, ccerIds } = await peopleFor(db, member, form, main)
+  return {
+    ...(form.ifFixApprover === 'Y' && { approvers }),
+    ...(form.ifFixCcer === 'Y' && { copyTo: ccerIds }),
+  }
+}
+
+type Values = Readonly<Record<string, string>>
+type Application = typeof apprApply.$inferSelect
+
+/** Ends the call when something is missing or isn't what its field asks for. A draft may miss anything. */
+export async function checkContent(
+  db: Database,
+  team: Team,
+  { versionId, subject, main, items }: Pick<Application, 'versionId' | 'subject' | 'main' | 'items'>,
+  isDraft = false,
+) {
+  const { mainList, itemList } = await fieldsOf(db, versionId)
+  if (!subject && !isDraft) refuse('请输入主题', 'subject')
+  const parts = [
+    { list: mainList, values: main, place: '' },
+    ...items.map((values, row) => ({ list: itemList, values, place: `明细表第${row + 1}行：` })),
+  ]
+  for (const { list, values, place } of parts) {
+    const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
+    if (!Object.keys(values).every(isKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
+    for (const field of list) {
+      const problem = problemWith(field, values[field.fieldId] ?? '', isDraft)
+      if (problem) refuse(place + problem, place ? undefined : field.fieldId)
+    }
+  }
+  const files = parts.flatMap(({ list, values }) =>
+    list.filter(({ fieldType }) => fieldType === '文件框').map(({ fieldId }) => values[fieldId] ?? ''),
+  )
+  await requireFiles(db, team.teamId, files.filter(Boolean))
+}
+
+function problemWith(field: ApprovalField, value: string, isDraft: boolean) {
+  const { fieldName, fieldType, ifRequire } = field
+  if (!value) return ifRequire === 'Y' && !isDraft && `请填写“${fieldName}”`
+  if (fieldType === 'digit' && parseDecimal(value) === undefined) return `“${fieldName}”必须是数字`
+  if (fieldType === 'date' && !isDate(value)) return `“${fieldName}”的日期不正确`
+  if (fieldType === 'select' && !optionsOf(field).includes(value)) return `请重新选择“${fieldName}”`
+}
+
+export const applicationFilter = {
+  /** A part of the subject, or of the form's name. */
+  keyword: fields.text('关键字'),
+  applyerId: fields.optionalId,
+  formId: fields.optionalId,
+  applyStatus: v.optional(v.picklist(['', ...applyStatuses], '状态不正确'), ''),
+  startDate: fields.optionalDate('开始日期'),
+  endDate: fields.optionalDate('结束日期'),
+  ...fields.paging,
+}
+type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
+
+/** A page of the team's applications that `includes` leaves, the latest first, and how many there are in all. */
+export async function listApplications(
+  db: Database,
+  { teamId }: Team,
+  { keyword, applyerId, formId, applyStatus, startDate, endDate, page, rows }: Filter,
+  includes?: SQL,
+) {
+  const flow = flows(db)
+  const matches = and(
+    eq(flow.teamId, teamId),
+    includes,
+    keyword
+      ? sql`(strpos(lower(${apprApply.subject}), lower(${keyword})) > 0
+          or strpos(lower(${apprForm.formName}), lower(${keyword})) > 0)`
+      : undefined,
+    applyerId ? eq(flow.applicantId, applyerId) : undefined,
+    formId ? eq(apprApply.formId, formId) : undefined,
+    applyStatus ? eq(flow.applyStatus, applyStatus) : undefined,
+    startDate ? sql`${flow.appliedAt} >= ${startDate}::date` : undefined,
+    endDate ? sql`${flow.appliedAt} < ${endDate}::date + 1` : undefined,
+  )
+  const found = db
+    .select({
+      applyId: apprApply.applyId,
+      subject: apprApply.subject,
+      formId: apprApply.formId,
+      formName: apprForm.formName,
+      applyerId: flow.applicantId,
+      applyerName: flow.applicantName,
+      applyDatetime: flow.appliedAt,
+      applyStatus: flow.applyStatus,
+      currentApproverId: flow.approverId,
+      currentApproverName: flow.approverName,
+    })
+    .from(flow)
+    .innerJoin(apprApply, eq(apprApply.applyId, flow.docId))
+    .innerJoin(apprForm, eq(apprForm.formId, apprApply.formId))
+    .where(matches)
+  const total = await db.$count(found.as('found'))
+  const list = await found
+    .orderBy(desc(flow.appliedAt), desc(flow.docId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list, total }
+}
