@@ -93,9 +93,12 @@ export interface Clock {
 }
 
 /** One that was approved. */
-export interface Absence {
+export interface Absence extends Span {
   bukaId: string
   bukaType: BukaType
+}
+
+export interface Span {
   startDate: string
   startPlace: number
   endDate: string

@@ -1,4 +1,4 @@
-import { and, asc, between, eq } from 'drizzle-orm'
+import { and, asc, between, eq, getTableColumns, gte, lte } from 'drizzle-orm'
 import {
   dayRecord,
   minutesOf,
@@ -11,7 +11,9 @@ import {
 import { datesBetween } from '../../rules/dates'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
-import { attendClock } from '../tables/attendance'
+import { groupBy } from '../groupBy'
+import { attendBuka, attendClock } from '../tables/attendance'
+import { flow } from '../tables/flow'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 import { daysOffIn } from './daysOff'
@@ -79,10 +81,12 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
       ),
     )
   const clocksOf = groupByDay(clocks)
+  const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
   const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
   return members.map(({ joinedAt, ...member }): MemberDays => {
     const joinedOn = joinedAt.slice(0, 10)
+    const applications = applicationsOf(member.userId)
     const days = dates
       .filter((date) => date >= joinedOn)
       .map((date) => ({
@@ -91,7 +95,7 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
           recDate: date,
           slots,
           clocks: clocksOf(member.userId, date),
-          applications: [],
+          applications,
           isDayOff: daysOff.has(date),
           isExpected: date > joinedOn,
           now,
@@ -100,6 +104,28 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
     return { ...member, days }
   })
 }
+
+/** The day of everybody who had joined by then. */
+export async function recordsOn(db: Database, team: Team, date: string) {
+  const members = await memberDays(db, team, { startDate: date, endDate: date })
+  return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
+}
+
+const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }: Wanted) =>
+  db
+    .select({ ...getTableColumns(attendBuka), userId: flow.applicantId })
+    .from(attendBuka)
+    .innerJoin(flow, eq(flow.docId, attendBuka.bukaId))
+    .where(
+      and(
+        eq(attendBuka.teamId, teamId),
+        gte(attendBuka.endDate, startDate),
+        lte(attendBuka.startDate, endDate),
+        eq(flow.applyStatus, '已通过'),
+        userId ? eq(flow.applicantId, userId) : undefined,
+      ),
+    )
+    .orderBy(asc(attendBuka.bukaId))
 
 function groupByDay<Row extends { userId: string; recDate: string }>(rows: readonly Row[]) {
   const lists = new Map<string, Row[]>()

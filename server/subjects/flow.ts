@@ -275,7 +275,7 @@ async function openNext(db: Database, docId: string) {
 }
 
 /** Writes among the comments what the steps don't show. */
-const tell = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
+export const tell = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
   db.insert(comment).values({ teamId: team.teamId, docType: 'apply', docId, userId: member.userId, detail, ifSys: 'Y' })
 
 const applicant = alias(teamMember, 'applicant')

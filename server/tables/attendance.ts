@@ -1,5 +1,6 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { day, degrees, id, writtenAt } from '../columns'
+import type { BukaType } from '../../rules/attendance'
+import { day, degrees, id, recordId, writtenAt } from '../columns'
 
 /** When members came and left; rules/attendance.ts says what it means. */
 export const attendClock = pgTable(
@@ -25,6 +26,22 @@ export const attendClock = pgTable(
     primaryKey({ columns: [table.teamId, table.userId, table.recDate, table.place] }),
     index('attend_clock_day').on(table.teamId, table.recDate),
   ],
+)
+
+/** What explains a clock that is missing or off: leave, a way out, overtime. How it stands is in `flow`. */
+export const attendBuka = pgTable(
+  'attend_buka',
+  {
+    bukaId: recordId(),
+    teamId: id().notNull(),
+    bukaType: text().$type<BukaType>().notNull(),
+    startDate: day().notNull(),
+    startPlace: integer().notNull(),
+    endDate: day().notNull(),
+    endPlace: integer().notNull(),
+    remark: text().notNull().default(''),
+  },
+  (table) => [index('attend_buka_days').on(table.teamId, table.endDate)],
 )
 
 /** The days off of a year that a team has changed; other years have the usual ones. */

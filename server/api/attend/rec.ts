@@ -1,7 +1,6 @@
 import { sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
-  countMembers,
   dayKindNames,
   dayKinds,
   freeTime,
@@ -18,7 +17,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Membership, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { memberDays, scheduleOf, type MemberDays } from '../../subjects/attendance'
+import { memberDays, recordsOn, scheduleOf, type MemberDays } from '../../subjects/attendance'
 import { settingsOf } from '../../subjects/teamRecord'
 import { attendClock } from '../../tables/attendance'
 
@@ -150,21 +149,13 @@ async function clock(
   return saved(null, '打卡成功')
 }
 
-const day = { date: fields.date('日期') }
-
-const recordsOn = (db: Database, team: Team, date: string) =>
-  // Who joined later has no record of that day.
-  memberDays(db, team, { startDate: date, endDate: date }).then((members) =>
-    members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day }))),
-  )
-
-export const getStatByToday = query(anyMember, day, async ({ db, team }, { date }) =>
-  countMembers((await recordsOn(db, team, date)).map(({ slots }) => slots)),
-)
-
 export const getList = query(
   anyMember,
-  { ...day, kind: v.optional(v.picklist(['', ...dayKindNames], '请选择打卡类型'), ''), ...fields.paging },
+  {
+    date: fields.date('日期'),
+    kind: v.optional(v.picklist(['', ...dayKindNames], '请选择打卡类型'), ''),
+    ...fields.paging,
+  },
   async ({ db, team }, { date, kind, page, rows }) => {
     const records = await recordsOn(db, team, date)
     const wanted = kind ? records.filter(({ slots }) => slots.some(dayKinds[kind].matches)) : records

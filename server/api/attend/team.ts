@@ -1,11 +1,12 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { freeTime, isInOrder } from '../../../rules/attendance'
-import { command, saved } from '../../calls/endpoint'
+import { countMembers, freeTime, isInOrder } from '../../../rules/attendance'
+import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator } from '../../calls/guards'
+import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { recordsOn } from '../../subjects/attendance'
 import { team as teams, type ClockPlace } from '../../tables/teams'
 
 const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: ClockPlace[]) =>
@@ -93,4 +94,9 @@ export const updateReportTemplate = command(
     await change(db, teamId, { reportTemplate })
     return saved()
   },
+)
+
+/** How many members came late, are on leave and so on. */
+export const getStatByToday = query(anyMember, { date: fields.date('日期') }, async ({ db, team }, { date }) =>
+  countMembers((await recordsOn(db, team, date)).map(({ slots }) => slots)),
 )

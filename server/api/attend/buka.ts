@@ -1,0 +1,143 @@
+import { and, desc, eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { bukaTypes } from '../../../rules/attendance'
+import type { YesNo } from '../../columns'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attendApplications'
+import { commentsOn } from '../../subjects/comments'
+import {
+  copiesOf,
+  flows,
+  flowsOf,
+  planFlow,
+  recallFlow,
+  removeFlow,
+  stepsOf,
+  submitFlow,
+  tell,
+} from '../../subjects/flow'
+import { attendBuka } from '../../tables/attendance'
+import { flow as flowTable } from '../../tables/flow'
+
+export const getMylist = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
+  listBuka(db, team, userId, filter, flowsOf.applicant(attendBuka.bukaId, userId)),
+)
+export const getMyListForCopyTo = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
+  listBuka(db, team, userId, filter, flowsOf.copied(attendBuka.bukaId, userId)),
+)
+export const getList = query(supervisor, applicationFilter, ({ db, team, member }, filter) =>
+  listBuka(db, team, member.userId, filter),
+)
+
+const owned = ownerOf(attendBuka, 'bukaId')
+
+/** Open to every member: the records of a month lead to the applications behind them. */
+export const getInfo = query(owned, {}, async ({ db, record, team }) => {
+  const { bukaId, bukaType, remark } = record
+  const flow = flows(db)
+  const [found] = await db.select().from(flow).where(eq(flow.docId, bukaId))
+  const { applyStatus, appliedAt, applicantId, applicantName, approverId, approverName } = found!
+  return {
+    buka: {
+      ...{ bukaId, bukaType, remark, applyStatus, approverId, approverName },
+      ...inWords(team, record),
+      applyDate: appliedAt,
+      applierId: applicantId,
+      applierName: applicantName,
+      replyList: await commentsOn(db, [bukaId]),
+    },
+    approverUsers: await stepsOf(db, bukaId, '待审批'),
+    copyToUsers: await copiesOf(db, bukaId),
+  }
+})
+
+/** Whom the caller asked last time, as texts joined by commas. */
+export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => {
+  const [last] = await db
+    .select({ bukaId: attendBuka.bukaId })
+    .from(attendBuka)
+    .innerJoin(flowTable, eq(flowTable.docId, attendBuka.bukaId))
+    .where(and(eq(attendBuka.teamId, team.teamId), eq(flowTable.applicantId, member.userId)))
+    .orderBy(desc(attendBuka.bukaId))
+    .limit(1)
+  const approvers = last ? await stepsOf(db, last.bukaId, '') : []
+  const copies = last ? await copiesOf(db, last.bukaId) : []
+  return {
+    approverIds: approvers.map(({ approverId }) => approverId).join(),
+    approverNames: approvers.map(({ approverName }) => approverName).join(),
+    approverAvatars: approvers.map(({ approverAvatarUrl }) => approverAvatarUrl).join(),
+    copyToUserIds: copies.map(({ userId }) => userId).join(),
+    copyToUserNames: copies.map(({ userName }) => userName).join(),
+    copyToUserAvatars: copies.map(({ avatarUrl }) => avatarUrl).join(),
+  }
+})
+
+const content = {
+  bukaType: v.pipe(v.string('请选择请假类型'), v.picklist(bukaTypes, '请选择请假类型')),
+  ...spanFields,
+  remark: fields.text('备注', 5000),
+  approverUserIds: v.optional(fields.idsAsSent, ''),
+  copyToUserIds: v.optional(fields.ids, ''),
+  ifDraft: v.optional(fields.yesNo, 'N'),
+}
+const planOf = ({ approverUserIds, copyToUserIds }: Record<'approverUserIds' | 'copyToUserIds', string[]>) => ({
+  approvers: approverUserIds.map((userId) => ({ userId })),
+  copyTo: copyToUserIds,
+})
+const messageOf = (ifDraft: YesNo) => (ifDraft === 'Y' ? '保存成功' : '提交成功')
+
+export const create = command(anyMember, content, async ({ db, ...membership }, body) => {
+  const { bukaType, remark, ifDraft } = body
+  const { team } = membership
+  const [begun] = await db
+    .insert(attendBuka)
+    .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, body) })
+    .returning({ bukaId: attendBuka.bukaId })
+  await planFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
+  return saved(begun!, messageOf(ifDraft))
+})
+
+/** By the applicant, of a draft. */
+export const update = command(owned, content, async ({ db, record, ...membership }, body) => {
+  const { bukaType, remark, ifDraft } = body
+  await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
+  await db
+    .update(attendBuka)
+    .set({ bukaType, remark, ...spanOf(membership.team, body) })
+    .where(eq(attendBuka.bukaId, record.bukaId))
+  return saved(null, messageOf(ifDraft))
+})
+
+/** The span of what was approved, when the days turned out otherwise. */
+export const updateTime = command(
+  ownerOf(attendBuka, 'bukaId', supervisor),
+  spanFields,
+  async ({ db, record, ...membership }, body) => {
+    const { bukaId } = record
+    const isApproved = and(eq(flowTable.docId, bukaId), eq(flowTable.applyStatus, '已通过'))
+    if (!(await db.$count(flowTable, isApproved))) refuse('只能修改已通过的申请')
+    await db.update(attendBuka).set(spanOf(membership.team, body)).where(eq(attendBuka.bukaId, bukaId))
+    await tell(db, membership, bukaId, '修改了起止时间')
+    return saved()
+  },
+)
+
+export const submit = command(owned, {}, async ({ db, record, ...membership }) => {
+  await submitFlow(db, membership, record.bukaId)
+  return saved(null, '提交成功')
+})
+
+export const recall = command(owned, {}, async ({ db, record, ...membership }) => {
+  await recallFlow(db, membership, record.bukaId)
+  return saved(null, '已撤回')
+})
+
+const remove = command(owned, {}, async ({ db, record, ...membership }) => {
+  await removeFlow(db, membership, record.bukaId)
+  await db.delete(attendBuka).where(eq(attendBuka.bukaId, record.bukaId))
+  return deleted()
+})
+export { remove as delete }

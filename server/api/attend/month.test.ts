@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  ;[lin, zhao, sun, zhou] = await Promise.all(
+    (['lin', 'zhao', 'sun', 'zhou'] as const).map((person) => testServer.signIn(person)),
+  )
+  teamId = await teamOf(lin, 'attend')
+  await lin('/attend/team/updateInOutTime', { teamId, inTime: '09:00', outTime: '18:00' })
+  await lin('/attend/team/updatePointTypeToNone', { teamId })
+})
+afterAll(async () => {
+  vi.useRealTimers()
+  await testServer.close()
+})
+
+const turnClock = (day: string, time: string) =>
+  vi.useFakeTimers({ now: new Date(`${day}T${time}:00+08:00`), toFake: ['Date'] })
+
+async function clock(person: Caller, way: 'In' | 'Out', day: string, time?: string) {
+  if (!time) return
+  turnClock(day, time)
+  await person(`/attend/rec/attend${way}ByGPS`, { teamId, gpsJd: 121.4737, gpsWd: 31.2304 })
+}
+
+/** "am" to "pm" of the same day unless it says more; decided by zhao. */
+async function apply(bukaType: string, startDate: string, more: object = {}, decision = 'approve') {
+  const span = { startDate, startAmPm: 'am', endDate: startDate, endAmPm: 'pm' }
+  const sent = { teamId, bukaType, ...span, ...more, approverUserIds: zhao.userId }
+  const { bukaId } = (await sun('/attend/buka/create', sent)).obj
+  const { state } = await zhao(`/attend/bukaApprove/${decision}`, { bukaId, remark: '' })
+  expect(state).toBe('success')
+  return bukaId as string
+}
+
+/** 21 working days, from Monday the 3rd to Monday the 31st. */
+const march = (day: number) => `2031-03-${String(day).padStart(2, '0')}`
+const workingDays = Array.from({ length: 31 }, (_, index) => index + 1).filter((day) => ![1, 2].includes(day % 7))
+
+test('a month of a small team comes to what one counts by hand', async () => {
+  /** When sun came and left, where it wasn't 08:55 to 18:05. */
+  const ofSun: Record<number, [came?: string, left?: string]> = {
+    3: ['09:12', '18:05'],
+    5: ['08:55', '17:30'],
+    8: ['10:00', '12:00'],
+    10: [],
+    11: ['13:05', '18:05'],
+    14: ['08:55'],
+    18: [undefined, '18:05'],
+    20: [],
+    21: [],
+    22: ['10:00', '16:00'],
+  }
+  for (const day of [...workingDays, 8, 22].sort((one, other) => one - other)) {
+    const [came, left] = ofSun[day] ?? ['08:55', '18:05']
+    await clock(sun, 'In', march(day), came)
+    if (workingDays.includes(day)) {
+      await clock(zhou, 'In', march(day), day % 7 === 3 ? '09:05' : '09:00')
+      await clock(zhou, 'Out', march(day), '18:00')
+    }
+    await clock(sun, 'Out', march(day), left)
+  }
+  turnClock('2031-04-01', '08:00')
+  await apply('事假', march(10), { endDate: march(11), endAmPm: 'am' })
+  const makeUp = await apply('补卡', march(14), { startAmPm: 'pm' })
+  const trip = await apply('外出', march(20))
+  await apply('加班', march(22))
+  await apply('病假', march(26), {}, 'reject')
+  // The trip took a day longer, which a supervisor enters afterwards.
+  const longer = { bukaId: trip, startDate: march(20), startAmPm: 'am', endDate: march(21), endAmPm: 'pm' }
+  expect((await sun('/attend/buka/updateTime', longer)).state).toBe('noPermit')
+  expect((await zhao('/attend/buka/updateTime', longer)).state).toBe('success')
+
+  const { list } = (await sun('/attend/rec/getStatList', { teamId, ym: '2031-03' })).obj
+  const none = { inLackCount: 0, outLackCount: 0, leaveEarlyCount: 0, bukaCount: 0, vacate: 0, outing: 0, overtime: 0 }
+  const of = ({ userId }: Caller) => list.find((member: { userId: string }) => member.userId === userId)
+  expect(of(sun)).toMatchObject({
+    ...{ inLackCount: 1, outLackCount: 0, lateCount: 1, lateMinute: 12, leaveEarlyCount: 1, leaveEarlyMinute: 30 },
+    ...{ bukaCount: 1, vacate: 1.5, outing: 2, overtime: 1 },
+  })
+  expect(of(zhou)).toMatchObject({ ...none, lateCount: 5, lateMinute: 25 })
+  expect(of(lin)).toMatchObject({ ...none, inLackCount: 21, outLackCount: 21, lateCount: 0 })
+
+  const ranked = (await lin('/attend/rec/getRankByLate', { teamId, ym: '2031-03', sort: 'lateMinute' })).obj
+  expect(ranked.map(({ userId }: Caller) => userId)).toEqual([zhou.userId, sun.userId])
+
+  const days = (await zhou('/attend/rec/getListByUserId', { teamId, ym: '2031-03', userId: sun.userId })).obj
+  expect(days).toHaveLength(31)
+  expect(days[13]).toMatchObject({ recDate: march(14), outStatus: '补卡', tempOutTime: '00:00', outBukaId: makeUp })
+  expect(days[7]).toMatchObject({ inStatus: '休假上班', outStatus: '休假下班', inStatus2: '' })
+  expect((await zhou('/attend/buka/getInfo', { bukaId: makeUp })).obj.buka).toMatchObject({
+    ...{ startDate: march(14), startAmPm: 'pm', endAmPm: 'pm', applierName: '孙芒种', applyStatus: '已通过' },
+  })
+
+  const asked = { teamId, date: march(3) }
+  const counts = { late: 2, leaveEarly: 0, vacate: 0, inLack: 3, outLack: 3 }
+  expect((await lin('/attend/team/getStatByToday', asked)).obj).toMatchObject(counts)
+  const late = (await lin('/attend/rec/getList', { ...asked, kind: '迟到' })).obj.list
+  expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
+})
