@@ -1,6 +1,10 @@
+import type { RecordKind } from '../../rules/crm'
+import { addSampleCustomers } from '../demo/crm'
 import { addFirstEntries } from '../subjects/firstEntries'
 import { goods } from '../tables/goods'
-import type { ProductWork } from './types'
+import { crmRecord } from '../tables/crm'
+import { sees, type CrmRecord } from '../subjects/crmRecords'
+import { documentKind, type ProductWork } from './types'
 
 const status = (sysStatus: string, ...names: string[]) => ({ list: 'crm/cusstatus', details: { sysStatus }, names })
 
@@ -17,11 +21,19 @@ const firstEntries = [
   { list: 'crm/cuslevel', names: ['重要', '普通', '一般'] },
 ]
 
+const record = (kind: RecordKind) =>
+  documentKind(crmRecord, 'cusId', {
+    maySee: sees,
+    page: ({ cusId, teamId }: CrmRecord) => `/crm/${kind}/info?cusId=${cusId}&teamId=${teamId}`,
+  })
+
 export default {
+  documents: { cus: record('cus'), lead: record('lead') },
+
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
 
   /** What a bakery sells to those who buy a lot, and the words by which it sorts them. */
-  async addSampleRecords(db, teamId) {
+  async addSampleRecords(db, teamId, people) {
     await addFirstEntries(db, teamId, [
       { list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] },
     ])
@@ -30,5 +42,6 @@ export default {
       { teamId, prodName: '咖啡馆日供面包', stdPrice: '6.5', remark: '每天早上七点前送到，按个结算' },
       { teamId, prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
     ])
+    await addSampleCustomers(db, teamId, people)
   },
 } satisfies ProductWork

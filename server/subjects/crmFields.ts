@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   customFieldTypes,
@@ -14,8 +14,7 @@ import type { Team } from '../calls/guards'
 import type { YesNo } from '../columns'
 import type { Database } from '../database'
 import { crmField } from '../tables/crm'
-import { team as teams } from '../tables/teams'
-import { settingsOf } from './teamRecord'
+import { changeSettings, settingsOf } from './teamRecord'
 
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
 
@@ -96,14 +95,14 @@ export async function saveFields(
   const known = systemFieldsOf(kind)
   const chosen = (names: string[]) =>
     known.filter(({ fieldId, isFixed }) => isFixed || names.includes(fieldId)).map(({ fieldId }) => fieldId)
-  const settings = {
-    [fieldSettings[kind].shown]: chosen(shown).join(),
-    [fieldSettings[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
-  }
-  await db
-    .update(teams)
-    .set({ settings: sql`${teams.settings} || ${JSON.stringify(settings)}::jsonb` })
-    .where(eq(teams.teamId, teamId))
+  await changeSettings(
+    db,
+    { teamId },
+    {
+      [fieldSettings[kind].shown]: chosen(shown).join(),
+      [fieldSettings[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
+    },
+  )
 
   const ofTeam = and(eq(crmField.teamId, teamId), eq(crmField.ifValue, 'Y'))
   const kept = new Set(definitions.map(({ fieldId }) => fieldId))

@@ -14,11 +14,12 @@ const pools = {
 } as const
 export const kindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCus === 'Y' ? 'cus' : 'lead')
 
+/** Whether the team has a public pool of these. */
+export const isOpen = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
+
 /** Into a pool that is closed a record would vanish. */
 export function requirePool(team: Team, kind: RecordKind) {
-  const settings = settingsOf(team)
-  if (settings[pools[kind].open] === 'Y') return
-  refuse(kind === 'cus' ? `公海${settings.cusLabel}未开启` : '公海线索未开启')
+  if (!isOpen(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
 }
 
 export const mayClaimFreely = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].free] === 'Y'

@@ -1,7 +1,7 @@
 import { and, asc, count, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { settingsOf } from './teamRecord'
+import { isOpen } from './crmOwners'
 import type { Guard } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyMember, isSupervisor, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
@@ -23,11 +23,7 @@ export type Place = 'claim' | 'public'
  * single record goes by this.
  */
 export function seenBy({ team, member }: Membership, place?: Place | ''): SQL {
-  const settings = settingsOf(team)
-  const openPools = [
-    ...(settings.ifEnablePublicCus === 'Y' ? ['Y' as const] : []),
-    ...(settings.ifEnablePublicLead === 'Y' ? ['N' as const] : []),
-  ]
+  const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
   const claimed = and(
     eq(crmRecord.ifPublic, 'N'),
     isSupervisor({ team, member }) ? undefined : inArray(crmRecord.salesId, [member.userId, ...member.permitUserIds]),
@@ -86,7 +82,7 @@ const creatorMember = alias(teamMember, 'creator_member')
 const orEmpty = (column: PgColumn | SQL) => sql<string>`coalesce(${column}::text, '')`
 
 const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
-  const { tags, customValues, movedOn: _, statusSince: __, ownedSince: ___, ...columns } = getTableColumns(crmRecord)
+  const { tags, customValues, movedOn, statusSince, ownedSince, birthday, ...columns } = getTableColumns(crmRecord)
   return db
     .select({
       ...columns,

@@ -76,8 +76,8 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
     [name]: entry.name,
     ...entry.details,
   })
-  const detailsIn = (body: object) =>
-    Object.fromEntries(Object.entries(body).filter(([word, value]) => word in details && value))
+  const detailsIn = (body: object) => Object.fromEntries(Object.entries(body).filter(([word]) => word in details))
+  const filledIn = (asked: object) => Object.fromEntries(Object.entries(detailsIn(asked)).filter(([, value]) => value))
 
   const entryFor = (guard: TeamGuard) => ownerOf(dictionaryEntry, id, guard, { column: entryId, only: { list } })
   const isJoined = 'areJoined' in settings
@@ -99,7 +99,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
       eq(ofTeam, teamId),
       eq(ofList, list),
       sql`strpos(lower(${entryName}), lower(${asked[name] ?? ''})) > 0`,
-      sql`${entryDetails} @> ${JSON.stringify(detailsIn(asked))}`,
+      sql`${entryDetails} @> ${JSON.stringify(filledIn(asked))}`,
     )
 
   async function entriesOf(db: Database, teamId: string, asked: Asked<string>) {

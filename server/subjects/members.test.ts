@@ -31,6 +31,10 @@ const forTheAdministrator = [
   ...['user/getuserlist', 'user/importfromotherteam'],
   ...['user/updatepermitact', 'user/updatepermitactidlist', 'user/updatepermituserids', 'user/updatesupervisoruserid'],
   ...['updatecarousel', 'updatenotice', 'updateprodlistshow', 'updatestdfreight'].map((name) => `vip/team/${name}`),
+  ...['cuslabel', 'ifenablepubliclead', 'iffreeclainlead', 'ifenablepubliccus', 'iffreeclaincus', 'saleprocess'].map(
+    (name) => `crm/team/update${name}`,
+  ),
+  'crm/team/getsalesprocessinfo',
   ...Object.values(products).flatMap((product) =>
     Object.entries(settingChanges(product))
       .filter(([, { row }]) => row.kind !== 'switch' || row.turnedBy === 'administrator')

@@ -16,8 +16,13 @@ const triesForACode = 5
 
 const hash = (mobile: string, code: string) => createHash('sha256').update(`${mobile} ${code}`).digest('hex')
 
-/** Makes a code for this person and number. */
-export async function newCode(db: Database, { userId, address }: { userId: string; address: string }, mobile: string) {
+/** Makes a code for this person and number. One with a purpose, such as to bind a team, is good for nothing else. */
+export async function newCode(
+  db: Database,
+  { userId, address }: { userId: string; address: string },
+  mobile: string,
+  purpose = '',
+) {
   // Two requests at once would each find the limits untouched.
   await db.execute(sql`select pg_advisory_xact_lock(hashtext('sms_code'))`)
   const asked = { userId, address, mobile }
@@ -29,12 +34,12 @@ export async function newCode(db: Database, { userId, address }: { userId: strin
   if (await sentFor('mobile', secondsBetweenCodes)) refuse(`短信已发出，请${secondsBetweenCodes}秒后再试`)
   for (const { same, most, refusal } of limits) if ((await sentFor(same, 24 * 3600)) >= most) refuse(refusal)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  await db.insert(smsCode).values({ ...asked, codeHash: hash(mobile, code) })
+  await db.insert(smsCode).values({ ...asked, purpose, codeHash: hash(mobile, code) })
   return code
 }
 
 /** Whether the code is one that this person was sent at this very number. Each call counts as a try. */
-export async function tryCode(db: Database, userId: string, mobile: string, code: string) {
+export async function tryCode(db: Database, userId: string, mobile: string, code: string, purpose = '') {
   // An earlier message may arrive after its successor: all codes that still live are good.
   const tried = await db
     .update(smsCode)
@@ -43,6 +48,7 @@ export async function tryCode(db: Database, userId: string, mobile: string, code
       and(
         eq(smsCode.userId, userId),
         eq(smsCode.mobile, mobile),
+        eq(smsCode.purpose, purpose),
         lt(smsCode.tries, triesForACode),
         sql`${smsCode.sentAt} > localtimestamp - make_interval(mins => ${minutesToLive})`,
       ),
@@ -61,7 +67,9 @@ export async function hasProven(db: Database, userId: string, mobile: string) {
   const [proof] = await db
     .select({ codeId: smsCode.codeId })
     .from(smsCode)
-    .where(and(eq(smsCode.userId, userId), eq(smsCode.mobile, mobile), isNotNull(smsCode.provenAt)))
+    .where(
+      and(eq(smsCode.userId, userId), eq(smsCode.mobile, mobile), eq(smsCode.purpose, ''), isNotNull(smsCode.provenAt)),
+    )
     .limit(1)
   return Boolean(proof)
 }

@@ -1,16 +1,23 @@
-import { and, eq } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { newTeamSettings, products } from '../../products'
 import type { Database } from '../database'
 import type { Membership, Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
 import { account } from '../tables/people'
-import { teamApply } from '../tables/teams'
+import { team as teams, teamApply } from '../tables/teams'
 
 /** Settings that came to the product after this team have their first values. */
 export const settingsOf = ({ projectId, settings }: Pick<Team, 'projectId' | 'settings'>) => ({
   ...(newTeamSettings(products[projectId]!) as Record<string, string | number>),
   ...settings,
 })
+
+/** Changes these settings and leaves the others to whoever changes them at the same moment. */
+export const changeSettings = (db: Database, { teamId }: Pick<Team, 'teamId'>, changed: Team['settings']) =>
+  db
+    .update(teams)
+    .set({ settings: sql`${teams.settings} || ${JSON.stringify(changed)}::jsonb` })
+    .where(eq(teams.teamId, teamId))
 
 /** The team as its pages read it: its own fields and settings, and who the caller is in it. */
 export async function teamRecord(db: Database, membership: Membership) {

@@ -30,6 +30,10 @@ export const crmRecord = pgTable(
     tel: text().notNull().default(''),
     sex: text().$type<'' | '男' | '女'>().notNull().default(''),
     birthdate: day(),
+    /** Month and day in one number: 1225. */
+    birthday: integer().generatedAlwaysAs(
+      sql`(extract(month from birthdate) * 100 + extract(day from birthdate))::integer`,
+    ),
     idCardNo: text().notNull().default(''),
     /** Province, city and district, joined by commas. */
     region: text().notNull().default(''),
@@ -75,6 +79,7 @@ export const crmRecord = pgTable(
     ),
     index('crm_record_of_sales').on(table.teamId, table.salesId, table.ifCus, table.createDate, table.cusId),
     index('crm_record_status').on(table.teamId, table.cusStatus, table.statusSince),
+    index('crm_record_birthday').on(table.teamId, table.birthday),
     // What is looked for in another record before one is saved.
     index('crm_record_number').on(table.teamId, table.cusNo),
     index('crm_record_name').on(table.teamId, table.cusName),
@@ -143,7 +148,7 @@ export const crmContact = pgTable(
     fax: text().notNull().default(''),
     email: text().notNull().default(''),
     remark: text().notNull().default(''),
-    /** Who wrote it last. */
+    /** Who wrote it first, and may change it beside supervisors. */
     editorId: id().notNull(),
   },
   (table) => [index('crm_contact_record').on(table.cusId), index('crm_contact_team').on(table.teamId, table.manId)],

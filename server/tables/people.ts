@@ -43,6 +43,8 @@ export const smsCode = pgTable(
     /** From where it was asked for. */
     address: text().notNull().default(''),
     codeHash: text().notNull(),
+    /** What it allows beside calling the number one's own, which only a code without a purpose does. */
+    purpose: text().notNull().default(''),
     tries: integer().notNull().default(0),
     sentAt: writtenAt(),
     provenAt: dateTime(),

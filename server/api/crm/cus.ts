@@ -3,10 +3,12 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { haveBirthday } from '../../subjects/crmBirthdays'
+import { countBy, countByTag } from '../../subjects/crmCounts'
 import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crmForms'
 import { giveRecords, releaseRecords } from '../../subjects/crmOwners'
 import { recordCalls } from '../../subjects/crmRecordCalls'
-import { recordReader, recordsEditor } from '../../subjects/crmRecords'
+import { pageOfRecords, recordFilters, recordReader, recordsEditor } from '../../subjects/crmRecords'
 import { nextCode } from '../../subjects/numbering'
 import { crmFocus, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
@@ -29,6 +31,33 @@ export const focus = command(
     else await db.delete(crmFocus).where(and(eq(crmFocus.userId, userId), eq(crmFocus.cusId, cusId)))
     return saved(null, ifFocus === 'Y' ? '关注成功' : '取关成功')
   },
+)
+
+/** Leads and customers together, by a part of what is known of them or by one of the team's lists. */
+export const getListByKeyword = query(
+  anyMember,
+  {
+    keyword: recordFilters.keyword,
+    cusStatus: recordFilters.cusStatus,
+    tag: recordFilters.tag,
+    level: recordFilters.level,
+    ...fields.paging,
+  },
+  ({ db, ...membership }, asked) => pageOfRecords(db, membership, undefined, asked),
+)
+
+/** How many of those lists' records there are by each of their names. */
+export const getAllStatusSumList = query(anyMember, {}, async ({ db, ...membership }) =>
+  (await countBy(db, membership, crmRecord.cusStatus)).map(({ name, qty }) => ({ status: name, qty })),
+)
+export const getAllLevelSumList = query(anyMember, {}, async ({ db, ...membership }) =>
+  (await countBy(db, membership, crmRecord.level)).map(({ name, qty }) => ({ level: name, qty })),
+)
+export const getCusTagSumList = query(anyMember, {}, ({ db, ...membership }) => countByTag(db, membership))
+
+/** How many customers have their birthday today. */
+export const getBirthdateCount = query(anyMember, {}, ({ db, ...membership }) =>
+  db.$count(crmRecord, haveBirthday(membership)),
 )
 
 const withIds = (records: readonly { cusId: string }[]) =>

@@ -1,0 +1,116 @@
+import { and, count, desc, eq, isNull, or, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, isSupervisor, ownerOf, type Membership } from '../../calls/guards'
+import { refuseGone, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { seenBy, sees } from '../../subjects/crmRecords'
+import { crmContact, crmRecord } from '../../tables/crm'
+
+type Contact = typeof crmContact.$inferSelect
+
+const owned = ownerOf(crmContact, 'manId')
+/** Whoever sees the customer or lead sees its people; those of nobody belong to the whole team. */
+const reader: typeof owned = {
+  ...owned,
+  who: 'member who sees the record',
+  async admit(db, call, body) {
+    const found = await owned.admit(db, call, body)
+    const { cusId } = found.record
+    if (cusId && !(await sees(db, found, { cusId }))) refuseRight()
+    return found
+  },
+}
+
+const mayChange = (membership: Membership, { editorId }: Contact) =>
+  isSupervisor(membership) || editorId === membership.member.userId
+
+const editor: Guard<typeof owned.fields, Membership & { record: Contact }> = {
+  ...owned,
+  who: 'writer of the contact',
+  async admit(db, call, body) {
+    const found = await reader.admit(db, call, body)
+    if (!mayChange(found, found.record)) refuseRight()
+    return found
+  },
+}
+
+/** All that the member sees, or those of one customer or lead; the newest first. */
+export const getList = query(
+  anyMember,
+  { cusId: fields.optionalId, ...fields.paging },
+  async ({ db, ...membership }, { cusId, page, rows }) => {
+    const matches = and(
+      eq(crmContact.teamId, membership.team.teamId),
+      cusId ? eq(crmContact.cusId, cusId) : undefined,
+      or(isNull(crmContact.cusId), seenBy(membership)),
+    )
+    const ofRecord = eq(crmRecord.cusId, crmContact.cusId)
+    const list = await db
+      .select({
+        manId: crmContact.manId,
+        cusId: sql<string>`coalesce(${crmContact.cusId}::text, '')`,
+        manName: crmContact.manName,
+        mobile: crmContact.mobile,
+        tel: crmContact.tel,
+        remark: crmContact.remark,
+        cusNo: sql<string>`coalesce(${crmRecord.cusNo}, '')`,
+        cusName: sql<string>`coalesce(${crmRecord.cusName}, '')`,
+      })
+      .from(crmContact)
+      .leftJoin(crmRecord, ofRecord)
+      .where(matches)
+      .orderBy(desc(crmContact.manId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    const [counted] = await db.select({ total: count() }).from(crmContact).leftJoin(crmRecord, ofRecord).where(matches)
+    return { list, ...counted! }
+  },
+)
+
+export const getInfo = query(reader, {}, async ({ record, ...membership }) => ({
+  ...record,
+  cusId: record.cusId ?? '',
+  ifEdit: mayChange(membership, record) ? ('Y' as const) : ('N' as const),
+}))
+
+const content = {
+  manName: fields.requiredText('名称', 50),
+  sex: v.optional(v.picklist(['男', '女'], '请选择性别'), '男'),
+  department: fields.text('部门', 50),
+  post: fields.text('职位', 50),
+  mobile: fields.text('手机', 50),
+  tel: fields.text('座机', 50),
+  fax: fields.text('传真', 50),
+  email: fields.text('邮箱', 100),
+  remark: fields.text('备注', 5000),
+}
+
+async function requireSeen(db: Database, membership: Membership, cusId: string) {
+  if (!(await sees(db, membership, { cusId }))) refuseGone('客户或线索不存在，或已转给他人')
+}
+
+export const create = command(
+  anyMember,
+  { ...content, cusId: fields.optionalId },
+  async ({ db, team, member }, { cusId, ...contact }) => {
+    if (cusId) await requireSeen(db, { team, member }, cusId)
+    const [created] = await db
+      .insert(crmContact)
+      .values({ ...contact, cusId, teamId: team.teamId, editorId: member.userId })
+      .returning({ manId: crmContact.manId })
+    return saved(created!)
+  },
+)
+
+export const update = command(editor, content, async ({ db, record }, contact) => {
+  await db.update(crmContact).set(contact).where(eq(crmContact.manId, record.manId))
+  return saved()
+})
+
+const remove = command(editor, {}, async ({ db, record }) => {
+  await db.delete(crmContact).where(eq(crmContact.manId, record.manId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,21 @@
+import * as v from 'valibot'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { dictionary } from '../../subjects/dictionary'
+
+const winRate = v.pipe(
+  fields.positiveDecimal('机率', 2),
+  v.check((percent) => Number(percent) <= 100, '机率不能大于100'),
+)
+
+/** How far an opportunity has come. It keeps a copy of the name and the chance that it had when it was chosen. */
+const { getCountedList, create, update, remove } = dictionary({
+  list: 'crm/opptStatus',
+  id: 'statusId',
+  name: 'statusName',
+  details: { winRate: v.optional(winRate, '') },
+  noun: '商机阶段',
+  changedBy: anyMember,
+  keptIn: [],
+})
+export { getCountedList as getList, create, update, remove as delete }

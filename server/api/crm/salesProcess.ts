@@ -1,0 +1,20 @@
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { countAlerts, pageOfAlerts, type AlertKind } from '../../subjects/crmAlerts'
+
+/** How many of the caller's own records it is about: the list that the number opens begins with those. */
+const getQty = (kind: AlertKind) =>
+  query(anyMember, {}, ({ db, ...membership }) => countAlerts(db, membership, kind, membership.member.userId))
+const getList = (kind: AlertKind) =>
+  query(anyMember, { salesId: fields.optionalId, ...fields.paging }, ({ db, ...membership }, asked) =>
+    pageOfAlerts(db, membership, kind, asked),
+  )
+
+/** Sales that stay in one status for too long. */
+export const getAlertQty = getQty('process')
+export const getAlertList = getList('process')
+
+/** Records that should go back into the public pool. */
+export const getSetPublicQty = getQty('pool')
+export const getSetPublicList = getList('pool')

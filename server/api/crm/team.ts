@@ -1,0 +1,79 @@
+import { and, asc, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator, supervisor } from '../../calls/guards'
+import type { ProcessRule } from '../../subjects/crmAlerts'
+import { changeSettings, settingsOf } from '../../subjects/teamRecord'
+import { dictionaryEntry } from '../../tables/dictionary'
+
+export const updateCusLabel = command(
+  supervisor,
+  { cusLabel: fields.requiredText('客户名称', 10) },
+  async ({ db, team }, { cusLabel }) => {
+    await changeSettings(db, team, { cusLabel })
+    return saved()
+  },
+)
+
+/** A switch under the name of its own setting. */
+const switching = <Flag extends string>(flag: Flag) =>
+  command(administrator, { [flag]: fields.yesNo } as Record<Flag, typeof fields.yesNo>, async ({ db, team }, body) => {
+    await changeSettings(db, team, { [flag]: (body as unknown as Record<Flag, string>)[flag] })
+    return saved()
+  })
+export const updateIfEnablePublicLead = switching('ifEnablePublicLead')
+export const updateIfFreeClainLead = switching('ifFreeClainLead')
+export const updateIfEnablePublicCus = switching('ifEnablePublicCus')
+export const updateIfFreeClainCus = switching('ifFreeClainCus')
+
+const statuses = eq(dictionaryEntry.list, 'crm/cusstatus')
+const noRule: ProcessRule = { ifEnableSaleProcess: 'N', alertDay: '', setPublicDay: '' }
+
+/** How long records may stay in each status. */
+export const getSalesProcessInfo = query(administrator, {}, async ({ db, team }) => {
+  const { ifEnableSaleProcess, advanceNoticeDay } = settingsOf(team)
+  const found = await db
+    .select()
+    .from(dictionaryEntry)
+    .where(and(eq(dictionaryEntry.teamId, team.teamId), statuses))
+    .orderBy(asc(dictionaryEntry.entryId))
+  return {
+    team: { ifEnableSaleProcess: String(ifEnableSaleProcess), advanceNoticeDay: String(advanceNoticeDay) },
+    cusStatusList: found.map(({ entryId, name, details }) => {
+      const { ifEnableSaleProcess, alertDay, setPublicDay } = { ...noRule, ...details }
+      return { statusId: entryId, status: name, ifEnableSaleProcess, alertDay, setPublicDay }
+    }),
+  }
+})
+
+/** A number of days as text; "" for none. */
+const days = (label: string) =>
+  v.pipe(v.union([v.literal(''), fields.wholeNumber(label, 0, 3650)], `${label}必须是整数`), v.transform(String))
+
+export const updateSaleProcess = command(
+  administrator,
+  {
+    ifEnableSaleProcess: fields.yesNo,
+    advanceNoticeDay: days('提醒天数'),
+    cusStatusList: v.array(
+      v.object({
+        statusId: fields.id,
+        ifEnableSaleProcess: fields.yesNo,
+        alertDay: days('销售过程天数'),
+        setPublicDay: days('丢入公海天数'),
+      }),
+      '请先加载状态',
+    ),
+  },
+  async ({ db, team }, { ifEnableSaleProcess, advanceNoticeDay, cusStatusList }) => {
+    await changeSettings(db, team, { ifEnableSaleProcess, advanceNoticeDay })
+    for (const { statusId, ...rule } of cusStatusList) {
+      await db
+        .update(dictionaryEntry)
+        .set({ details: sql`${dictionaryEntry.details} || ${JSON.stringify(rule)}::jsonb` })
+        .where(and(eq(dictionaryEntry.entryId, statusId), eq(dictionaryEntry.teamId, team.teamId), statuses))
+    }
+    return saved(null, '成功')
+  },
+)

@@ -1,0 +1,23 @@
+import dayjs from 'dayjs'
+import { and, eq, inArray } from 'drizzle-orm'
+import { today } from '../../rules/dates'
+import type { Membership } from '../calls/guards'
+import { crmRecord } from '../tables/crm'
+import { seenBy } from './crmRecords'
+
+const monthAndDay = (day: dayjs.Dayjs) => (day.month() + 1) * 100 + day.date()
+const isLeapYear = (day: dayjs.Dayjs) => dayjs(`${day.year()}-02-28`).add(1, 'day').month() === 1
+
+/** Who was born on the 29th of February celebrates a day earlier in other years. */
+function birthdaysFrom(first: string, last: string) {
+  const birthdays: number[] = []
+  for (let day = dayjs(first); !day.isAfter(last); day = day.add(1, 'day')) {
+    birthdays.push(monthAndDay(day))
+    if (monthAndDay(day) === 228 && !isLeapYear(day)) birthdays.push(229)
+  }
+  return birthdays
+}
+
+/** The customers whom the member sees and whose birthday is on one of these days. */
+export const haveBirthday = (membership: Membership, first = today(), last = first) =>
+  and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), seenBy(membership))
