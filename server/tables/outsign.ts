@@ -1,0 +1,23 @@
+import { index, pgTable, text } from 'drizzle-orm/pg-core'
+import { id, recordId, writtenAt } from '../columns'
+
+/** That a member was at a place away from the office. */
+export const outsign = pgTable(
+  'outsign',
+  {
+    signId: recordId(),
+    teamId: id().notNull(),
+    signerId: id().notNull(),
+    signDatetime: writtenAt(),
+    /** The place's name and address; empty when the map service had none. */
+    location: text().notNull(),
+    /** Longitude and latitude of the phone, in gcj02. */
+    gpsJD: text('gps_jd').notNull(),
+    gpsWD: text('gps_wd').notNull(),
+    detail: text().notNull(),
+  },
+  (table) => [
+    index('outsign_time').on(table.teamId, table.signDatetime),
+    index('outsign_signer').on(table.teamId, table.signerId, table.signDatetime),
+  ],
+)
