@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let phone: Phone
+beforeAll(async () => {
+  app = await startApp()
+  phone = await app.phone()
+  await phone.signIn('孙芒种')
+})
+afterAll(() => app.close())
+
+test('a visit is recorded once the position is allowed, under the place that was chosen', async () => {
+  const context = phone.page.context()
+  await context.setGeolocation({ latitude: 30.25, longitude: 120.15 })
+  const session = (await context.cookies())[0]!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'attend')
+
+  await phone.open(`/attend/outsign/main?teamId=${teamId}`)
+  await phone.tap('确认')
+  await phone.sees('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
+  await context.grantPermissions(['geolocation'])
+  await phone.tap('确认')
+  await phone.sees('示例便利店1(示例路1号)')
+
+  await phone.tap('更改位置')
+  await phone.page.getByRole('button', { name: '示例茶馆1' }).click()
+  await phone.sees('示例茶馆1(示例路3号)')
+  await phone.type('备注', '送样品 & 100%')
+  await phone.page.getByRole('button', { name: '签到', exact: true }).click()
+  await phone.sees('签到成功')
+  expect(await phone.page.getByPlaceholder('备注').inputValue()).toBe('')
+
+  const { obj } = await app.server.post('/attend/outsign/getList', { teamId }, session)
+  const [signIn] = obj.list
+  expect(signIn).toMatchObject({ location: '示例茶馆1(示例路3号)', detail: '送样品 & 100%' })
+  // Chinese maps lie half a kilometre from what phones tell.
+  expect(Number(signIn.gpsJD)).toBeCloseTo(120.1547, 3)
+  expect(Number(signIn.gpsWD)).toBeCloseTo(30.2477, 3)
+})
