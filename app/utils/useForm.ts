@@ -38,6 +38,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const update = (value: Fields[N]) => (record[name] = value)
       return { name, modelValue: record[name], 'onUpdate:modelValue': update, errorMessage: errors[name] }
     },
+    /** What the server has against a part of some field, which it knows by a name of its own. */
+    errorOf(part: string) {
+      bound.add(part)
+      return errors[part as Name]
+    },
     /** Fills in what the person would probably choose; alone it needn't be saved. */
     suggest(fields: Partial<Fields>) {
       const isUntouched = !isChanged()
@@ -92,7 +97,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   watch(
     () => ({ ...record }),
     (now, before) => {
-      for (const name of Object.keys(errors) as Name[]) if (now[name] !== before[name]) delete errors[name]
+      for (const name of Object.keys(errors) as Name[]) {
+        if (now[name] !== before[name] || !(name in now)) delete errors[name]
+      }
     },
   )
   return form
