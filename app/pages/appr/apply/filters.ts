@@ -13,16 +13,18 @@ export const statusFilter = {
   options: applyStatuses.map((applyStatus) => ({ text: applyStatus, applyStatus })),
 } as const
 
+const isMadeBy = {
+  kind: 'page',
+  title: '申请人',
+  page: '/appr/user/pick',
+  takes: { applyerId: 'userId', applyerName: 'userName' },
+  shows: 'applyerName',
+} as const
+
 export const applicationFilters: readonly Filter<typeof noFilters>[] = [
   { kind: 'keyword', name: 'keyword', placeholder: '搜索流程、主题' },
   { kind: 'period', title: '申请时间' },
-  {
-    kind: 'page',
-    title: '申请人',
-    page: '/appr/user/pick',
-    takes: { applyerId: 'userId', applyerName: 'userName' },
-    shows: 'applyerName',
-  },
+  isMadeBy,
   {
     kind: 'page',
     title: '审批流程',
@@ -32,3 +34,5 @@ export const applicationFilters: readonly Filter<typeof noFilters>[] = [
   },
   statusFilter,
 ]
+/** For the applications that one has made oneself. */
+export const ownFilters = applicationFilters.filter((filter) => filter !== isMadeBy)
