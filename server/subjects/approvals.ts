@@ -1,5 +1,11 @@
 import { and, eq, inArray } from 'drizzle-orm'
-import { choosePeople, startValues, type ChosenPeople, type RuledApprover } from '../../rules/approvals'
+import {
+  choosePeople,
+  startValues,
+  type ApprovalField,
+  type ChosenPeople,
+  type RuledApprover,
+} from '../../rules/approvals'
 import { today } from '../../rules/dates'
 import type { Member, Team } from '../calls/guards'
 import { refuseGone } from '../calls/refusal'
@@ -19,6 +25,25 @@ export async function formOf(db: Database, formId: string) {
 export async function fieldsOf(db: Database, versionId: string) {
   const [version] = await db.select().from(apprFormVersion).where(eq(apprFormVersion.versionId, versionId))
   return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
+}
+
+type FormValues = Omit<typeof apprForm.$inferInsert, 'versionId'>
+type FormFields = Record<'mainList' | 'itemList', ApprovalField[]>
+
+export async function addForm(db: Database, { mainList, itemList, ...values }: FormValues & FormFields) {
+  const [added] = await db
+    .insert(apprForm)
+    .values({ ...values, versionId: '0' })
+    .returning()
+  const { teamId, formId } = added!
+  await keepVersion(db, { teamId, formId, mainList, itemList })
+  return formId
+}
+
+/** The fields as they are from now on; applications keep those with which they were begun. */
+export async function keepVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
+  const [kept] = await db.insert(apprFormVersion).values(version).returning()
+  await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
 }
 
 /** Who decides on this member's application, and who gets a copy, by what has been filled in so far. */

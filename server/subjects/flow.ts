@@ -327,6 +327,9 @@ export async function mayReadFlow(db: Database, membership: Membership, docId: s
   return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
 }
 
+/** Steps on which somebody has decided, for reports; who only forwards hasn't. */
+export const isDecision = inArray(flowStep.result, Object.values(decisions))
+
 /** The steps in order. Products have their own word for those that lie ahead. */
 export async function stepsOf(db: Database, docId: string, waiting: string) {
   const steps = await db

@@ -1,9 +1,11 @@
 import { and, eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { printedNote, printFields } from '../../printing/note'
+import { applicationNote } from '../../subjects/applicationNote'
 import {
   applicationContent,
   applicationFilter,
@@ -57,6 +59,11 @@ export const getInfo = query(owned, {}, async ({ db, record, ...membership }) =>
     ccerList: await copiesOf(db, applyId),
     replyList: await commentsOn(db, [applyId]),
   }
+})
+
+export const printNote = view(owned, printFields, async ({ db, record, ...membership }, asked) => {
+  if (!(await mayReadFlow(db, membership, record.applyId))) refuseRight()
+  return printedNote(await applicationNote(db, membership.team, record), asked)
 })
 
 export const create = command(

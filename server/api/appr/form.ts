@@ -17,9 +17,17 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomSecretId } from '../../randomIds'
 import { fieldValues } from '../../subjects/applications'
-import { fieldsOf, formGroups, peopleByIds, peopleFor, withStepNames } from '../../subjects/approvals'
+import {
+  addForm,
+  fieldsOf,
+  formGroups,
+  keepVersion,
+  peopleByIds,
+  peopleFor,
+  withStepNames,
+} from '../../subjects/approvals'
 import { requirePeople } from '../../subjects/flow'
-import { apprFavorForm, apprForm, apprFormVersion } from '../../tables/approvals'
+import { apprFavorForm, apprForm } from '../../tables/approvals'
 import { dictionaryEntry } from '../../tables/dictionary'
 
 /** Those of one group stand together, in the order of the groups. */
@@ -183,14 +191,7 @@ export const create = command(
   // A copy names the form that it was made from.
   { formId: fields.optionalId, ...design },
   async ({ db, team }, { formId: _, ...body }) => {
-    const { teamId } = team
-    const { mainList, itemList, ...values } = await check(db, team, body)
-    const [created] = await db
-      .insert(apprForm)
-      .values({ ...values, teamId, versionId: '0' })
-      .returning({ formId: apprForm.formId })
-    const { formId } = created!
-    await keepVersion(db, { teamId, formId, mainList, itemList })
+    const formId = await addForm(db, { teamId: team.teamId, ...(await check(db, team, body)) })
     return saved({ formId })
   },
 )
@@ -204,12 +205,6 @@ export const update = command(ownerOf(apprForm, 'formId', supervisor), design, a
   if (!isSame) await keepVersion(db, { teamId, formId, mainList, itemList })
   return saved()
 })
-
-/** The fields as they are from now on; applications keep those with which they were begun. */
-async function keepVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
-  const [kept] = await db.insert(apprFormVersion).values(version).returning()
-  await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
-}
 
 /** The design as it is stored; ends the call when nobody could apply with it. */
 async function check(db: Database, team: Team, body: Design) {

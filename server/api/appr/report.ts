@@ -1,9 +1,10 @@
-import { and, asc, desc, eq, inArray, ne, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import { isDecision } from '../../subjects/flow'
 import { apprApply, apprForm } from '../../tables/approvals'
 import { flow, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
@@ -45,7 +46,7 @@ export const getApplyQtyList = query(anyMember, period, ({ db, ...membership }, 
 
 const reportOnDecisions = (qty: SQL<number>) =>
   query(anyMember, period, ({ db, ...membership }, asked) => {
-    const isDecided = and(inArray(flowStep.result, ['同意', '拒绝', '退回']), within(flowStep.actedAt, asked))
+    const isDecided = and(isDecision, within(flowStep.actedAt, asked))
     return figures(db, membership, flowStep, flowStep.approverId, qty, isDecided)
   })
 export const getApproveQtyList = reportOnDecisions(count)

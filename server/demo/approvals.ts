@@ -1,0 +1,79 @@
+import { and, asc, eq, sql } from 'drizzle-orm'
+import type { Decision } from '../../rules/flow'
+import { findMembership, type Membership } from '../calls/guards'
+import type { Database } from '../database'
+import { fieldsOf, peopleFor } from '../subjects/approvals'
+import { decide, forwardStep, planFlow, recallFlow } from '../subjects/flow'
+import { apprApply, apprForm } from '../tables/approvals'
+import { comment } from '../tables/comments'
+import { flow, flowStep } from '../tables/flow'
+import type { SamplePeople, SamplePerson } from './people'
+
+interface SampleApplication {
+  who: SamplePerson
+  formName: string
+  daysAgo: number
+  subject: string
+  /** By the names of the fields. */
+  main: Record<string, string>
+  rows?: Record<string, string>[]
+  isDraft?: true
+  /** What became of it, step by step. */
+  steps?: { who: SamplePerson; act: Decision | 'recall' | { forwardTo: SamplePerson }; remark?: string }[]
+}
+
+/** Applications that went the way that all go, past the people whom their forms name. */
+export async function addSampleApplications(
+  db: Database,
+  teamId: string,
+  people: SamplePeople,
+  applications: readonly SampleApplication[],
+) {
+  const memberOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
+  for (const { who, formName, daysAgo, subject, main, rows = [], steps = [], isDraft } of applications) {
+    const isNamed = and(eq(apprForm.teamId, teamId), eq(apprForm.formName, formName))
+    const [form] = await db.select().from(apprForm).where(isNamed)
+    const { formId, versionId } = form!
+    const { mainList, itemList } = await fieldsOf(db, versionId)
+    const byId = (fields: typeof mainList, values: Record<string, string>) =>
+      Object.fromEntries(fields.map(({ fieldId, fieldName }) => [fieldId, values[fieldName] ?? '']))
+    const [application] = await db
+      .insert(apprApply)
+      .values({
+        ...{ teamId, formId, versionId, subject },
+        main: byId(mainList, main),
+        items: rows.map((row) => byId(itemList, row)),
+      })
+      .returning()
+    const { applyId } = application!
+    const applicant = await memberOf(who)
+    const { approvers, ccerIds } = await peopleFor(db, applicant.member, form!, application!.main)
+    await planFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
+    for (const { who, act, remark = '' } of steps) {
+      const membership = await memberOf(who)
+      if (act === 'recall') await recallFlow(db, membership, applyId)
+      else if (typeof act === 'string') await decide(db, membership, applyId, act, { remark })
+      else await forwardStep(db, membership, applyId, { remark, forwardUserId: people[act.forwardTo] })
+    }
+    await backdate(db, applyId, daysAgo)
+  }
+}
+
+/** As if each step had taken an hour and a half on that day. */
+async function backdate(db: Database, docId: string, daysAgo: number) {
+  const after = (steps: number) =>
+    sql`date_trunc('minute', localtimestamp) - ${daysAgo} * interval '1 day' - interval '6 hours' + ${steps} * interval '90 minutes'`
+  await db
+    .update(flow)
+    .set({ appliedAt: after(0) })
+    .where(eq(flow.docId, docId))
+  await db
+    .update(comment)
+    .set({ replyDate: after(0) })
+    .where(eq(comment.docId, docId))
+  const steps = await db.select().from(flowStep).where(eq(flowStep.docId, docId)).orderBy(asc(flowStep.stepId))
+  for (const [place, { stepId, openedAt, actedAt }] of steps.entries()) {
+    const times = { openedAt: openedAt && after(place), actedAt: actedAt && after(place + 1) }
+    await db.update(flowStep).set(times).where(eq(flowStep.stepId, stepId))
+  }
+}

@@ -1,0 +1,64 @@
+import { eq } from 'drizzle-orm'
+import type { ApprovalField } from '../../rules/approvals'
+import { formatDate } from '../../rules/dates'
+import type { Team } from '../calls/guards'
+import type { Database } from '../database'
+import type { Facts, PrintedNote } from '../printing/note'
+import type { apprApply } from '../tables/approvals'
+import { fieldsOf, formOf } from './approvals'
+import { copiesOf, flows, stepsOf } from './flow'
+
+const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
+
+/** An application on paper: what was filled in, and who has decided what. */
+export async function applicationNote(
+  db: Database,
+  team: Team,
+  { applyId, formId, versionId, subject, main, items }: typeof apprApply.$inferSelect,
+): Promise<PrintedNote> {
+  const { formName } = await formOf(db, formId)
+  const { mainList, itemList } = await fieldsOf(db, versionId)
+  const flow = flows(db)
+  const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
+  const steps = await stepsOf(db, applyId, '')
+  const copies = await copiesOf(db, applyId)
+  return {
+    teamName: team.teamName,
+    title: formName,
+    head: facts([
+      ['主题', subject],
+      ['申请人', found?.applicantName ?? ''],
+      ['申请时间', shownTime(found?.appliedAt ?? '')],
+      ['状态', found?.applyStatus ?? ''],
+      ...valuesOf(mainList, main),
+    ]),
+    lines: items.map((row) => facts(valuesOf(itemList, row))),
+    numbers: itemList.filter(({ fieldType }) => fieldType === 'digit').map(({ fieldName }) => fieldName),
+    foot: facts([
+      ...steps.map(({ stepName, approverName, approveResult, actedAt, signFileUrl, approveRemark }): Fact => {
+        const said = [approverName, approveResult, signFileUrl && '已签名', shownTime(actedAt), approveRemark]
+        return [stepName, said.filter(Boolean).join(' ')]
+      }),
+      ['抄送', copies.map(({ userName }) => userName).join('、')],
+    ]),
+  }
+}
+
+type Fact = [label: string, value: string]
+
+const valuesOf = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) =>
+  fields.map(({ fieldId, fieldName, fieldType }): Fact => {
+    const value = values[fieldId] ?? ''
+    return [fieldName, fieldType === '文件框' && value ? '见附件' : value]
+  })
+
+/** Teams may give two fields or steps one name: the second stands under "审批人2". */
+function facts(list: readonly Fact[]): Facts {
+  const byLabel: Record<string, string> = {}
+  for (const [label, value] of list) {
+    let free = label
+    for (let number = 2; free in byLabel; number++) free = label + number
+    byLabel[free] = value
+  }
+  return byLabel
+}
