@@ -33,6 +33,8 @@ export interface Dictionary<Word extends string = string> {
   list?: string
   /** The endpoint that changes an entry; "update" when left out. */
   update?: string
+  /** For a list without ids: what the call that changes an entry names its old and its new name. */
+  renaming?: { from: string; to: string }
   /** Where an entry can be deleted: on its row, which in the picker has a menu then, or in its form. */
   deletedOn: readonly ('row' | 'form')[]
   /** May hold fields of the team record: "{cusLabel}". */
@@ -83,7 +85,9 @@ export function useDictionary(dictionary: Dictionary) {
   async function remove(entry: Entry) {
     if (!(await confirm('确定要删除吗?', '删除'))) return
     try {
-      const { msg } = await whileBusy('删除中...', () => send(`${path}/delete`, { [id]: entry[id] }))
+      const { msg } = await whileBusy('删除中...', () =>
+        send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }),
+      )
       toast(msg)
     } finally {
       // Somebody else may have been quicker.
