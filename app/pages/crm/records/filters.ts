@@ -1,0 +1,85 @@
+import type { Filter, Values } from '@/app/components/filters/filters'
+import type { Kind, RecordFields, Words } from './kinds'
+import { wordFields } from './kinds'
+
+/** Fields that have a filter of their own, or that nobody would look for by typing. */
+const notTyped = [
+  '业务员',
+  '状态',
+  '标签',
+  '客户编号',
+  '级别',
+  '出生年月',
+  '线索退回原因',
+  '最近联系内容',
+  '最近联系日期',
+  '创建人',
+  '创建日期',
+]
+
+/** What marks the filter of a field that the team has thought of. */
+const ownMark = 'own '
+
+export const sorts = (contact: string) => [
+  { text: '创建时间-升序', sort: 'createDate', order: 'asc' },
+  { text: '创建时间-降序', sort: 'createDate', order: 'desc' },
+  { text: `最近${contact}时间-升序`, sort: 'lastActDate', order: 'asc' },
+  { text: `最近${contact}时间-降序`, sort: 'lastActDate', order: 'desc' },
+]
+
+interface Offered {
+  kind: Kind
+  isPublic: boolean
+  fields: RecordFields
+  words: Words | undefined
+  order: ReturnType<typeof sorts>
+}
+
+export function recordFilters({ kind, isPublic, fields, words, order }: Offered): Filter<Values>[] {
+  const ofSalespeople: Filter<Values>[] = [
+    { kind: 'switch', title: '只看我关注', name: 'ifFocus', chip: '只看我关注的' },
+    {
+      kind: 'page',
+      title: '业务员',
+      page: '/crm/user/pick',
+      takes: { salesId: 'userId', salesName: 'userName' },
+      shows: 'salesName',
+    },
+  ]
+  return [
+    { kind: 'keyword', name: 'keyword', placeholder: kind.searchHint },
+    { kind: 'period', title: '创建日期' },
+    ...(isPublic ? [] : ofSalespeople.slice(0, 1)),
+    {
+      kind: 'choice',
+      title: '跟进状态',
+      options: ['7', '30', '60'].map((noActDay) => ({ text: `${noActDay}天未跟进`, noActDay })),
+    },
+    { kind: 'choice', title: '排序', options: order },
+    ...(isPublic ? [] : ofSalespeople.slice(1)),
+    ...wordFields
+      .filter(({ field }) => fields.shows(field))
+      .map(({ field, noun }): Filter<Values> => ({
+        kind: 'choice',
+        title: noun,
+        options: (words?.[field] ?? []).map((text) => ({ text, [field]: text })),
+      })),
+    ...fields.system
+      .filter(({ fieldName }) => !notTyped.includes(fieldName))
+      .map(({ fieldId, fieldName }): Filter<Values> => ({ kind: 'text', title: fieldName, name: fieldId })),
+    ...fields.own.map(
+      ({ fieldId, fieldName }): Filter<Values> => ({ kind: 'text', title: fieldName, name: ownMark + fieldId }),
+    ),
+  ]
+}
+
+/** The chosen values as the list's endpoint takes them. */
+export function asAsked(values: Values) {
+  const entries = Object.entries(values)
+  return {
+    ...Object.fromEntries(entries.filter(([name]) => !name.startsWith(ownMark))),
+    customFieldFilter: entries
+      .filter(([name, value]) => name.startsWith(ownMark) && value)
+      .map(([name, value]) => ({ fieldId: name.slice(ownMark.length), value })),
+  }
+}

@@ -1,0 +1,104 @@
+import { computed, reactive } from 'vue'
+import { loadEntries } from '@/app/components/dictionary/dictionary'
+import { usePage } from '@/app/shell/page'
+import { request, send, type ObjOf } from '@/app/utils/request'
+import { getUserId } from '@/app/utils/session'
+import { useLoaded } from '@/app/utils/useLoaded'
+import type { useTeam } from '@/app/utils/useTeam'
+import type { RecordKind } from '@/rules/crm'
+import { customerLevels, customerStatuses, customerTags } from '../dictionaries'
+
+/** Where the pages of leads and customers differ. Texts may hold fields of the team: "{cusLabel}". */
+export interface Kind {
+  id: RecordKind
+  /** Its pages and endpoints are below this path. Those of leads take and give what those of customers do. */
+  path: '/crm/cus'
+  noun: string
+  nameLabel: string
+  /** The team's switches for its public pool, and for claiming from there without being asked. */
+  pool: string
+  freeClaim: string
+  searchHint: string
+  /** What the server says when there is such a record already. */
+  repeated: string
+}
+
+export const customers: Kind = {
+  id: 'cus',
+  path: '/crm/cus',
+  noun: '{cusLabel}',
+  nameLabel: '{cusLabel}名称',
+  pool: 'ifEnablePublicCus',
+  freeClaim: 'ifFreeClainCus',
+  searchHint: '搜索客户编号、客户名称、手机号',
+  repeated: '信息重复',
+}
+
+export const leads: Kind = {
+  id: 'lead',
+  path: '/crm/lead' as '/crm/cus',
+  noun: '线索',
+  nameLabel: '名称',
+  pool: 'ifEnablePublicLead',
+  freeClaim: 'ifFreeClainLead',
+  searchHint: '搜索线索编号、线索名称、手机号',
+  repeated: '线索信息重复',
+}
+
+export type ListedRecord = ObjOf<'/crm/cus/getList'>['list'][number]
+
+export const mayEdit = (team: ReturnType<typeof useTeam>, { salesId }: { salesId: string }) =>
+  team.isSupervisor || salesId === getUserId()
+
+const loadFields = {
+  cus: (teamId: string) => request('/crm/cusField/getCustom', { teamId }),
+  async lead(teamId: string) {
+    const { obj } = await request('/crm/leadField/getCustom', { teamId })
+    return { obj: { ...obj, cusFieldList: obj.leadFieldList } }
+  },
+}
+
+/** The fields that such records have in this team: those of the system that it has chosen, and its own. */
+export function useRecordFields({ id }: Kind) {
+  const teamId = usePage().query.teamId!
+  const loaded = useLoaded(() => loadFields[id](teamId), { cachedAs: `${id}Fields` })
+  const system = computed(
+    () =>
+      loaded.value?.sysFieldList.filter(({ ifShow, ifMust, ifSys }) => [ifShow, ifMust, ifSys].includes('Y')) ?? [],
+  )
+  return reactive({
+    /** For `LoadState`. */
+    loaded,
+    system,
+    own: computed(() => loaded.value?.cusFieldList ?? []),
+    shows: (fieldId: string) => system.value.some((field) => field.fieldId === fieldId),
+    requires: (fieldId: string) => system.value.some((field) => field.fieldId === fieldId && field.ifRequire === 'Y'),
+  })
+}
+export type RecordFields = ReturnType<typeof useRecordFields>
+
+/** What records take from the lists of words that the team keeps. */
+export const wordFields = [
+  { field: 'cusStatus', id: 'status', noun: '状态', list: customerStatuses, picker: '/crm/cusstatus/pick', update: 'updateCusStatus' },
+  { field: 'tag', id: 'tag', noun: '标签', list: customerTags, picker: '/crm/custag/pick', update: 'updateTag', takesSeveral: true },
+  { field: 'level', id: 'level', noun: '级别', list: customerLevels, picker: '/crm/level/pick', update: 'updateLevel' },
+] as const satisfies readonly object[]
+export type WordField = (typeof wordFields)[number]
+export type Words = Record<WordField['field'], string[]>
+
+/** The words to choose from, by the field that takes them. */
+export function useWords() {
+  const teamId = usePage().query.teamId!
+  const load = async ({ field, list }: WordField) => [
+    field,
+    (await loadEntries(list, teamId)).obj.map((entry) => entry[list.name]!),
+  ]
+  return useLoaded(
+    async () => ({ obj: Object.fromEntries(await Promise.all(wordFields.map(load))) as Words }),
+    { cachedAs: 'crmWords' },
+  )
+}
+
+/** Gives these records, leads or customers, another word. Their ids are joined by commas. */
+export const changeWord = (teamId: string, cusIds: string, { field, update }: WordField, word: string) =>
+  send(`/crm/cus/${update}`, { teamId, cusIds, [field]: word })
