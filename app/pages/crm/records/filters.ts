@@ -67,9 +67,11 @@ export function recordFilters({ kind, isPublic, fields, words, order }: Offered)
     ...fields.system
       .filter(({ fieldName }) => !notTyped.includes(fieldName))
       .map(({ fieldId, fieldName }): Filter<Values> => ({ kind: 'text', title: fieldName, name: fieldId })),
-    ...fields.own.map(
-      ({ fieldId, fieldName }): Filter<Values> => ({ kind: 'text', title: fieldName, name: ownMark + fieldId }),
-    ),
+    ...fields.own.map(({ fieldId, fieldName }): Filter<Values> => ({
+      kind: 'text',
+      title: fieldName,
+      name: ownMark + fieldId,
+    })),
   ]
 }
 

@@ -14,7 +14,6 @@ export interface Kind {
   /** Its pages and endpoints are below this path. Those of leads take and give what those of customers do. */
   path: '/crm/cus'
   noun: string
-  nameLabel: string
   /** The team's switches for its public pool, and for claiming from there without being asked. */
   pool: string
   freeClaim: string
@@ -27,7 +26,6 @@ export const customers: Kind = {
   id: 'cus',
   path: '/crm/cus',
   noun: '{cusLabel}',
-  nameLabel: '{cusLabel}名称',
   pool: 'ifEnablePublicCus',
   freeClaim: 'ifFreeClainCus',
   searchHint: '搜索客户编号、客户名称、手机号',
@@ -38,7 +36,6 @@ export const leads: Kind = {
   id: 'lead',
   path: '/crm/lead' as '/crm/cus',
   noun: '线索',
-  nameLabel: '名称',
   pool: 'ifEnablePublicLead',
   freeClaim: 'ifFreeClainLead',
   searchHint: '搜索线索编号、线索名称、手机号',
@@ -63,8 +60,7 @@ export function useRecordFields({ id }: Kind) {
   const teamId = usePage().query.teamId!
   const loaded = useLoaded(() => loadFields[id](teamId), { cachedAs: `${id}Fields` })
   const system = computed(
-    () =>
-      loaded.value?.sysFieldList.filter(({ ifShow, ifMust, ifSys }) => [ifShow, ifMust, ifSys].includes('Y')) ?? [],
+    () => loaded.value?.sysFieldList.filter(({ ifShow, ifMust, ifSys }) => [ifShow, ifMust, ifSys].includes('Y')) ?? [],
   )
   return reactive({
     /** For `LoadState`. */
@@ -79,8 +75,23 @@ export type RecordFields = ReturnType<typeof useRecordFields>
 
 /** What records take from the lists of words that the team keeps. */
 export const wordFields = [
-  { field: 'cusStatus', id: 'status', noun: '状态', list: customerStatuses, picker: '/crm/cusstatus/pick', update: 'updateCusStatus' },
-  { field: 'tag', id: 'tag', noun: '标签', list: customerTags, picker: '/crm/custag/pick', update: 'updateTag', takesSeveral: true },
+  {
+    field: 'cusStatus',
+    id: 'status',
+    noun: '状态',
+    list: customerStatuses,
+    picker: '/crm/cusstatus/pick',
+    update: 'updateCusStatus',
+  },
+  {
+    field: 'tag',
+    id: 'tag',
+    noun: '标签',
+    list: customerTags,
+    picker: '/crm/custag/pick',
+    update: 'updateTag',
+    takesSeveral: true,
+  },
   { field: 'level', id: 'level', noun: '级别', list: customerLevels, picker: '/crm/level/pick', update: 'updateLevel' },
 ] as const satisfies readonly object[]
 export type WordField = (typeof wordFields)[number]
@@ -93,10 +104,9 @@ export function useWords() {
     field,
     (await loadEntries(list, teamId)).obj.map((entry) => entry[list.name]!),
   ]
-  return useLoaded(
-    async () => ({ obj: Object.fromEntries(await Promise.all(wordFields.map(load))) as Words }),
-    { cachedAs: 'crmWords' },
-  )
+  return useLoaded(async () => ({ obj: Object.fromEntries(await Promise.all(wordFields.map(load))) as Words }), {
+    cachedAs: 'crmWords',
+  })
 }
 
 /** Gives these records, leads or customers, another word. Their ids are joined by commas. */

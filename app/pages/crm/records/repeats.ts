@@ -1,0 +1,19 @@
+import { confirm } from '@/app/shell/dialogs'
+
+/** Whether the person goes on although there is a record with some of the same values, which the server has named. */
+export async function goesOnDespite(
+  repeat: object,
+  noun: string,
+  question: { heading: string; goOn: string; title?: string },
+) {
+  const { heading, goOn, ...options } = question
+  const lines = {
+    cusNo: '编号值重复',
+    cusName: `${noun}名重复`,
+    manName: '联系人重复',
+    mobile: '手机号重复',
+    tel: '座机号重复',
+  }
+  const found = Object.entries(lines).flatMap(([name, line]) => (name in repeat ? line : []))
+  return !(await confirm([heading, '', ...found].join('\n'), '重新编辑', { cancelButtonText: goOn, ...options }))
+}
