@@ -8,9 +8,16 @@ export const lookAt = errand(
   signedIn,
   { latitude: fields.degrees('纬度', 90), longitude: fields.degrees('经度', 180), page: fields.paging.page },
   async ({ call }, { page, ...position }) => {
-    const { pois, formatted_addresses: addresses } = await lookAround(position, page, call.isLocal)
+    const found = await lookAround(position, page, call.isLocal)
+    const { pois, formatted_addresses: addresses, address_component: { province, city, district } = {} } = found
+    const address = addresses?.recommend ?? ''
     const [nearest] = pois
-    return { places: pois, location: nearest ? `${nearest.title}(${nearest.address})` : (addresses?.recommend ?? '') }
+    return {
+      places: pois,
+      location: nearest ? `${nearest.title}(${nearest.address})` : address,
+      address,
+      region: [province, city, district].filter(Boolean).join(),
+    }
   },
 )
 

@@ -21,6 +21,7 @@ interface Surroundings {
   /** The nearest first. */
   pois: Place[]
   formatted_addresses?: { recommend?: string }
+  address_component?: { province?: string; city?: string; district?: string }
 }
 
 const placesAPage = 20
@@ -63,6 +64,7 @@ function sampleSurroundings({ latitude, longitude }: Position, page: number): Su
   return {
     pois: all.slice((page - 1) * placesAPage, page * placesAPage),
     formatted_addresses: { recommend: '示例市示例路' },
+    address_component: { province: '浙江省', city: '杭州市', district: '西湖区' },
   }
 }
 
