@@ -1,5 +1,11 @@
 /** What a lead or customer begins with, as the form writes it. */
-export const blankRecord = ({ ifPublic, shareByUserId = '', agentId = '' }: Readonly<Record<string, string>>) => ({
+export const blankRecord = ({
+  ifPublic,
+  // Cards and codes have different words for who sent them.
+  userId = '',
+  shareByUserId = userId,
+  agentId = '',
+}: Readonly<Record<string, string>>) => ({
   cusNo: '',
   cusName: '',
   ifPublic: (ifPublic === 'Y' ? 'Y' : 'N') as 'Y' | 'N',

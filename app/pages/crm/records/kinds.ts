@@ -58,7 +58,7 @@ const loadFields = {
 /** The fields that such records have in this team: those of the system that it has chosen, and its own. */
 export function useRecordFields({ id }: Kind) {
   const teamId = usePage().query.teamId!
-  const loaded = useLoaded(() => loadFields[id](teamId), { cachedAs: `${id}Fields` })
+  const loaded = useLoaded(() => loadFields[id](teamId), { cachedAs: `${id}Fields`, once: true })
   const system = computed(
     () => loaded.value?.sysFieldList.filter(({ ifShow, ifMust, ifSys }) => [ifShow, ifMust, ifSys].includes('Y')) ?? [],
   )

@@ -1,0 +1,89 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let manager: Phone, seller: Phone, colleague: Phone, outsider: Phone
+let teamId: string
+beforeAll(async () => {
+  app = await startApp()
+  ;[manager, seller, colleague, outsider] = [await app.phone(), await app.phone(), await app.phone(), await app.phone()]
+  await manager.signIn()
+  await seller.signIn('孙芒种')
+  await colleague.signIn('周白露')
+  const { obj: companies } = await post(manager, '/center/userTeam/getJoinedTeamListByCo2')
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'crm').teamId
+  await post(manager, '/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead: 'Y' })
+  await post(manager, '/crm/team/updateIfFreeClainLead', { teamId, ifFreeClainLead: 'Y' })
+})
+afterAll(() => app.close())
+
+async function post({ page }: Phone, path: string, body = {}) {
+  const cookies = await page.context().cookies()
+  return app.server.post(path, body, cookies.find(({ name }) => /SessionId/.test(name))!.value)
+}
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+const field = (phone: Phone, name: string) => top(phone).getByLabel(name, { exact: true })
+const leadsOf = (phone: Phone) => phone.open(`/crm/lead/main_claim?teamId=${teamId}`)
+const showMenu = (phone: Phone, name: string) =>
+  top(phone).locator('.record').filter({ hasText: name }).getByLabel('更多').click()
+
+test('a lead that came by invitation goes back to the pool, is claimed by one, and becomes a customer', async () => {
+  await leadsOf(seller)
+  await seller.tap('更多')
+  await seller.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await seller.tap('邀请客户填写')
+  await seller.sees('链接已复制，请粘贴发给好友')
+  const invitation = await seller.page.evaluate(() => navigator.clipboard.readText())
+
+  await outsider.signIn('郑新来')
+  await outsider.page.context().grantPermissions(['geolocation'])
+  await outsider.page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
+  await outsider.open(invitation.split('\n')[1]!)
+  await field(outsider, '名称').fill('云上花店')
+  await field(outsider, '手机').fill('139')
+  await outsider.tap('下一步')
+  await outsider.sees('浙江省 杭州市 西湖区')
+  await outsider.tap('保存')
+  await outsider.sees('手机号只能是以1开头的11位数字')
+  await field(outsider, '手机').fill('13912345678')
+  await outsider.tap('保存')
+  await outsider.sees('提交成功')
+  await outsider.tap('继续提交新数据')
+  await field(outsider, '名称').fill('云上花店')
+  await outsider.tap('下一步')
+  await outsider.sees(/线索名重复/)
+  await outsider.tap('重新编辑')
+
+  await leadsOf(seller)
+  await showMenu(seller, '云上花店')
+  await seller.tap('丢公海')
+  await seller.type('取消原因', '不在我的片区')
+  await seller.tap('确定')
+  await seller.sees('已丢入公海')
+
+  for (const phone of [colleague, seller]) {
+    await phone.open(`/crm/lead/main_public?teamId=${teamId}`)
+    await showMenu(phone, '云上花店')
+  }
+  await colleague.tap('认领')
+  await expect.poll(() => colleague.shown('云上花店').count()).toBe(0)
+  await seller.tap('认领')
+  await seller.sees('“云上花店”已被认领')
+
+  await leadsOf(colleague)
+  await colleague.tap('云上花店')
+  await colleague.tap('认领记录')
+  await colleague.sees('丢公海：不在我的片区')
+  await colleague.page.goBack()
+  await showMenu(colleague, '云上花店')
+  await colleague.tap('转客户')
+  await field(colleague, '编号').fill('H001')
+  await colleague.tap('保存')
+  await expect.poll(() => colleague.shown('云上花店').count()).toBe(0)
+
+  await manager.open(`/crm/cus/main_claim?teamId=${teamId}`)
+  await manager.tap('云上花店')
+  await manager.sees('H001')
+  await manager.sees('周白露')
+})
