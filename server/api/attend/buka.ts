@@ -5,7 +5,7 @@ import type { YesNo } from '../../columns'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attendApplications'
 import { commentsOn } from '../../subjects/comments'
 import {
@@ -39,7 +39,8 @@ export const getInfo = query(owned, {}, async ({ db, record, team }) => {
   const { bukaId, bukaType, remark } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, bukaId))
-  const { applyStatus, appliedAt, applicantId, applicantName, approverId, approverName } = found!
+  if (!found) refuseGone()
+  const { applyStatus, appliedAt, applicantId, applicantName, approverId, approverName } = found
   return {
     buka: {
       ...{ bukaId, bukaType, remark, applyStatus, approverId, approverName },
