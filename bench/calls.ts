@@ -14,6 +14,7 @@ export interface MeasuredCall {
 const sold = [1, 2, 3].map((place) => ({ prodId: String(4000000 + place), qty: 1, stdPrice: '9.5' }))
 
 const month = { startDate: monthStart(-1), endDate: monthEnd(-1) }
+const lastMonth = { ym: month.startDate.slice(0, 7) }
 
 export const calls: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
@@ -38,5 +39,6 @@ export const calls: MeasuredCall[] = [
   { name: 'sales report, a month', path: '/vip/report/getProdSaleAmt', teamOf: 'vip', body: month },
   { name: 'sales, first of 10,000 pages', path: '/vip/sale/getListWithItem', teamOf: 'vip' },
   { name: 'the store’s home', path: '/vip/report/getTodayInfo', teamOf: 'vip' },
+  { name: 'a month of 500 people’s clocks', path: '/attend/rec/getStatList', teamOf: 'attend', body: lastMonth },
   { name: 'store members with balances', path: '/vip/cus/getList', teamOf: 'vip' },
 ]

@@ -52,4 +52,16 @@ export const fill = (records: number) => `
     case when sale_id % 400 <> 0 then sale_date end
   from sale, generate_series(0, 1) position where sale_id > 5000000;
 
+  insert into account (user_id, user_name) select 6000000 + n, '员工' || n from generate_series(1, 500) n;
+
+  insert into team_member (team_id, user_id, user_name, role, joined_at)
+  select team_id, user_id, user_name, '普通用户', current_date - 100 from team, account
+  where project_id = 'attend' and user_id > 6000000;
+
+  insert into attend_clock (team_id, user_id, rec_date, place, minute, due, point_type)
+  select team_id, user_id, day::date, place, 530 + place * 180 + user_id % 20, 540 + place * 180, 'none'
+  from team_member, unnest(array[0, 3]) place,
+    generate_series(date_trunc('month', current_date) - interval '1 month', current_date - 1, '1 day') day
+  where user_id > 6000000 and extract(isodow from day) < 6;
+
   analyze;`

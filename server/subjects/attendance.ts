@@ -1,9 +1,10 @@
-import { and, asc, between, eq, getTableColumns, gte, lte } from 'drizzle-orm'
+import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-orm'
 import {
   dayRecord,
   minutesOf,
   slotsOf,
   workingMoment,
+  type Clock,
   type Moment,
   type SlotRecord,
   type Times,
@@ -69,18 +70,7 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
       ),
     )
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
-  const { userId: ofUser, recDate, place, minute, due } = attendClock
-  const clocks = await db
-    .select({ userId: ofUser, recDate, place, minute, due })
-    .from(attendClock)
-    .where(
-      and(
-        eq(attendClock.teamId, teamId),
-        between(recDate, startDate, endDate),
-        userId ? eq(ofUser, userId) : undefined,
-      ),
-    )
-  const clocksOf = groupByDay(clocks)
+  const clocksOf = await clocksIn(db, teamId, { startDate, endDate, userId })
   const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
   const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
@@ -127,13 +117,30 @@ const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }
     )
     .orderBy(asc(attendBuka.bukaId))
 
-function groupByDay<Row extends { userId: string; recDate: string }>(rows: readonly Row[]) {
-  const lists = new Map<string, Row[]>()
-  for (const row of rows) {
-    const key = row.userId + row.recDate
-    const list = lists.get(key)
-    if (list) list.push(row)
-    else lists.set(key, [row])
+/** One row a member: as thousands of rows, a month of a large team would take ten times as long. */
+async function clocksIn(db: Database, teamId: string, { startDate, endDate, userId }: Wanted) {
+  const { userId: ofUser, recDate, place, minute, due } = attendClock
+  type Row = [recDate: string, place: number, minute: number, due: number | null]
+  const found = await db
+    .select({
+      userId: ofUser,
+      clocks: sql<Row[]>`json_agg(json_build_array(${recDate}, ${place}, ${minute}, ${due}))`,
+    })
+    .from(attendClock)
+    .where(
+      and(
+        eq(attendClock.teamId, teamId),
+        between(recDate, startDate, endDate),
+        userId ? eq(ofUser, userId) : undefined,
+      ),
+    )
+    .groupBy(ofUser)
+  const days = new Map<string, Clock[]>()
+  for (const { userId, clocks } of found) {
+    for (const [date, place, minute, due] of clocks) {
+      const key = userId + date
+      days.set(key, [...(days.get(key) ?? []), { place, minute, due }])
+    }
   }
-  return (userId: string, date: string) => lists.get(userId + date) ?? []
+  return (userId: string, date: string) => days.get(userId + date) ?? []
 }
