@@ -9,14 +9,13 @@ let teamId: string
 
 beforeAll(async () => {
   testServer = await openTestServer()
-  const names = ['lin', 'zhao', 'sun', 'zhou', 'wu'] as const
-  ;[lin, zhao, sun, zhou, wu] = (await Promise.all(names.map((name) => testServer.signIn(name)))) as [
-    Caller,
-    Caller,
-    Caller,
-    Caller,
-    Caller,
-  ]
+  ;[lin, zhao, sun, zhou, wu] = await Promise.all([
+    testServer.signIn('lin'),
+    testServer.signIn('zhao'),
+    testServer.signIn('sun'),
+    testServer.signIn('zhou'),
+    testServer.signIn('wu'),
+  ])
   callers = { lin, zhao, sun, zhou, wu }
   teamId = await teamOf(lin, 'appr')
   await lin('/appr/formgroup/create', { teamId, groupName: '测试' })
@@ -105,4 +104,141 @@ test.each([
     expect([step, state === 'success', msg]).toEqual([step, !isRefused, msg])
   }
   expect(await standing(applyId)).toBe(expected)
+})
+
+const submit = (more: object = {}, approvers = 'zhao') =>
+  sun('/appr/apply/create', { teamId, ...contentFor(approvers, more) })
+const allow = (caller: Caller, applyId: string, more: object = {}) =>
+  caller('/appr/applyApprove/allow', { applyId, ...more })
+
+test('two taps on "同意" take one step of an approver who decides twice', async () => {
+  const applyId = await apply('zhao zhao')
+  const { stepId } = await read(applyId)
+  const replies = await Promise.all([1, 2].map(() => allow(zhao, applyId, { stepId })))
+  expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+  expect(await standing(applyId)).toBe('审批中赵立春 赵同意 赵审批中')
+})
+
+test('a change comes too late once its step is decided, though the same person has the next one', async () => {
+  const applyId = await apply('zhao zhao')
+  const { stepId } = await read(applyId)
+  await allow(zhao, applyId, { stepId })
+  const changed = { applyId, stepId, ...contentFor('zhao zhao', { subject: '买糖' }) }
+  expect((await zhao('/appr/applyApprove/update', changed)).msg).toContain('申请已有新的进展，现在是“审批中”')
+  expect((await read(applyId)).subject).toBe('买面粉')
+})
+
+test('an approver keeps what was decided before, and nobody decides in place of those who have left', async () => {
+  const applyId = await apply('zhao zhou')
+  await allow(zhao, applyId)
+  const change = (approvers: string) =>
+    zhou('/appr/applyApprove/update', { applyId, ...contentFor(approvers, { subject: '改了' }) })
+  expect((await change('zhou wu')).msg).toBe('已完成的审批步骤不能修改')
+  expect((await change('zhao')).msg).toBe('请选择审批人')
+  await lin('/appr/user/setUnValue', { teamId, userId: wu.userId })
+  expect((await change('zhao zhou wu')).msg).toBe('审批人“吴霜降”已不是团队成员，请更换审批人')
+  expect((await submit({}, 'wu')).msg).toBe('审批人“吴霜降”已不是团队成员，请更换审批人')
+  expect((await submit({ ifDraft: 'Y' }, 'wu')).state).toBe('success')
+  await lin('/appr/user/setValue', { teamId, userId: wu.userId })
+  expect((await change('zhao zhou wu')).state).toBe('success')
+  expect(await read(applyId)).toMatchObject({ subject: '改了', applyStatus: '审批中' })
+})
+
+test.each<[missing: string, more: object, message: string]>([
+  ['a subject', { subject: ' ' }, '请输入主题'],
+  ['a required field', { mainList: [] }, '请填写“金额”'],
+  ['a number', { mainList: [{ fieldId: 'amount', value: '很多' }] }, '“金额”必须是数字'],
+  [
+    'an option',
+    {
+      mainList: [
+        { fieldId: 'amount', value: '1' },
+        { fieldId: 'kind', value: '私事' },
+      ],
+    },
+    '请重新选择“类别”',
+  ],
+  ['a date', { itemList: [{ itemId: 1, fieldId: 'day', value: '明天' }] }, '明细表第1行：“日期”的日期不正确'],
+  [
+    'a known field',
+    {
+      mainList: [
+        { fieldId: 'amount', value: '1' },
+        { fieldId: 'x', value: '1' },
+      ],
+    },
+    '该流程的内容项刚刚修改过，请重新打开后填写',
+  ],
+  ['approvers', { approverIds: '' }, '请选择审批人'],
+])('nothing is handed in without %s', async (_, more, message) => {
+  expect((await submit(more)).msg).toBe(message)
+})
+
+test('the form decides on fixed approvers and signatures, whatever the calls say', async () => {
+  formId = await design({
+    ifFixApprover: 'Y',
+    ifNeedSign: 'Y',
+    approverIds: 'supervisor',
+    ruleList: [
+      { fieldId: 'amount', op: '大于', val: '5000', approverIds: `supervisor,${lin.userId}`, stepNames: '主管,老板' },
+    ],
+  })
+  const mainList = [{ fieldId: 'amount', value: '6000' }]
+  const shown = (await sun('/appr/form/getInfo', { formId, mainList })).obj.approverList
+  expect(shown.map((each: any) => each.stepName + each.userName)).toEqual(['主管赵立春', '老板林小满'])
+  const applyId = (await submit({ mainList }, 'sun')).obj.applyId
+  expect(await standing(applyId)).toBe('审批中赵立春 赵审批中 林审批中')
+  expect((await allow(zhao, applyId)).msg).toBe('您还没有签名')
+
+  // Nobody is above 吴霜降.
+  const ofWu = { teamId, ...contentFor(''), mainList }
+  expect((await wu('/appr/apply/create', ofWu)).msg).toBe('您还没有上级主管，请联系管理员设置后再提交')
+  const draft = (await wu('/appr/apply/create', { ...ofWu, ifDraft: 'Y' })).obj
+  await lin('/appr/user/updateSupervisorUserId', { teamId, userId: wu.userId, supervisorUserId: zhao.userId })
+  expect((await wu('/appr/apply/submit', draft)).state).toBe('success')
+  expect(await standing(draft.applyId)).toBe('审批中赵立春 赵审批中 林审批中')
+})
+
+test('applications keep their fields while their form is changed, renamed or deleted', async () => {
+  const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
+  const other = { ...amount, fieldId: 'other', fieldName: '数量' }
+  const values = { formId, teamId, formName: '改名', groupName: '测试', mainList: [other] }
+  await lin('/appr/form/update', values)
+  const applyId = (await submit({ versionId })).obj.applyId
+  await lin('/appr/form/delete', { formId })
+  expect((await submit({ versionId })).msg).toBe('该审批流程已停用')
+  expect(await read(applyId)).toMatchObject({
+    form: { formName: '改名', mainList: [{ fieldName: '金额' }, { fieldName: '类别' }] },
+    mainList: [{ fieldId: 'amount', value: '800' }],
+  })
+  expect((await allow(zhao, applyId)).state).toBe('success')
+})
+
+test('those read an application whom it concerns', async () => {
+  const applyId = await apply('zhou lin', { ccerIds: wu.userId, ifDraft: 'Y' })
+  const readers = async () => {
+    const replies = await Promise.all([lin, zhao, sun, zhou, wu].map((one) => one('/appr/apply/getInfo', { applyId })))
+    return replies.map(({ state }) => (state === 'success' ? 'Y' : 'N')).join('')
+  }
+  expect(await readers()).toBe('YYYNN')
+  await sun('/appr/apply/submit', { applyId })
+  expect(await readers()).toBe('YYYYY')
+  const copies = (await wu('/appr/apply/getCopytoMeList', { teamId, formId })).obj
+  expect(copies).toMatchObject({ total: 1, list: [{ applyId, currentApproverName: '周白露' }] })
+  await zhou('/appr/applyApprove/back', { applyId })
+  await sun('/appr/apply/update', { applyId, ...contentFor('zhao') })
+  expect(await readers()).toBe('YYYYN')
+  expect((await zhou('/appr/applyApprove/getMyApproveList', { teamId, formId })).obj.total).toBe(1)
+  expect((await zhou('/appr/applyReply/create', { applyId, detail: '收到' })).state).toBe('success')
+  expect((await wu('/appr/applyReply/create', { applyId, detail: '收到' })).state).toBe('noPermit')
+})
+
+test('a group is renamed with its forms, and stays while it has any', async () => {
+  await lin('/appr/formgroup/create', { teamId, groupName: '旧名' })
+  formId = await design({ groupName: '旧名' })
+  await lin('/appr/formgroup/updateGroupName', { teamId, oldName: '旧名', newName: '新名' })
+  expect((await lin('/appr/form/getInfo', { formId })).obj.groupName).toBe('新名')
+  expect((await lin('/appr/formgroup/delete', { teamId, groupName: '新名' })).msg).toContain('不能删除')
+  await lin('/appr/form/delete', { formId })
+  expect((await lin('/appr/formgroup/delete', { teamId, groupName: '新名' })).state).toBe('success')
 })
