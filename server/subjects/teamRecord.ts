@@ -1,7 +1,8 @@
 import { and, eq, sql } from 'drizzle-orm'
 import { newTeamSettings, products } from '../../products'
 import type { Database } from '../database'
-import type { Membership, Team } from '../calls/guards'
+import type { Call } from '../calls/endpoint'
+import { findMembership, type Membership, type Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
 import { account } from '../tables/people'
 import { team as teams, teamApply } from '../tables/teams'
@@ -48,3 +49,11 @@ export async function teamRecord(db: Database, membership: Membership) {
 }
 
 export type TeamRecord = Awaited<ReturnType<typeof teamRecord>>
+
+/** Former members, and members of a dissolved team, are told so and nothing else of the team. */
+export async function readTeam(db: Database, { userId, projectId }: Call, teamId: string) {
+  const found = await findMembership(db, teamId, userId!)
+  const isThere = found?.team.ifValue === 'Y' && found.team.projectId === projectId
+  if (!isThere || found.member?.ifValue !== 'Y') return { teamId, ifValue: 'N' } as TeamRecord
+  return teamRecord(db, { team: found.team, member: found.member })
+}

@@ -12,17 +12,11 @@ import { bindPrinter } from '../../outside/printers'
 import { refuse, refuseRight } from '../../calls/refusal'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
-import { teamRecord, type TeamRecord } from '../../subjects/teamRecord'
+import { readTeam } from '../../subjects/teamRecord'
 
 const teamName = fields.requiredText('团队名称', 50)
 
-/** Former members, and members of a dissolved team, are told so and nothing else of the team. */
-export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, userId, call }, { teamId }) => {
-  const found = await findMembership(db, teamId, userId)
-  const isThere = found?.team.ifValue === 'Y' && found.team.projectId === call.projectId
-  if (!isThere || found.member?.ifValue !== 'Y') return { teamId, ifValue: 'N' } as TeamRecord
-  return teamRecord(db, { team: found.team, member: found.member })
-})
+export const getInfo = query(signedIn, { teamId: fields.id }, ({ db, call }, { teamId }) => readTeam(db, call, teamId))
 
 /** The caller becomes the administrator, and must be reachable under a number of their own. */
 export const create = command(

@@ -33,6 +33,6 @@ export const getList = query(
       .orderBy(team.teamName, team.teamId)
       .limit(rows)
       .offset((page - 1) * rows)
-    return { list: found.map((row) => ({ ...row, projectName: products[row.projectId]!.title })) }
+    return { list: found.map((row) => ({ ...row, projectName: products[row.projectId]?.title ?? row.projectId })) }
   },
 )

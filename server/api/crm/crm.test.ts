@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { sentThings } from '../../outside/standIns'
+import { hasProven } from '../../subjects/mobileProof'
 import { openTestServer, teamOf, type Caller } from '../../testing'
 
 let testServer: Awaited<ReturnType<typeof openTestServer>>
@@ -51,4 +53,165 @@ test('whoever guesses a name learns neither number nor contact, and saves anyway
   expect((await outsider('/crm/lead/createFromExternal', { ...form, ifCheckRepeat: 'N' })).msg).toBe('提交成功')
   const stranger = { ...form, cusName: '别家', ifCheckRepeat: 'N', salesId: outsider.userId }
   expect((await outsider('/crm/lead/createFromExternal', stranger)).msg).toBe('该用户已不是团队成员')
+})
+
+test('each counts, lists, finds and opens the same records', async () => {
+  const total = async (caller: Caller, path: string, body = {}) => (await caller(path, { teamId, ...body })).obj.total
+  const sees = async (caller: Caller) => {
+    const { list } = (await caller('/crm/cus/getListByKeyword', { teamId, rows: 1000 })).obj
+    const tagged = (await caller('/crm/cus/getCusTagSumList', { teamId })).obj
+    for (const { tag, qty } of tagged) expect(await total(caller, '/crm/cus/getListByKeyword', { tag })).toBe(qty)
+    const { cusQty } = (await caller('/crm/report/getSummary', { teamId })).obj
+    const today = new Date().toLocaleDateString('sv')
+    const todays = { ifPublic: 'claim', startDate: today, endDate: today }
+    expect(await total(caller, '/crm/cus/getList', todays)).toBe(cusQty)
+    const ids = list.map(({ cusId }: { cusId: string }) => cusId)
+    for (const cusId of ids) expect((await caller('/crm/cus/getInfo', { cusId })).state).toBe('success')
+    return ids as string[]
+  }
+  const [suns, zhous] = [await sees(sun), await sees(zhou)]
+  const onlyZhous = zhous.filter((cusId) => !suns.includes(cusId))
+  expect(onlyZhous.length).toBeGreaterThan(1)
+  expect((await sun('/crm/cus/getInfo', { cusId: onlyZhous[0] })).state).toBe('noPermit')
+  expect((await sees(lin)).length).toBeGreaterThan(new Set([...suns, ...zhous]).size)
+
+  const open = { teamId, userId: sun.userId, permitUserIds: zhou.userId }
+  await lin('/crm/user/updatePermitUserIds', open)
+  expect(await sees(sun)).toEqual(expect.arrayContaining(onlyZhous))
+  expect((await sun('/crm/cus/update', { cusId: onlyZhous[0], remark: 'x' })).state).toBe('noPermit')
+  await lin('/crm/user/updatePermitUserIds', { ...open, permitUserIds: '' })
+})
+
+test('of those who claim a record at once, one gets it', async () => {
+  const cusIds = await create(sun, 'lead', { ifPublic: 'Y' })
+  const claims = await Promise.all([sun, zhou, zhao].map((caller) => caller('/crm/lead/claim', { teamId, cusIds })))
+  expect(claims.map(({ state }) => state).sort()).toEqual(['error', 'error', 'success'])
+  expect((await sun('/crm/lead/claim', { teamId, cusIds, salesId: sun.userId })).state).toBe('noPermit')
+
+  await lin('/crm/cus/sendBack', { teamId, cusIds, finishReason: '没有回音' })
+  await lin('/crm/team/updateIfFreeClainLead', { teamId, ifFreeClainLead: 'N' })
+  expect((await zhao('/crm/lead/claim', { teamId, cusIds })).state).toBe('noPermit')
+  expect((await zhao('/crm/lead/claim', { teamId, cusIds, salesId: zhou.userId })).state).toBe('success')
+  const { list } = (await zhou('/crm/lead/getClaimTraceList', { cusId: cusIds })).obj
+  expect(list).toMatchObject([
+    { salesName: '周白露', finishStatus: '' },
+    { finishStatus: '丢公海', finishReason: '没有回音' },
+  ])
+})
+
+test('a closed pool takes nothing in, and shows its records again when it is reopened', async () => {
+  const cusId = await create(sun, 'lead', { ifPublic: 'Y' })
+  const pool = (ifEnablePublicLead: string) => lin('/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead })
+  await pool('N')
+  expect((await lin('/crm/lead/getInfo', { cusId })).state).toBe('noPermit')
+  const own = await create(sun, 'lead')
+  expect((await sun('/crm/lead/sendBack', { cusId: own })).msg).toBe('公海线索未开启')
+  await pool('Y')
+  expect((await sun('/crm/lead/getInfo', { cusId })).obj).toMatchObject({ ifPublic: 'Y', ifEdit: 'N' })
+})
+
+test('a converted lead keeps its people, comments and history, and gets a number nobody else has', async () => {
+  const cusId = await create(sun, 'lead', { mobile: '13755556666' })
+  await sun('/crm/cusman/create', { teamId, cusId, manName: '小陈' })
+  await sun('/crm/reply/create', { docType: 'lead', docId: cusId, detail: '很有兴趣' })
+  const { obj: cusNo } = await sun('/crm/cus/getNewCusNo', { teamId })
+  const form = { cusId, teamId, cusName: '新客户', cusStatus: '已成交' }
+  expect((await sun('/crm/lead/changeToCus', { ...form, cusNo: '100001' })).msg).toBe('编号“100001”已被使用')
+  expect((await sun('/crm/lead/changeToCus', { ...form, cusNo })).state).toBe('success')
+  expect(await infoOf(cusId)).toMatchObject({ ifCus: 'Y', cusNo, cusStatus: '已成交', mobile: '13755556666' })
+  expect((await sun('/crm/cusman/getList', { teamId, cusId })).obj.total).toBe(1)
+  expect((await sun('/crm/reply/getInfoList', { docType: 'cus', docId: cusId })).obj).toHaveLength(1)
+  expect((await zhou('/crm/reply/getInfoList', { docType: 'cus', docId: cusId })).state).toBe('noPermit')
+})
+
+test('a page that never saw a colleague’s new field doesn’t remove it, and a removed one keeps its data', async () => {
+  const fieldsNow = async () => (await lin('/crm/cusField/getList', { teamId })).obj
+  const { sysFieldList, cusFieldList: stale } = await fieldsNow()
+  const idsOf = (list: { fieldId: string }[]) => list.map(({ fieldId }) => fieldId)
+  const shown = idsOf(sysFieldList.filter(({ ifShow }: { ifShow: string }) => ifShow === 'Y')).join()
+  const save = (cusFieldList: object[], loadedFieldIds = idsOf(stale)) =>
+    lin('/crm/cusField/save', { teamId, showCusSysField: shown, requireCusSysField: '', cusFieldList, loadedFieldIds })
+
+  const own = { fieldName: '合同号', fieldType: 'textbox', ifRequire: 'Y', ifCus: 'Y' }
+  await save([...stale, own])
+  await save(stale)
+  const added = (await fieldsNow()).cusFieldList.at(-1)
+  expect(added).toMatchObject(own)
+
+  const { fieldId } = added
+  const cusId = await create(sun, 'cus', { valueList: [{ fieldId, value: 'HT-1' }] })
+  const emptied = { cusId, valueList: [{ fieldId, value: '' }] }
+  expect(await sun('/crm/cus/update', emptied)).toMatchObject({ state: 'error', field: fieldId })
+  expect((await sun('/crm/cus/update', { cusId, remark: '没有这一行的表单' })).state).toBe('success')
+  const found = await sun('/crm/cus/getList', { teamId, customFieldFilter: [{ fieldId, value: 'ht' }] })
+  expect(found.obj.total).toBe(1)
+
+  await save([null as unknown as object], [fieldId])
+  expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
+  expect((await infoOf(cusId)).valueList).toEqual([{ fieldId, value: 'HT-1' }])
+  expect((await lin('/crm/cusField/save', { teamId })).state).toBe('error')
+})
+
+test('a new name of a status or tag reaches the records, and its days go on counting', async () => {
+  const { obj } = await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })
+  const [alert] = obj.list
+  expect(alert).toMatchObject({ cusName: '蓝鲸健身', remindReason: '已在“初步接触”34天，规定14天内推进' })
+  expect((await sun('/crm/salesProcess/getAlertQty', { teamId })).obj).toBe(obj.list.length)
+
+  const { list } = (await lin('/crm/cusstatus/getList', { teamId, status: '初步接触' })).obj
+  await lin('/crm/cusstatus/update', { ...list[0], status: '刚认识' })
+  const [renamed] = (await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })).obj.list
+  expect(renamed.remindReason).toBe('已在“刚认识”34天，规定14天内推进')
+  const { cusId } = alert
+  expect((await sun('/crm/cus/updateCusStatus', { teamId, cusIds: cusId, cusStatus: '初步接触' })).state).toBe('error')
+  await sun('/crm/cus/updateCusStatus', { teamId, cusIds: cusId, cusStatus: '需求确认' })
+  expect((await sun('/crm/salesProcess/getAlertQty', { teamId })).obj).toBe(obj.list.length - 1)
+})
+
+test('another team is bound only with the code that its administrator got for it', async () => {
+  const jxcTeamId = '600600600600'
+  const { db } = testServer
+  const mobile = '13800000000'
+  const ask = (sent: object) => lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId, mobile, ...sent })
+  expect((await ask({ mobile: '13800000009' })).msg).toBe('团队ID或团队管理员的手机号不正确')
+  expect((await ask({ jxcTeamId: teamId })).state).toBe('error')
+  await ask({})
+  const code = /验证码是(\d+)/.exec(sentThings.find(({ text }) => text.includes('进销存'))!.text)![1]
+  const bind = (sent: object) => lin('/crm/bindJxc/updateJxc', { teamId, jxcTeamId, mobile, code, ...sent })
+  expect((await bind({ code: '0' })).msg).toBe('验证码不正确或已过期')
+  expect((await bind({})).state).toBe('success')
+  expect((await lin('/crm/team/getInfo', { teamId })).obj.jxcTeamName).toBe('小满进销存')
+  // It says who agreed to a binding, not whose number that is.
+  expect(await hasProven(db as never, lin.userId, mobile)).toBe(false)
+
+  const cusId = await create(sun, 'cus')
+  const [level] = (await sun('/crm/cus/getJxcLevelList', { teamId })).obj
+  const { obj: cusNo } = await sun('/crm/cus/getJxcNewCusNo', { teamId })
+  const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
+  expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: zhou.userId })).msg).toBe('该业务员不在进销存团队中')
+  expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
+  const { list } = (await sun('/crm/cus/getJxcCusList', { teamId, keyword: '云栖' })).obj
+  await sun('/crm/cus/updateJxcCus', { cusId, jxcCusId: list[0].cusId })
+  const orders = await sun('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })
+  expect(orders.obj).toMatchObject({ list: [{ soNo: 'SO0002' }, { soNo: 'SO0001' }], soTaxAmt: '3380.50' })
+  expect((await zhou('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })).state).toBe('noPermit')
+})
+
+test.each([
+  ['a sort field that doesn’t exist', '/crm/cus/getList', { sort: 'mobile; drop table' }, '排序不正确'],
+  ['a tag with a comma', '/crm/custag/create', { tag: '甲,乙' }, '标签名称不能包含逗号'],
+  [
+    'a mobile number of ten digits',
+    '/crm/lead/create',
+    { cusName: '甲', mobile: '1371234567' },
+    '手机号只能是以1开头的11位数字',
+  ],
+  [
+    'a tag that the team doesn’t have',
+    '/crm/lead/create',
+    { cusName: '乙', tag: '没有' },
+    '标签“没有”已被修改或删除，请重新选择',
+  ],
+])('%s is refused in words', async (_what, path, body, msg) => {
+  expect((await lin(path, { teamId, ...body })).msg).toBe(msg)
 })

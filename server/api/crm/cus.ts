@@ -8,9 +8,18 @@ import { countBy, countByTag } from '../../subjects/crmCounts'
 import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crmForms'
 import { giveRecords, releaseRecords } from '../../subjects/crmOwners'
 import { recordCalls } from '../../subjects/crmRecordCalls'
-import { pageOfRecords, recordFilters, recordReader, recordsEditor } from '../../subjects/crmRecords'
+import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../subjects/crmRecords'
+import {
+  addInventoryCustomer,
+  boundInventory,
+  inventoryLevels,
+  pageOfInventoryCustomers,
+  requireInventory,
+  requireInventoryCustomer,
+} from '../../subjects/inventory'
 import { nextCode } from '../../subjects/numbering'
 import { crmFocus, crmRecord } from '../../tables/crm'
+import { inventoryCustomer } from '../../tables/inventory'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 
@@ -121,10 +130,12 @@ export const sendBack = command(
   },
 )
 
-/** The members of the inventory team to which this team is bound; none while there is no such team. */
+// What follows is about the inventory team to which this team is bound.
+
+/** Its members; none while there is no such team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
-  const { jxcTeamId } = team.settings
-  if (!jxcTeamId) return []
+  const teamId = await boundInventory(db, team)
+  if (!teamId) return []
   return db
     .select({
       userId: teamMember.userId,
@@ -134,6 +145,55 @@ export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
     })
     .from(teamMember)
     .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(and(eq(teamMember.teamId, String(jxcTeamId)), eq(teamMember.ifValue, 'Y')))
+    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y')))
     .orderBy(teamMember.yjm)
 })
+
+export const getJxcLevelList = query(anyMember, {}, async ({ db, team }) =>
+  inventoryLevels(db, await requireInventory(db, team)),
+)
+
+export const getJxcCusList = query(
+  anyMember,
+  { keyword: fields.text('搜索内容'), ...fields.paging },
+  async ({ db, team }, asked) => ({
+    list: await pageOfInventoryCustomers(db, await requireInventory(db, team), asked),
+  }),
+)
+
+export const getJxcNewCusNo = query(anyMember, {}, async ({ db, team }) =>
+  nextCode(db, await requireInventory(db, team), inventoryCustomer.cusNo),
+)
+
+/** Says that this customer is that one of the inventory team. */
+export const updateJxcCus = command(
+  recordEditor,
+  { jxcCusId: fields.id },
+  async ({ db, team, record }, { jxcCusId }) => {
+    await requireInventoryCustomer(db, await requireInventory(db, team), jxcCusId)
+    await db.update(crmRecord).set({ jxcCusId }).where(eq(crmRecord.cusId, record.cusId))
+    return saved(null, '关联成功')
+  },
+)
+
+/** Makes this customer known to the inventory team, and links the two. */
+export const copyToJxc = command(
+  recordEditor,
+  {
+    cusNo: fields.requiredText('编号', 50),
+    cusName: fields.requiredText('名称', 100),
+    mobile: fields.text('手机', 50),
+    tel: fields.text('座机', 50),
+    salesId: fields.optionalId,
+    levelId: fields.optionalId,
+    region: fields.text('地区', 100),
+    address: fields.text('地址', 500),
+    remark: fields.text('备注', 5000),
+  },
+  async ({ db, team, record }, { cusId: _, ...customer }) => {
+    const teamId = await requireInventory(db, team)
+    const jxcCusId = await addInventoryCustomer(db, { ...customer, teamId })
+    await db.update(crmRecord).set({ jxcCusId }).where(eq(crmRecord.cusId, record.cusId))
+    return saved(null, '添加成功')
+  },
+)

@@ -1,11 +1,23 @@
-import { and, asc, eq, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator, supervisor } from '../../calls/guards'
+import { administrator, signedIn, supervisor } from '../../calls/guards'
 import type { ProcessRule } from '../../subjects/crmAlerts'
-import { changeSettings, settingsOf } from '../../subjects/teamRecord'
+import { changeSettings, readTeam, settingsOf, type TeamRecord } from '../../subjects/teamRecord'
 import { dictionaryEntry } from '../../tables/dictionary'
+import { team as teams } from '../../tables/teams'
+
+/** As every product's, with the names of the teams that this one is bound to. */
+export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, call }, { teamId }) => {
+  const record: TeamRecord & { jxcTeamName?: string; workreptTeamName?: string } = await readTeam(db, call, teamId)
+  const { jxcTeamId, workreptTeamId } = record as Record<string, unknown>
+  const boundIds = [jxcTeamId, workreptTeamId].filter(Boolean).map(String)
+  if (!boundIds.length) return record
+  const bound = await db.select().from(teams).where(inArray(teams.teamId, boundIds))
+  const nameOf = (id: unknown) => bound.find(({ teamId }) => teamId === id)?.teamName ?? ''
+  return { ...record, jxcTeamName: nameOf(jxcTeamId), workreptTeamName: nameOf(workreptTeamId) }
+})
 
 export const updateCusLabel = command(
   supervisor,

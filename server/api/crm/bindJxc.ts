@@ -1,0 +1,48 @@
+import { command, errand, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator, anyMember, signedIn } from '../../calls/guards'
+import { bindTeam, sendBindingCode } from '../../subjects/boundTeams'
+import { dropForeignLinks, pageOfSales } from '../../subjects/inventory'
+import { changeSettings } from '../../subjects/teamRecord'
+
+const other = { jxcTeamId: fields.id, mobile: fields.mobile }
+
+export const sendSmsForBind = errand(signedIn, other, ({ inDatabase, call }, { jxcTeamId: teamId, mobile }) =>
+  sendBindingCode(inDatabase, call, { projectId: 'jxc', teamId, mobile }),
+)
+
+export const updateJxc = errand(
+  administrator,
+  { ...other, code: fields.requiredText('验证码', 10) },
+  async ({ inDatabase, call, team }, { jxcTeamId: teamId, mobile, code }) => {
+    const other = { setting: 'jxcTeamId', projectId: 'jxc', teamId, mobile, code } as const
+    const bound = await bindTeam(inDatabase, call, team, other)
+    await inDatabase((db) => dropForeignLinks(db, team, teamId))
+    return bound
+  },
+)
+
+export const setUnBind = command(administrator, {}, async ({ db, team }) => {
+  await changeSettings(db, team, { jxcTeamId: '' })
+  return saved(null, '解绑成功')
+})
+
+const sold = { cusId: fields.id, ...fields.paging }
+
+/** What the linked customer of the inventory team has ordered. */
+export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
+  const { sales, sum } = await pageOfSales(db, membership, 'so', asked)
+  return {
+    list: sales.map(({ docNo, docDate, taxAmt }) => ({ soNo: docNo, soDate: docDate, soTaxAmt: taxAmt })),
+    soTaxAmt: sum,
+  }
+})
+
+/** What it was sent. */
+export const getSdListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
+  const { sales, sum } = await pageOfSales(db, membership, 'sd', asked)
+  return {
+    list: sales.map(({ docNo, docDate, taxAmt }) => ({ sdNo: docNo, sdDate: docDate, sdTaxAmt: taxAmt })),
+    sdTaxAmt: sum,
+  }
+})

@@ -1,0 +1,23 @@
+import { command, errand, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator, signedIn } from '../../calls/guards'
+import { bindTeam, sendBindingCode } from '../../subjects/boundTeams'
+import { changeSettings } from '../../subjects/teamRecord'
+
+const other = { workreptTeamId: fields.id, mobile: fields.mobile }
+
+export const sendSmsForBind = errand(signedIn, other, ({ inDatabase, call }, { workreptTeamId: teamId, mobile }) =>
+  sendBindingCode(inDatabase, call, { projectId: 'workrept', teamId, mobile }),
+)
+
+export const updateWorkrept = errand(
+  administrator,
+  { ...other, code: fields.requiredText('验证码', 10) },
+  ({ inDatabase, call, team }, { workreptTeamId: teamId, mobile, code }) =>
+    bindTeam(inDatabase, call, team, { setting: 'workreptTeamId', projectId: 'workrept', teamId, mobile, code }),
+)
+
+export const setUnBind = command(administrator, {}, async ({ db, team }) => {
+  await changeSettings(db, team, { workreptTeamId: '' })
+  return saved(null, '解绑成功')
+})

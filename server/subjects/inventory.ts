@@ -1,0 +1,117 @@
+import { and, asc, desc, eq, notInArray, or, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { Membership, Team } from '../calls/guards'
+import { refuse, refuseRight } from '../calls/refusal'
+import type { Database } from '../database'
+import { crmRecord } from '../tables/crm'
+import { inventoryCustomer, inventoryLevel, inventorySale } from '../tables/inventory'
+import { team as teams, teamMember } from '../tables/teams'
+import { seenBy } from './crmRecords'
+import { memberRow } from './members'
+
+/** The inventory team that a CRM team is bound to, while it exists. */
+export async function boundInventory(db: Database, { settings }: Team) {
+  const jxcTeamId = String(settings.jxcTeamId ?? '')
+  if (!jxcTeamId) return undefined
+  const [inventory] = await db
+    .select({ teamId: teams.teamId })
+    .from(teams)
+    .where(and(eq(teams.teamId, jxcTeamId), eq(teams.ifValue, 'Y')))
+  return inventory?.teamId
+}
+
+export const requireInventory = async (db: Database, team: Team) =>
+  (await boundInventory(db, team)) ?? refuse('请先绑定进销存团队')
+
+interface Page {
+  page: number
+  rows: number
+}
+
+export function pageOfInventoryCustomers(
+  db: Database,
+  teamId: string,
+  { keyword, page, rows }: Page & { keyword: string },
+) {
+  const { cusId, cusNo, cusName, mobile, tel } = inventoryCustomer
+  const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${keyword})) > 0`
+  return db
+    .select({ cusId, cusNo, cusName, mobile, tel })
+    .from(inventoryCustomer)
+    .where(
+      and(
+        eq(inventoryCustomer.teamId, teamId),
+        keyword ? or(...[cusNo, cusName, mobile, tel].map(contains)) : undefined,
+      ),
+    )
+    .orderBy(asc(cusNo), asc(cusId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+}
+
+export const inventoryLevels = (db: Database, teamId: string) =>
+  db
+    .select({ levelId: inventoryLevel.levelId, levelName: inventoryLevel.levelName })
+    .from(inventoryLevel)
+    .where(eq(inventoryLevel.teamId, teamId))
+    .orderBy(asc(inventoryLevel.sort), asc(inventoryLevel.levelId))
+
+/** Links to the customers of a team to which this one was bound before mean nothing in the new one. */
+export const dropForeignLinks = (db: Database, { teamId }: Team, inventoryTeamId: string) =>
+  db
+    .update(crmRecord)
+    .set({ jxcCusId: null })
+    .where(
+      and(
+        eq(crmRecord.teamId, teamId),
+        notInArray(
+          crmRecord.jxcCusId,
+          db
+            .select({ cusId: inventoryCustomer.cusId })
+            .from(inventoryCustomer)
+            .where(eq(inventoryCustomer.teamId, inventoryTeamId)),
+        ),
+      ),
+    )
+
+/** Ends the call unless the inventory team has this customer. */
+export async function requireInventoryCustomer(db: Database, teamId: string, cusId: string) {
+  const isThere = and(eq(inventoryCustomer.cusId, cusId), eq(inventoryCustomer.teamId, teamId))
+  if (!(await db.$count(inventoryCustomer, isThere))) refuse('进销存中没有这个客户')
+}
+
+export async function addInventoryCustomer(db: Database, customer: typeof inventoryCustomer.$inferInsert) {
+  const { teamId, cusNo, salesId, levelId } = customer
+  const another = and(eq(inventoryCustomer.teamId, teamId), eq(inventoryCustomer.cusNo, cusNo))
+  if (await db.$count(inventoryCustomer, another)) refuse(`进销存中已有编号“${cusNo}”`, 'cusNo')
+  const isSales = salesId && and(memberRow(teamId, salesId), eq(teamMember.ifValue, 'Y'))
+  if (isSales && !(await db.$count(teamMember, isSales))) refuse('该业务员不在进销存团队中', 'salesId')
+  const isLevel = levelId && and(eq(inventoryLevel.teamId, teamId), eq(inventoryLevel.levelId, levelId))
+  if (isLevel && !(await db.$count(inventoryLevel, isLevel))) refuse('进销存中没有这个等级', 'levelId')
+  const [added] = await db.insert(inventoryCustomer).values(customer).returning({ cusId: inventoryCustomer.cusId })
+  return added!.cusId
+}
+
+/** Orders ("so") or deliveries ("sd") of a customer of the inventory team, for those who see the one linked to it. */
+export async function pageOfSales(
+  db: Database,
+  membership: Membership,
+  kind: 'so' | 'sd',
+  { cusId, page, rows }: Page & { cusId: string },
+) {
+  if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), seenBy(membership))))) refuseRight()
+  const teamId = await requireInventory(db, membership.team)
+  const matches = and(eq(inventorySale.cusId, cusId), eq(inventorySale.kind, kind), eq(inventorySale.teamId, teamId))
+  const sales = await db
+    .select()
+    .from(inventorySale)
+    .where(matches)
+    .orderBy(desc(inventorySale.docDate), desc(inventorySale.docId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [totals] = await db
+    .select({ sum: sql<string>`coalesce(sum(${inventorySale.taxAmt}), 0)::text` })
+    .from(inventorySale)
+    .where(matches)
+  return { sales, ...totals! }
+}
