@@ -11,6 +11,8 @@ export interface Notice {
   page: string
 }
 
+export const canNotify = () => !!settings.notices.address || mayStandIn()
+
 /**
  * Prepares a notice to these people; calling what it gives sends it, which must wait until the call is saved:
  * `afterwards(await noticeTo(db, userIds, { text, page }))`. Without a gateway nobody is sent anything.

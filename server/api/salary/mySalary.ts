@@ -1,0 +1,50 @@
+import { and, desc, eq, isNull, sql } from 'drizzle-orm'
+import { command, query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, type Team } from '../../calls/guards'
+import { refuseGone } from '../../calls/refusal'
+import { wholeSlip } from '../../subjects/payslips'
+import { settingsOf } from '../../subjects/teamRecord'
+import { payroll, payslip } from '../../tables/payrolls'
+
+const isDestroyedAfterReading = (team: Team) => settingsOf(team).ifEnableDestroyAfterRead === 'Y'
+
+/** The slips that were sent to the caller, newest first. */
+export const getItemList = query(anyMember, fields.paging, async ({ db, team, member }, { page, rows }) => {
+  const list = await db
+    .select({
+      itemId: payslip.itemId,
+      payId: payslip.payId,
+      teamId: payslip.teamId,
+      payName: payroll.payName,
+      payAmt: payslip.payAmt,
+    })
+    .from(payslip)
+    .innerJoin(payroll, eq(payroll.payId, payslip.payId))
+    .where(
+      and(
+        eq(payslip.teamId, team.teamId),
+        eq(payslip.userId, member.userId),
+        eq(payslip.ifSend, 'Y'),
+        isDestroyedAfterReading(team) ? isNull(payslip.readDate) : undefined,
+      ),
+    )
+    .orderBy(desc(payslip.itemId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list }
+})
+
+/**
+ * One's own slip, which counts as read from now on. Where slips are destroyed after reading, only a repeat of the
+ * same call gets it again: its reply may have been lost on the way.
+ */
+export const getItemInfo = command(ownerOf(payslip, 'itemId'), {}, async ({ db, team, member, record }) => {
+  if (record.userId !== member.userId || record.ifSend !== 'Y') refuseGone('您无权查看')
+  if (record.readDate && isDestroyedAfterReading(team)) refuseGone('工资条已阅后即焚，不能再次查看')
+  await db
+    .update(payslip)
+    .set({ readDate: sql`coalesce(${payslip.readDate}, localtimestamp)` })
+    .where(eq(payslip.itemId, record.itemId))
+  return wholeSlip(db, record)
+})

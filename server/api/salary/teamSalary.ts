@@ -1,0 +1,187 @@
+import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { mostColumns, mostPaid, parsePay } from '../../../rules/payroll'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { ownerOf, supervisor } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { canNotify, noticeTo } from '../../outside/notices'
+import { wholeSlip } from '../../subjects/payslips'
+import { payroll, payslip } from '../../tables/payrolls'
+import { teamMember } from '../../tables/teams'
+
+/** The payrolls that were uploaded in a year, newest first. */
+export const getMainList = query(
+  supervisor,
+  { year: fields.wholeNumber('年份', 2000, 9998), ...fields.paging },
+  async ({ db, team }, { year, page, rows }) => {
+    const list = await db
+      .select({
+        payId: payroll.payId,
+        payName: payroll.payName,
+        payAmt: sql<string>`coalesce(sum(${payslip.payAmt}), 0.00)::text`,
+      })
+      .from(payroll)
+      .leftJoin(payslip, eq(payslip.payId, payroll.payId))
+      .where(
+        and(
+          eq(payroll.teamId, team.teamId),
+          gte(payroll.createDate, `${year}-01-01`),
+          lt(payroll.createDate, `${year + 1}-01-01`),
+        ),
+      )
+      .groupBy(payroll.payId)
+      .orderBy(desc(payroll.payId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list }
+  },
+)
+
+const ofTeam = ownerOf(payroll, 'payId', supervisor)
+const isRead = (ifRead: 'Y' | 'N') => (ifRead === 'Y' ? isNotNull : isNull)(payslip.readDate)
+
+export const getItemList = query(
+  ofTeam,
+  { ifSend: fields.yesNoOrBoth, ifRead: fields.yesNoOrBoth, ...fields.paging },
+  async ({ db, record }, { ifSend, ifRead, page, rows }) => {
+    const matches = and(
+      eq(payslip.payId, record.payId),
+      ifSend ? eq(payslip.ifSend, ifSend) : undefined,
+      ifRead ? isRead(ifRead) : undefined,
+    )
+    const list = await db
+      .select({
+        itemId: payslip.itemId,
+        payId: payslip.payId,
+        teamId: payslip.teamId,
+        userId: sql<string>`coalesce(${payslip.userId}::text, '')`,
+        userName: payslip.userName,
+        payAmt: payslip.payAmt,
+        ifSend: payslip.ifSend,
+      })
+      .from(payslip)
+      .where(matches)
+      .orderBy(asc(payslip.position))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list, total: await db.$count(payslip, matches) }
+  },
+)
+
+const line = ownerOf(payslip, 'itemId', supervisor)
+
+/** The whole line, which stays unread. */
+export const getItemInfo = query(line, {}, ({ db, record }) => wholeSlip(db, record))
+
+const recalled = { ifSend: 'N', readDate: null } as const
+
+export const send = command(line, {}, async ({ db, record }) => {
+  if (!record.userId) refuse('这条工资没有匹配到团队成员，无法发送')
+  await db.update(payslip).set({ ifSend: 'Y' }).where(eq(payslip.itemId, record.itemId))
+  return saved(null, '发送成功')
+})
+
+export const recallSend = command(line, {}, async ({ db, record }) => {
+  await db.update(payslip).set(recalled).where(eq(payslip.itemId, record.itemId))
+  return saved(null, '撤回成功')
+})
+
+/** Those who are no members can't be sent theirs. */
+export const sendAll = command(ofTeam, {}, async ({ db, record }) => {
+  const sent = await db
+    .update(payslip)
+    .set({ ifSend: 'Y' })
+    .where(and(eq(payslip.payId, record.payId), eq(payslip.ifSend, 'N'), isNotNull(payslip.userId)))
+    .returning({ itemId: payslip.itemId })
+  if (!sent.length) refuse('没有可以发送的工资条')
+  return saved(null, '发送成功')
+})
+
+export const recallSendAll = command(ofTeam, {}, async ({ db, record }) => {
+  const taken = await db
+    .update(payslip)
+    .set(recalled)
+    .where(and(eq(payslip.payId, record.payId), eq(payslip.ifSend, 'Y')))
+    .returning({ itemId: payslip.itemId })
+  if (!taken.length) refuse('没有已发送的工资条')
+  return saved(null, '撤回成功')
+})
+
+export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record, afterwards }) => {
+  if (!canNotify()) refuse('服务器尚未设置通知服务，无法提醒')
+  const unread = await db
+    .select({ userId: sql<string>`${payslip.userId}::text` })
+    .from(payslip)
+    .where(and(eq(payslip.payId, record.payId), eq(payslip.ifSend, 'Y'), isRead('N')))
+  if (!unread.length) refuse('没有未查看的工资条')
+  const notice = { text: `请查看您的工资条：${record.payName}`, page: `/salary/home/main?teamId=${record.teamId}` }
+  const userIds = unread.map(({ userId }) => userId)
+  afterwards(await noticeTo(db, userIds, notice))
+  return saved(null, '发送成功')
+})
+
+const title = fields.requiredText('列标题', 100)
+const sheet = {
+  payName: fields.requiredText('名称', 50),
+  userNameField: title,
+  payAmtField: title,
+  titles: v.pipe(v.array(title), v.maxLength(mostColumns, `最多${mostColumns}列`)),
+  lines: v.pipe(
+    v.array(v.object({ userId: fields.optionalId, cells: v.array(fields.text('单元格', 1000)) })),
+    v.nonEmpty('工资表里没有工资'),
+    v.maxLength(mostPaid, `一次最多上传${mostPaid}人的工资`),
+  ),
+}
+
+/** Keeps a pay sheet. It takes the place of one of the same name of which nobody has been sent anything. */
+export const create = command(supervisor, sheet, async ({ db, team, member }, body) => {
+  const { teamId } = team
+  const { payName, userNameField, payAmtField, titles, lines } = body
+  const [nameColumn, amountColumn] = [titles.indexOf(userNameField), titles.indexOf(payAmtField)]
+  if (nameColumn < 0 || amountColumn < 0 || new Set(titles).size < titles.length) refuse('请选择姓名和实发金额所在的列')
+  await checkOwners(
+    db,
+    teamId,
+    lines.flatMap(({ userId }) => userId ?? []),
+  )
+  await replaceUnsent(db, teamId, payName)
+
+  const [created] = await db
+    .insert(payroll)
+    .values({ teamId, payName, userNameField, payAmtField, creatorId: member.userId })
+    .returning({ payId: payroll.payId })
+  const { payId } = created!
+  const slips = lines.map(({ userId = null, cells }, position) => {
+    const [userName, payAmt] = [cells[nameColumn], parsePay(cells[amountColumn] ?? '')]
+    if (!userName || !payAmt || cells.length !== titles.length) refuse(`第${position + 1}条工资没有姓名或实发金额`)
+    const data = Object.fromEntries(titles.map((title, column) => [title, cells[column]!]))
+    return { payId, teamId, position, userId, userName, payAmt, data }
+  })
+  for (let done = 0; done < slips.length; done += 500) await db.insert(payslip).values(slips.slice(done, done + 500))
+  return saved({ payId }, '上传成功')
+})
+
+async function checkOwners(db: Database, teamId: string, userIds: string[]) {
+  if (new Set(userIds).size < userIds.length) refuse('同一位成员有两条工资，请检查匹配的成员')
+  const members = await db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, userIds)))
+  if (members.length < userIds.length) refuse('有人已经不是团队成员，请重新匹配')
+}
+
+async function replaceUnsent(db: Database, teamId: string, payName: string) {
+  const former = await db
+    .select({
+      payId: payroll.payId,
+      sent: db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y'))),
+    })
+    .from(payroll)
+    .where(and(eq(payroll.teamId, teamId), eq(payroll.payName, payName)))
+  if (former.some(({ sent }) => sent)) refuse('同名的工资表已经发送，请先撤回，或者换一个名称', 'payName')
+  const payIds = former.map(({ payId }) => payId)
+  await db.delete(payslip).where(inArray(payslip.payId, payIds))
+  await db.delete(payroll).where(inArray(payroll.payId, payIds))
+}
