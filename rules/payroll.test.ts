@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { guessColumns, matchNames, parsePay, readPaySheet } from './payroll'
+import { guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from './payroll'
 
 test('the table is found below its heading, without what is empty', () => {
   const sheet = readPaySheet([
@@ -37,6 +37,18 @@ test.each([
   ['#REF!', undefined],
   ['', undefined],
 ])('%j is paid as %j', (cell, amount) => expect(parsePay(cell)).toBe(amount))
+
+test('totals and lines without an amount pay nobody', () => {
+  const rows = [
+    ['张伟', '5000'],
+    ['李娜', ''],
+    ['合 计', '5000'],
+    ['', '5000'],
+    ['制表人：王芳', ''],
+  ]
+  const read = readPayLines({ titles: ['姓名', '实发'], rows }, { userNameField: '姓名', payAmtField: '实发' })
+  expect(read).toEqual({ lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0] }], leftOut: rows.slice(1) })
+})
 
 test('a name is matched only when it is one member’s and one line’s', () => {
   const members = [

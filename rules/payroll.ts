@@ -67,6 +67,25 @@ export function parsePay(cell: string): Money | undefined {
   return amount && round(amount, 2)
 }
 
+export interface PayLine {
+  userName: string
+  payAmt: Money
+  cells: string[]
+}
+
+/** The lines that pay somebody; `leftOut` are those without a name or amount, such as totals and signatures. */
+export function readPayLines({ titles, rows }: PaySheet, columns: { userNameField: string; payAmtField: string }) {
+  const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+  const lines: PayLine[] = []
+  const leftOut: string[][] = []
+  for (const cells of rows) {
+    const [userName, payAmt] = [cells[nameColumn] ?? '', parsePay(cells[amountColumn] ?? '')]
+    if (userName && payAmt && !/^(合计|总计|小计|共计)/.test(bare(userName))) lines.push({ userName, payAmt, cells })
+    else leftOut.push(cells)
+  }
+  return { lines, leftOut }
+}
+
 /** Names are the same however many blanks stand in them. */
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')
 

@@ -18,7 +18,7 @@ const textsIn = (folder) =>
     .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8'))
     .join('\n')
 
-const used = new Set(textsIn('app').match(/@(capacitor|capgo)\/[\w-]+|capacitor-native-\w+/g))
+const used = new Set(textsIn('app').match(/@(capacitor|capgo|aparajita)\/[\w-]+|capacitor-native-\w+/g))
 used.delete('@capacitor/core')
 assert(used.has('@capgo/capacitor-updater'))
 
@@ -37,7 +37,7 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
 }
 
 const facts = read('ios/App/App/Info.plist')
-for (const ability of ['Camera', 'LocationWhenInUse', 'Microphone', 'PhotoLibrary']) {
+for (const ability of ['Camera', 'FaceID', 'LocationWhenInUse', 'Microphone', 'PhotoLibrary']) {
   const reason = new RegExp(`<key>NS${ability}UsageDescription</key>\\s*<string>\\p{Script=Han}.*</string>`, 'u')
   assert.match(facts, reason, `iOS asks for ${ability}`)
 }

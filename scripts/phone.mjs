@@ -159,6 +159,7 @@ const text = (value) => `<string>${value}</string>`
 const list = (...texts) => `<array>${texts.map(text).join('')}</array>`
 const facts = {
   NSCameraUsageDescription: text('用于扫描条码，以及拍摄照片和视频，添加到您的单据中'),
+  NSFaceIDUsageDescription: text('用于打开您的工资条'),
   NSLocationWhenInUseUsageDescription: text('用于打卡、签到和查看附近的客户'),
   NSMicrophoneUsageDescription: text('用于录制视频的声音，添加到您的单据中'),
   NSPhotoLibraryUsageDescription: text('用于从相册中选择图片，添加到您的单据中'),

@@ -8,12 +8,14 @@ import { loginPath } from '../shell/failures'
 import { closeOverlay } from '../shell/overlays'
 import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
+import { lockPersonalPages } from './lock'
 import { isOnIphone, siteAddress } from './platform'
 
 /** What a browser does by itself and the phone leaves to the app. */
 export async function startOnPhone() {
   document.addEventListener('error', showFromServer, true)
   window.addEventListener('resize', keepFieldInSight)
+  lockPersonalPages()
   await start()
   // An updated package that doesn't come this far is replaced by the one before.
   if (!currentPage()) return

@@ -36,7 +36,7 @@ export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) 
  * The team of this page with the signed-in member in it: at once as the device knows it, then as the server
  * does. A team that is over, or that the person has left, leads to the home.
  */
-export function useTeam() {
+export function useTeam(farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }) {
   const { query, path } = usePage()
   const teamId = query.teamId ?? ''
   const projectId = productOf({ path, query })
@@ -58,7 +58,7 @@ export function useTeam() {
     }
     record.value = undefined
     forget(teamId)
-    await tell('团队已解散或你已不是团队成员', { confirmButtonText: '另选团队' })
+    await tell(farewell.message, farewell)
     await relaunch(homePath)
     throw new HandledError('noTeam')
   }

@@ -1,0 +1,33 @@
+import { formatDate, monthStart } from '../../rules/dates'
+import { payroll, payslip } from '../tables/payrolls'
+import type { ProductWork } from './types'
+
+const titles = ['姓名', '基本工资', '加班费', '社保', '个税', '实发工资']
+const sheet = [
+  { who: 'zhao', cells: ['赵立春', '7800', '420', '-812', '-42.24', '7365.76'] },
+  { who: 'sun', cells: ['孙芒种', '5600', '360', '-588', '0', '5372'] },
+  { who: 'zhou', cells: ['周白露', '5600', '0', '-588', '0', '5012'] },
+  { who: 'wu', cells: ['吴霜降', '6500', '150', '-682', '-29.04', '5938.96'] },
+  { who: undefined, cells: ['陈小暑', '2400', '0', '0', '0', '2400'] },
+] as const
+
+export default {
+  /** Last month's wages were sent; somebody who has left is still on the sheet. */
+  async addSampleRecords(db, teamId, people) {
+    const payName = `${formatDate(monthStart(-1), 'YYYY年M月')}工资`
+    const [created] = await db
+      .insert(payroll)
+      .values({ teamId, payName, userNameField: '姓名', payAmtField: '实发工资', creatorId: people.wu })
+      .returning({ payId: payroll.payId })
+    await db.insert(payslip).values(
+      sheet.map(({ who, cells }, position) => ({
+        ...{ ...created!, teamId, position },
+        userId: who && people[who],
+        userName: cells[0],
+        payAmt: cells[5],
+        data: Object.fromEntries(titles.map((title, column) => [title, cells[column]!])),
+        ifSend: who ? ('Y' as const) : ('N' as const),
+      })),
+    )
+  },
+} satisfies ProductWork
