@@ -103,10 +103,18 @@ export async function installApp({ folder, version, publicKey, site, server }: I
       webViewVersion: '',
     }),
   }
+  let isOwnFinger = true
+  const biometry = {
+    checkBiometry: async () => ({ isAvailable: true }),
+    async internalAuthenticate() {
+      if (!isOwnFinger) throw new Error('not recognised')
+    },
+  }
   const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
   const orientation: Pick<ScreenOrientationPlugin, 'lock'> = { lock: async () => {} }
   const plugins: Record<string, object> = {
     App: app,
+    BiometricAuthNative: biometry,
     CapacitorHttp: http,
     CapacitorUpdater: updater,
     Device: device,
@@ -165,6 +173,16 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     ...phoneWith(page),
     version: () => current.version,
     isHidden: () => isHidden,
+    /** Whose finger is on the phone from now on. */
+    touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
+    /** The person uses another app for a while. */
+    leaveForAWhile: () =>
+      page.evaluate(() => {
+        for (const isHidden of [true, false]) {
+          Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
+          document.dispatchEvent(new Event('visibilitychange'))
+        }
+      }),
     /** What the phone itself tells the app, such as that its back button was pressed. */
     tell: (event: string, data: object = {}) =>
       page.evaluate(

@@ -76,7 +76,7 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await manager.tap('周白露')
   await expect.poll(() => top(manager).innerText()).toContain('周白露')
   await manager.tap('上传')
-  await manager.sees('上传成功')
+  await expect.poll(manager.title).toBe('团队')
 
   await top(manager).getByRole('button', { name: '年终奖' }).click()
   await manager.sees('合计:2条')
@@ -92,7 +92,7 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await manager.sees('合计:1条')
 
   await manager.tap('全部')
-  await top(manager).getByRole('button', { name: '撤回', exact: true }).first().click()
+  await top(manager).locator('.record', { hasText: '孙芒种' }).getByRole('button', { name: '撤回' }).click()
   await manager.page.getByRole('dialog').getByRole('button', { name: '撤回' }).click()
   await manager.sees('撤回成功')
   await employee.page.goBack()

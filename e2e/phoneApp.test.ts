@@ -147,3 +147,22 @@ test('nothing is offered without a proper version, and a missing package is told
   await phone.tap('系统升级')
   await phone.sees('下载wgt失败！')
 })
+
+test('payslips open with their owner’s fingerprint, each time anew', async () => {
+  const { sessionId } = await server.post('/center/login/loginByDemo')
+  const { obj: companies } = await server.post('/center/userTeam/getJoinedTeamListByCo2', {}, sessionId)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  const { teamId, teamName } = teams.find(({ projectId }: { projectId: string }) => projectId === 'salary')
+
+  phone.touch('foreign')
+  await phone.tell('appUrlOpen', { url: `${site}/salary/teamsalary/main?teamId=${teamId}` })
+  await phone.sees('指纹验证失败T.T')
+  phone.touch('own')
+  await phone.tap('重新再试')
+  await expect.poll(phone.title).toBe(teamName)
+
+  phone.touch('foreign')
+  await phone.leaveForAWhile()
+  await phone.sees('指纹验证失败T.T')
+  expect(await phone.shown('您还没有任何工资记录').count()).toBe(0)
+})
