@@ -1,0 +1,124 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let manager: Phone, applicant: Phone, zhou: Phone, wu: Phone
+beforeAll(async () => {
+  app = await startApp()
+  const names = ['赵立春', '孙芒种', '周白露', '吴霜降']
+  const phones = await Promise.all(names.map(() => app.phone()))
+  for (const [place, phone] of phones.entries()) await phone.signIn(names[place])
+  ;[manager, applicant, zhou, wu] = phones as [Phone, Phone, Phone, Phone]
+
+  const post = async (path: string, body: object = {}) =>
+    (await app.server.post(path, body, await sessionOf(manager))).obj
+  const companies = await post('/center/userTeam/getJoinedTeamListByCo2')
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string }[] }) => teamList)
+  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'appr')
+  const members: { userId: string; userName: string }[] = await post('/appr/user/getList', { teamId })
+  const idOf = (name: string) => members.find(({ userName }) => userName === name)!.userId
+  await post('/appr/formgroup/create', { teamId, groupName: '采购' })
+  await post('/appr/form/create', {
+    ...{ teamId, formName: '买设备', groupName: '采购', ifNeedSign: 'Y' },
+    mainList: [{ fieldId: 'price', fieldName: '价格', fieldType: 'digit', ifRequire: 'Y' }],
+    ...{ itemList: [], approverIds: idOf('周白露'), stepNames: '初审' },
+    ruleList: [
+      {
+        ...{ fieldId: 'price', op: '大于', val: '5000' },
+        approverIds: [idOf('周白露'), idOf('赵立春')].join(),
+        stepNames: '初审,复审',
+      },
+    ],
+  })
+  for (const phone of phones) await phone.open(`/appr/home/main?teamId=${teamId}`)
+})
+afterAll(() => app.close())
+
+const sessionOf = async ({ page }: Phone) =>
+  (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
+
+const price = ({ page }: Phone) => page.getByLabel('价格').filter({ visible: true })
+
+/** Taps what leads to another page; a tap at once on the same place would count as the second half of a double tap. */
+async function go(phone: Phone, text: string, title: string) {
+  await phone.tap(text)
+  await expect.poll(phone.title).toBe(title)
+  await phone.page.waitForTimeout(350)
+}
+
+async function openNext(phone: Phone) {
+  await go(phone, '我的审批', '我的审批')
+  await phone.tap(/^烤箱/)
+  await phone.sees('同意')
+}
+
+/** Agrees, and writes a signature when the page asks for one. */
+async function sign(phone: Phone) {
+  await phone.tap('同意')
+  await phone.sees('您还没有签名')
+  await phone.tap('确认')
+  const canvas = phone.page.locator('canvas')
+  await expect.poll(async () => (await canvas.boundingBox())?.y).toBe(0)
+  const pad = (await canvas.boundingBox())!
+  await phone.page.mouse.move(pad.x + 60, pad.y + 60)
+  await phone.page.mouse.down()
+  await phone.page.mouse.move(pad.x + 200, pad.y + 120, { steps: 5 })
+  await phone.page.mouse.up()
+  await phone.tap('完成')
+  await phone.page.locator('.signature').waitFor()
+  await phone.tap('同意')
+}
+
+test('an application is forwarded, sent back, changed, signed and passed, and the reports count it', async () => {
+  await applicant.tap('买设备')
+  await applicant.sees('初审')
+  await price(applicant).fill('8000')
+  // The more expensive it is, the more people decide.
+  await applicant.sees('复审')
+  await applicant.page.getByLabel('主题').fill('烤箱')
+  await applicant.tap('提交申请')
+  await applicant.tap('提交')
+  await applicant.sees('提交成功')
+
+  await openNext(zhou)
+  await zhou.tap('更多')
+  await zhou.tap('转交')
+  await go(zhou, '请选择', '选择人员')
+  await zhou.tap('吴霜降')
+  await zhou.tap('确定')
+  await zhou.sees('吴霜降审批中')
+
+  await openNext(wu)
+  await wu.type('请输入审批理由,字数不超过100字', '请写明型号')
+  await wu.tap('退回')
+  await wu.sees('已退回')
+
+  await go(applicant, '我的申请', '我的申请')
+  await applicant.tap('烤箱')
+  await applicant.sees('请写明型号')
+  await applicant.tap('编辑')
+  await applicant.page.getByLabel('主题').filter({ visible: true }).fill('烤箱（DKX-30）')
+  await applicant.tap('提交申请')
+  await applicant.tap('提交')
+  await applicant.sees('吴霜降审批中')
+
+  await wu.page.reload()
+  await wu.sees('同意')
+  await wu.tap('更多')
+  await wu.tap('编辑')
+  await price(wu).fill('7500')
+  await wu.tap('保存')
+  await wu.tap('提交')
+  await wu.sees('7500')
+  await sign(wu)
+  await wu.sees('赵立春审批中')
+
+  await openNext(manager)
+  await sign(manager)
+  await manager.sees('已通过')
+  await manager.page.goBack()
+  await manager.page.goBack()
+  await manager.tap('报表')
+  await manager.tap('审批数量统计')
+  await manager.sees('买设备')
+})
