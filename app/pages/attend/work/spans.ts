@@ -1,0 +1,18 @@
+import type { useTeam } from '@/app/utils/useTeam'
+import { clocksTwice, type SlotCode, type Span, type Times } from '@/rules/attendance'
+
+type Team = ReturnType<typeof useTeam>
+
+/** What the clocks of a day are called where an application begins or ends. */
+export const slotsOf = (team: Team): Readonly<Record<string, SlotCode>> =>
+  clocksTwice(team.team as Times)
+    ? { 上午: 'am', 下午: 'pm' }
+    : { 上午上班: 'am', 上午下班: 'pm', 下午上班: 'am2', 下午下班: 'pm2' }
+
+type SpanInWords = Pick<Span, 'startDate' | 'endDate'> & { startAmPm: SlotCode; endAmPm: SlotCode }
+
+/** "2024-03-01 上午~2024-03-02 下午" */
+export function spanText({ startDate, startAmPm, endDate, endAmPm }: SpanInWords, team: Team) {
+  const wordFor = (code: SlotCode) => Object.entries(slotsOf(team)).find((slot) => slot[1] === code)?.[0] ?? ''
+  return `${startDate} ${wordFor(startAmPm)}~${endDate} ${wordFor(endAmPm)}`
+}
