@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let applicant: Phone, approver: Phone
+let teamId = ''
+beforeAll(async () => {
+  app = await startApp()
+  ;[applicant, approver] = [await app.phone(), await app.phone()]
+  await applicant.signIn('林小满')
+  await approver.signIn('孙芒种')
+  const cookies = await applicant.page.context().cookies()
+  const session = cookies.find(({ name }) => /SessionId/.test(name))!.value
+  const post = async (path: string, body: object) => (await app.server.post(path, body, session)).obj
+  teamId = (await post('/attend/team/create', { teamName: '考勤' })).teamId
+  const userId = await approver.page.evaluate(() => JSON.parse(localStorage['ALL.userId']))
+  await post('/attend/user/importFromOtherTeam', { teamId, userId, userName: '孙芒种' })
+})
+afterAll(() => app.close())
+
+test('leave is applied for and approved, and its span moved afterwards', async () => {
+  const { page } = applicant
+  await applicant.open(`/attend/work/edit?bukaType=请假&teamId=${teamId}`)
+  await applicant.tap('提交审批')
+  await applicant.sees('请选择请假类型')
+  await applicant.tap('请选择')
+  await applicant.tap('年假')
+  await page.getByRole('button', { name: '添加审批人' }).click()
+  await expect.poll(applicant.title).toBe('选择人员')
+  await page.waitForTimeout(350)
+  await applicant.tap('孙芒种')
+  await expect.poll(applicant.title).toBe('请假')
+  await applicant.tap('提交审批')
+  await applicant.sees('提交成功')
+
+  await approver.open(`/attend/work/main?teamId=${teamId}`)
+  await approver.tap('我的审批')
+  await approver.tap('年假')
+  await approver.tap('同意')
+  await approver.sees('已通过')
+
+  await applicant.open(`/attend/work/main?teamId=${teamId}`)
+  await applicant.tap('年假')
+  await applicant.tap('时间')
+  await expect.poll(applicant.title).toBe('起止时间')
+  await applicant.tap('下午')
+  await page.locator('.van-action-sheet').getByText('上午').click()
+  await applicant.tap('保存')
+  await applicant.sees(/上午~.* 上午$/)
+})
