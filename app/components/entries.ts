@@ -11,6 +11,8 @@ export interface Entry {
   permit?: string
   /** Team switches of which one must be on. */
   flags?: readonly string[]
+  /** What the guided tour says of it. */
+  tour?: string
 }
 
 /** Leaves out those whose page isn't there, or isn't for this member. */

@@ -120,6 +120,13 @@ const entrySigns: Sign[] = [
   'mdiTicketConfirmation',
   'mdiStorefront',
   'mdiQrcode',
+  'mdiAccountSearch',
+  'mdiWaves',
+  'mdiAccountTie',
+  'mdiHandshake',
+  'mdiPhoneMessage',
+  'mdiFileChart',
+  'mdiMapMarker',
 ]
 const entryColors = ['#3a7590', '#b5523b', '#2f7d6b', '#8a56a8', '#a8611a', '#4a5f96', '#4d7a35']
 

@@ -1,0 +1,15 @@
+interface Position {
+  latitude: number
+  longitude: number
+}
+
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+/** How far it is from one place to another as the crow flies. Both must be counted in the same coordinates. */
+export function metresBetween(one: Position, other: Position) {
+  const [from, to] = [radians(one.latitude), radians(other.latitude)]
+  const aslant =
+    Math.sin((from - to) / 2) ** 2 +
+    Math.cos(from) * Math.cos(to) * Math.sin(radians(one.longitude - other.longitude) / 2) ** 2
+  return 2 * Math.asin(Math.sqrt(aslant)) * 6_378_137
+}
