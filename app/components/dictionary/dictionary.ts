@@ -22,8 +22,8 @@ export interface Dictionary<Word extends string = string> {
   /** Title of the list and of the form, and what the button adds, where they say more than the noun. */
   title?: string
   placeholder?: string
-  /** A second field, chosen from a sheet; a new entry has the first choice. */
-  detail?: { name: Word; label: string; choices: readonly string[] }
+  /** A second field: chosen from a sheet, where a new entry has the first choice, or a number with its unit. */
+  detail?: { name: Word; label: string } & ({ choices: readonly string[] } | { unit: string })
   /** For a list in parts, a tab each: the word for a part in calls and addresses, and the titles by part. */
   parts?: { word: string; tabs: Readonly<Record<string, string>>; colors: Readonly<Record<string, string>> }
   mayChange(team: Team): boolean
@@ -59,6 +59,9 @@ export const dictionary = <Path extends string>(
   path: Path,
   settings: Omit<Dictionary<WordOf<Path>>, 'path'>,
 ): Dictionary => ({ path, ...settings })
+
+export const detailOf = ({ detail }: Dictionary, entry: Entry) =>
+  detail && (entry[detail.name] ?? '') + ('unit' in detail ? detail.unit : '')
 
 /** All entries, or those of one part. */
 export async function loadEntries(

@@ -33,3 +33,24 @@ export const customerLevels = dictionary('/crm/cuslevel', {
   deletedOn: ['form'],
   searchHint: '搜索',
 })
+
+export const opportunityStages = dictionary('/crm/opptStatus', {
+  id: 'statusId',
+  name: 'statusName',
+  noun: '阶段',
+  title: '商机阶段',
+  detail: { name: 'winRate', label: '机率(%)', unit: '%' },
+  mayChange: () => true,
+  deletedOn: ['row', 'form'],
+  searchHint: '搜索',
+})
+
+export const opportunityTypes = dictionary('/crm/opptType', {
+  id: 'typeId',
+  name: 'typeName',
+  noun: '分类',
+  title: '商机分类',
+  mayChange: () => true,
+  deletedOn: ['row', 'form'],
+  searchHint: '搜索',
+})
