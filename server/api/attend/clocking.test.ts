@@ -47,3 +47,43 @@ test('the day turns where the team is', async () => {
   const { obj } = await sun('/attend/rec/getMyList', { teamId, ym: '2030-12' })
   expect(obj.at(-1)).toMatchObject({ recDate: '2030-12-31', inStatus: '正常', tempInTime: '09:00' })
 })
+
+test('whoever is somewhere else can’t clock', async () => {
+  const office = { location: '工坊', jd: '121.4737', wd: '31.2304' }
+  await lin('/attend/team/updateMultiGPS', { teamId, gpsList: [{ ...office, jd: '100' }, office] })
+  const answers = async (more: object) => (await clock(sun, 'Out', more)).msg
+  expect(await answers({ ...here, gpsWd: '31.2348' })).toBe('打卡成功')
+  expect(await answers({ ...here, gpsWd: '31.2354' })).toBe('您离打卡点还有556米，请到500米以内打卡')
+  for (const wrong of [{}, { ...here, gpsJd: '' }, { ...here, gpsWd: '91' }])
+    expect(await answers(wrong)).toContain('不正确')
+
+  await lin('/attend/team/updateWifi', { teamId, wifiSSID: 'Office-5G,Home' })
+  expect(await answers(here)).toBe('打卡方式已更改，请返回后重新打卡')
+  const byWifi = async (wifiSSID: string) =>
+    (
+      await sun('/attend/rec/attendOutByWifi', {
+        teamId,
+        wifiSSID,
+        wifiBSSID: 'a0:b1',
+        gpsJd: '',
+        gpsWd: '',
+        location: '',
+      })
+    ).msg
+  expect(await byWifi('Office')).toBe('当前WIFI(Office)不是打卡点')
+  expect(await byWifi('Home')).toBe('打卡成功')
+})
+
+test('days off are the usual ones until the team changes them', async () => {
+  const daysOff = async (year: number) => (await sun('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')
+  // The Saturday after the holidays of October is worked.
+  expect(await daysOff(2025)).toEqual(expect.arrayContaining(['10-08', '10-12']))
+  expect(await daysOff(2025)).not.toContain('10-11')
+  await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })
+  expect(await daysOff(2025)).toEqual(['10-11', '02-03'])
+  expect((await lin('/attend/leaveday/update', { teamId, year: 2025, day: '02-29' })).msg).toBe('节假日不正确')
+  await lin('/attend/leaveday/setDefault', { teamId, year: 2025 })
+  expect(await daysOff(2025)).toContain('10-08')
+  // Nobody has announced these yet: the new year by the moon begins on 23 January.
+  expect(await daysOff(2031)).toEqual(expect.arrayContaining(['01-22', '01-23', '01-25', '04-05', '10-03']))
+})
