@@ -52,8 +52,35 @@ export interface MemberDays {
 export async function memberDays(db: Database, team: Team, { startDate, endDate, userId }: Wanted) {
   const { teamId } = team
   const { slots, now } = scheduleOf(team)
+  const members = await membersOf(db, teamId, userId)
+  const clocksOf = await clocksIn(db, teamId, { startDate, endDate, userId })
+  const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
   const dates = datesBetween(startDate, endDate)
-  const members = await db
+  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
+
+  return members.map(({ joinedAt, ...member }): MemberDays => {
+    const joinedOn = joinedAt.slice(0, 10)
+    const applications = applicationsOf(member.userId)
+    const days = dates
+      .filter((date) => date >= joinedOn || clocksOf(member.userId, date).length)
+      .map((date) => ({
+        recDate: date,
+        slots: dayRecord({
+          recDate: date,
+          slots,
+          clocks: clocksOf(member.userId, date),
+          applications,
+          isDayOff: daysOff.has(date),
+          isExpected: date > joinedOn,
+          now,
+        }),
+      }))
+    return { ...member, days }
+  })
+}
+
+const membersOf = (db: Database, teamId: string, userId?: string) =>
+  db
     .select({
       userId: teamMember.userId,
       userName: teamMember.userName,
@@ -70,30 +97,6 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
       ),
     )
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
-  const clocksOf = await clocksIn(db, teamId, { startDate, endDate, userId })
-  const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
-  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
-
-  return members.map(({ joinedAt, ...member }): MemberDays => {
-    const joinedOn = joinedAt.slice(0, 10)
-    const applications = applicationsOf(member.userId)
-    const days = dates
-      .filter((date) => date >= joinedOn)
-      .map((date) => ({
-        recDate: date,
-        slots: dayRecord({
-          recDate: date,
-          slots,
-          clocks: clocksOf(member.userId, date),
-          applications,
-          isDayOff: daysOff.has(date),
-          isExpected: date > joinedOn,
-          now,
-        }),
-      }))
-    return { ...member, days }
-  })
-}
 
 /** The day of everybody who had joined by then. */
 export async function recordsOn(db: Database, team: Team, date: string) {

@@ -1,29 +1,14 @@
-import { sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import {
-  dayKindNames,
-  dayKinds,
-  freeTime,
-  timeOf,
-  totalsOf,
-  type Slot,
-  type SlotRecord,
-} from '../../../rules/attendance'
+import { dayKindNames, dayKinds, freeTime, timeOf, totalsOf, type SlotRecord } from '../../../rules/attendance'
 import { isDate, monthEnd } from '../../../rules/dates'
-import { distanceBetween } from '../../../rules/distance'
 import type { YesNo } from '../../columns'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, type Membership, type Team } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { memberDays, recordsOn, scheduleOf, type MemberDays } from '../../subjects/attendance'
+import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../subjects/clocking'
 import { settingsOf } from '../../subjects/teamRecord'
-import { attendClock } from '../../tables/attendance'
-
-type Way = 'in' | 'out'
-/** Which two of the day's clocks: "" for the first, "2" for those of the afternoon. */
-type Pair = '' | '2'
 
 /** The fields in which pages look for one of a day's clocks: `inStatus`, `tempOutTime2`. */
 function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: SlotRecord) {
@@ -52,17 +37,15 @@ const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
     const [own] = await memberDays(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
-    const place = placeIn(slots, way, pair)
-    const slot = slots[place]
-    const record = own!.days[0]?.slots[place]
+    const slot = slotOf(slots, way, pair)
+    const record = own!.days[0]?.slots.find(({ place }) => place === slot?.place)
     const Way = way === 'in' ? 'In' : 'Out'
     const { pointType, wifiSSID } = settingsOf(team) as Record<'pointType' | 'wifiSSID', string>
-    const isDone = !!record?.time
     return {
       pointType,
       wifiSSID,
       ...({
-        [`ifAttend${Way}${pair}`]: isDone ? 'Y' : 'N',
+        [`ifAttend${Way}${pair}`]: record?.time ? 'Y' : 'N',
         [`my${Way}Time${pair}`]: record?.time ?? '',
         [`${way}Time${pair}`]: !slot ? '' : slot.due === null ? freeTime : timeOf(slot.due),
         [`${way}Status${pair}`]: record?.status ?? '',
@@ -77,13 +60,10 @@ export const getTodayOut = today('out', '')
 export const getTodayIn2 = today('in', '2')
 export const getTodayOut2 = today('out', '2')
 
-const placeIn = (slots: readonly Slot[], way: Way, pair: Pair) =>
-  slots.findIndex(({ isIn }, place) => isIn === (way === 'in') && place > 1 === (pair === '2'))
-
 const position = { gpsJd: fields.degrees('位置', 180), gpsWd: fields.degrees('位置', 90) }
 const maybe = <Schema extends v.GenericSchema>(schema: Schema) => v.optional(v.union([v.literal(''), schema]), '')
-/** "pm" for the clocks of the afternoon, in teams that clock four times a day. */
 const mode = { mode: v.optional(v.picklist(['', 'pm'], '打卡时段不正确'), '') }
+const pairOf = (mode: '' | 'pm'): Pair => (mode ? '2' : '')
 const byPosition = { ...position, ...mode }
 const byWifi = {
   wifiSSID: fields.requiredText('WIFI名称'),
@@ -94,60 +74,25 @@ const byWifi = {
   ...mode,
 }
 
-/** How far from its places a team still lets people clock, in metres: phones don't know better where they are. */
-const tolerance = 500
-
 const clockByPosition = (way: Way) =>
   command(anyMember, byPosition, async ({ db, ...membership }, { gpsJd, gpsWd, mode }) => {
-    const { settings, gpsList } = membership.team
-    if (settings.pointType === 'GPS') {
-      const here = { longitude: gpsJd, latitude: gpsWd }
-      const distances = gpsList.map(({ jd, wd }) =>
-        distanceBetween(here, { longitude: Number(jd), latitude: Number(wd) }),
-      )
-      const nearest = Math.round(Math.min(...distances))
-      if (nearest > tolerance) refuse(`您离打卡点还有${nearest}米，请到${tolerance}米以内打卡`)
-    } else if (settings.pointType !== 'none') refuseMethod()
-    const where = { longitude: String(gpsJd), latitude: String(gpsWd) }
-    return clock(db, membership, way, mode, where)
+    requireNear(membership.team, { longitude: gpsJd, latitude: gpsWd })
+    await clock(db, membership, way, pairOf(mode), { longitude: String(gpsJd), latitude: String(gpsWd) })
+    return saved(null, '打卡成功')
   })
 export const attendInByGPS = clockByPosition('in')
 export const attendOutByGPS = clockByPosition('out')
 
 const clockByWifi = (way: Way) =>
   command(anyMember, byWifi, async ({ db, ...membership }, { wifiSSID, wifiBSSID, gpsJd, gpsWd, location, mode }) => {
-    const { settings } = membership.team
-    if (settings.pointType !== 'WIFI') refuseMethod()
-    if (!String(settings.wifiSSID).split(',').includes(wifiSSID)) refuse(`当前WIFI(${wifiSSID})不是打卡点`)
-    const where = { longitude: String(gpsJd) || null, latitude: String(gpsWd) || null, location }
-    return clock(db, membership, way, mode, { ...where, wifiSsid: wifiSSID, wifiBssid: wifiBSSID })
+    requireWifi(membership.team, wifiSSID)
+    const position = { longitude: String(gpsJd) || null, latitude: String(gpsWd) || null, location }
+    const where = { ...position, wifiSsid: wifiSSID, wifiBssid: wifiBSSID }
+    await clock(db, membership, way, pairOf(mode), where)
+    return saved(null, '打卡成功')
   })
 export const attendInByWifi = clockByWifi('in')
 export const attendOutByWifi = clockByWifi('out')
-
-const refuseMethod = () => refuse('打卡方式已更改，请返回后重新打卡')
-
-/** The first time of coming counts, and the last of leaving. Only the server knows what time it is. */
-async function clock(
-  db: Database,
-  { team, member }: Membership,
-  way: Way,
-  mode: '' | 'pm',
-  where: Partial<typeof attendClock.$inferInsert>,
-) {
-  const { slots, now } = scheduleOf(team)
-  const slot = slots[placeIn(slots, way, mode && '2')] ?? refuse('打卡次数已更改，请返回后重新打卡')
-  const { place, due } = slot
-  const { day: recDate, minute } = now
-  const clocked = { minute, due, pointType: String(team.settings.pointType), clockedAt: sql`localtimestamp`, ...where }
-  const added = db
-    .insert(attendClock)
-    .values({ teamId: team.teamId, userId: member.userId, recDate, place, ...clocked })
-  const { teamId, userId } = attendClock
-  const target = [teamId, userId, attendClock.recDate, attendClock.place]
-  await (way === 'in' ? added.onConflictDoNothing() : added.onConflictDoUpdate({ target, set: clocked }))
-  return saved(null, '打卡成功')
-}
 
 export const getList = query(
   anyMember,
