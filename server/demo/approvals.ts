@@ -1,12 +1,11 @@
-import { and, asc, eq, sql } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import type { Decision } from '../../rules/flow'
 import { findMembership, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { fieldsOf, peopleFor } from '../subjects/approvals'
 import { decide, forwardStep, planFlow, recallFlow } from '../subjects/flow'
 import { apprApply, apprForm } from '../tables/approvals'
-import { comment } from '../tables/comments'
-import { flow, flowStep } from '../tables/flow'
+import { backdate } from './backdate'
 import type { SamplePeople, SamplePerson } from './people'
 
 interface SampleApplication {
@@ -56,24 +55,5 @@ export async function addSampleApplications(
       else await forwardStep(db, membership, applyId, { remark, forwardUserId: people[act.forwardTo] })
     }
     await backdate(db, applyId, daysAgo)
-  }
-}
-
-/** As if each step had taken an hour and a half on that day. */
-async function backdate(db: Database, docId: string, daysAgo: number) {
-  const after = (steps: number) =>
-    sql`date_trunc('minute', localtimestamp) - ${daysAgo} * interval '1 day' - interval '6 hours' + ${steps} * interval '90 minutes'`
-  await db
-    .update(flow)
-    .set({ appliedAt: after(0) })
-    .where(eq(flow.docId, docId))
-  await db
-    .update(comment)
-    .set({ replyDate: after(0) })
-    .where(eq(comment.docId, docId))
-  const steps = await db.select().from(flowStep).where(eq(flowStep.docId, docId)).orderBy(asc(flowStep.stepId))
-  for (const [place, { stepId, openedAt, actedAt }] of steps.entries()) {
-    const times = { openedAt: openedAt && after(place), actedAt: actedAt && after(place + 1) }
-    await db.update(flowStep).set(times).where(eq(flowStep.stepId, stepId))
   }
 }
