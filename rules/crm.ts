@@ -60,3 +60,7 @@ export const fieldSettings = {
   cus: { shown: 'showCusSysField', required: 'requireCusSysField' },
   lead: { shown: 'showLeadSysField', required: 'requireLeadSysField' },
 } as const
+
+/** How somebody gets in touch with a lead or customer. */
+export const actTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
+export type ActType = (typeof actTypes)[number]

@@ -69,6 +69,7 @@ export function useTeam(farewell = { message: '团队已解散或你已不是团
 
   const isAdministrator = computed(() => record.value?.ifAdmin === 'Y')
   const isSupervisor = computed(() => isAdministrator.value || record.value?.role === '主管')
+  const setting = (name: string) => String((record.value as Record<string, unknown> | undefined)?.[name] ?? '')
   return reactive({
     teamId,
     projectId,
@@ -85,7 +86,9 @@ export function useTeam(farewell = { message: '团队已解散或你已不是团
       !privilege ||
       (privilege === 'supervisor' ? isSupervisor.value : !!record.value?.permitActs.includes(privilege.permit)),
     /** Whether a switch of the team's product is on. */
-    isOn: (flag: string) => (record.value as Record<string, unknown> | undefined)?.[flag] === 'Y',
+    isOn: (flag: string) => setting(flag) === 'Y',
+    /** What the team has chosen for its product, such as its word for customers; "" until it is known. */
+    setting,
     /** Ends when the server has answered for the first time. */
     loaded,
     reload,

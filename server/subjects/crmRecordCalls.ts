@@ -5,7 +5,7 @@ import * as fields from '../calls/fields'
 import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor } from '../calls/guards'
 import { refuse, refuseRight } from '../calls/refusal'
 import { noticeTo } from '../outside/notices'
-import { crmClaim, crmContact, crmFocus, crmRecord } from '../tables/crm'
+import { crmAct, crmClaim, crmContact, crmFocus, crmRecord } from '../tables/crm'
 import { removeReactions } from './comments'
 import { createRecord, recordFields, updateRecord } from './crmForms'
 import { giveRecords, mayClaimFreely } from './crmOwners'
@@ -45,7 +45,7 @@ export const recordCalls = (kind: RecordKind) => ({
   update: command(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
 
   remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId, teamId } }) => {
-    for (const table of [crmFocus, crmClaim, crmContact]) await db.delete(table).where(eq(table.cusId, cusId))
+    for (const table of [crmFocus, crmClaim, crmContact, crmAct]) await db.delete(table).where(eq(table.cusId, cusId))
     await removeReactions(db, teamId, cusId)
     await db.delete(crmRecord).where(eq(crmRecord.cusId, cusId))
     return deleted()

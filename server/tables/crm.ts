@@ -153,3 +153,19 @@ export const crmContact = pgTable(
   },
   (table) => [index('crm_contact_record').on(table.cusId), index('crm_contact_team').on(table.teamId, table.manId)],
 )
+
+/** What was done about a lead or customer, and how. */
+export const crmAct = pgTable(
+  'crm_act',
+  {
+    actId: recordId(),
+    teamId: id().notNull(),
+    cusId: id().notNull(),
+    actDate: day().notNull(),
+    actType: text().notNull(),
+    detail: text().notNull(),
+    editorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [index('crm_act_record').on(table.cusId, table.actDate)],
+)
