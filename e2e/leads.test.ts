@@ -76,7 +76,7 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await colleague.type('快速填写跟进', '想先试吃')
   await colleague.tap('保存跟进')
   await colleague.sees('想先试吃')
-  await colleague.tap('云上花店')
+  await top(colleague).getByRole('button', { name: '云上花店' }).click()
   await colleague.tap('认领记录')
   await colleague.sees('丢公海：不在我的片区')
   await colleague.page.goBack()
