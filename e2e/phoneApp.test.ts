@@ -154,6 +154,8 @@ test('payslips open with their owner’s fingerprint, each time anew', async () 
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
   const { teamId, teamName } = teams.find(({ projectId }: { projectId: string }) => projectId === 'salary')
 
+  await phone.page.goto('https://localhost/')
+  await phone.sees('小满烘焙坊')
   phone.touch('foreign')
   await phone.tell('appUrlOpen', { url: `${site}/salary/teamsalary/main?teamId=${teamId}` })
   await phone.sees('指纹验证失败T.T')
