@@ -32,9 +32,15 @@ test('a position is named after the nearest place, or else by its address', asyn
   settings.maps = { serviceAddress: `http://127.0.0.1:${port}/around`, serviceKey: 'the-key', tileAddress: '' }
   const cafe = { title: '茶馆', address: '湖滨路3号', _distance: 25, location: { lat: 30.25, lng: 120.16 } }
 
-  answer = { result: { pois: [cafe], formatted_addresses: { recommend: '西湖区' } } }
+  const named = { formatted_addresses: { recommend: '西湖区' } }
+  answer = { result: { ...named, pois: [cafe], address_component: { province: '浙江省', city: '杭州市' } } }
   const found = await lookAt({ latitude: '30.2501', longitude: 120.1602, page: 2 })
-  expect(found.obj).toEqual({ location: '茶馆(湖滨路3号)', places: [cafe] })
+  expect(found.obj).toEqual({
+    location: '茶馆(湖滨路3号)',
+    places: [cafe],
+    address: '西湖区',
+    region: '浙江省,杭州市',
+  })
   expect(Object.fromEntries(asked)).toEqual({
     location: '30.2501,120.1602',
     get_poi: '1',
@@ -42,8 +48,8 @@ test('a position is named after the nearest place, or else by its address', asyn
     key: 'the-key',
   })
 
-  answer = { result: { formatted_addresses: { recommend: '西湖区' } } }
-  expect((await lookAt({ latitude: 30, longitude: 120 })).obj).toEqual({ location: '西湖区', places: [] })
+  answer = { result: named }
+  expect((await lookAt({ latitude: 30, longitude: 120 })).obj).toMatchObject({ location: '西湖区', places: [] })
 
   for (answer of [{ message: 'wrong key' }, 'no JSON']) {
     const refused = await lookAt({ latitude: 30, longitude: 120 })

@@ -1,12 +1,16 @@
 import { eq } from 'drizzle-orm'
 import { countMembers, dayKindNames, dayKinds } from '../../rules/attendance'
 import { addSampleAttendance } from '../demo/attendance'
+import { addSampleSignIns } from '../demo/signIns'
 import { recordsOn } from '../subjects/attendance'
 import { team } from '../tables/teams'
 import type { ProductWork } from './types'
 
 export default {
-  addSampleRecords: addSampleAttendance,
+  async addSampleRecords(db, teamId, people) {
+    await addSampleAttendance(db, teamId, people)
+    await addSampleSignIns(db, teamId, people)
+  },
 
   async dailyReport(db, teamId, day) {
     const [found] = await db.select().from(team).where(eq(team.teamId, teamId))

@@ -1,5 +1,6 @@
 import type { RecordKind } from '../../rules/crm'
 import { addSampleCustomers, addSampleInventory } from '../demo/crm'
+import { addSampleSignIns } from '../demo/signIns'
 import { addFirstEntries } from '../subjects/firstEntries'
 import { goods } from '../tables/goods'
 import { crmRecord } from '../tables/crm'
@@ -43,6 +44,7 @@ export default {
       { teamId, prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
     ])
     await addSampleCustomers(db, teamId, people)
+    await addSampleSignIns(db, teamId, people)
     await addSampleInventory(db, people)
   },
 } satisfies ProductWork
