@@ -127,6 +127,7 @@ const entrySigns: Sign[] = [
   'mdiPhoneMessage',
   'mdiFileChart',
   'mdiMapMarker',
+  'mdiTrophy',
 ]
 const entryColors = ['#3a7590', '#b5523b', '#2f7d6b', '#8a56a8', '#a8611a', '#4a5f96', '#4d7a35']
 

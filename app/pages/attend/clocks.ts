@@ -1,0 +1,36 @@
+import type { ObjOf } from '@/app/utils/request'
+
+/** A member's day, as the lists of the team and of a month hold it. */
+export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
+
+/**
+ * The times of a day at which one clocks, as the records name them: `inStatus`, `outStatus2`. Teams that clock twice a
+ * day have the first pair alone. Applications name them by `code`.
+ */
+export const slots = [
+  { way: 'in', pair: '', code: 'am' },
+  { way: 'out', pair: '', code: 'pm' },
+  { way: 'in', pair: '2', code: 'am2' },
+  { way: 'out', pair: '2', code: 'pm2' },
+] as const
+export type Slot = (typeof slots)[number]
+
+export const ways = { in: '上班', out: '下班' } as const
+export const capital = { in: 'In', out: 'Out' } as const
+
+export const slotsOf = (way: Slot['way'], isFourTimes: boolean) =>
+  slots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
+
+export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
+  way,
+  status: day[`${way}Status${pair}` as const],
+  time: day[`temp${capital[way]}Time${pair}` as const],
+  diff: day[`${way}Diff${pair}` as const],
+  bukaId: day[`${way}BukaId${pair}` as const],
+})
+
+const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }
+
+/** "迟到12分钟" */
+export const resultText = (way: Slot['way'], status: string, diff: number | string) =>
+  status + (Number(diff) && !withoutMinutes[way].includes(status) ? `${diff}分钟` : '')

@@ -1,0 +1,94 @@
+import { reactive } from 'vue'
+import { findPosition, mayLocate, openLocationSettings } from '@/app/phone/location'
+import { findWifi, type WifiObstacle } from '@/app/phone/wifi'
+import { toast } from '@/app/shell/busy'
+import { confirm, tell } from '@/app/shell/dialogs'
+import { useFrame } from '@/app/shell/page'
+import { back, currentPage } from '@/app/shell/stack'
+import { request } from '@/app/utils/request'
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+/**
+ * Finds what proves where somebody clocks: the network, the position and its name. Whoever can't or won't give what
+ * the team asks for is told so and led back, as nobody can clock without.
+ */
+export function useWhereabouts() {
+  const { page } = useFrame()
+  const found = reactive({ longitude: '', latitude: '', location: '', ssid: '', bssid: '' })
+
+  // Much gets well by itself within a second: once, nobody is bothered with it.
+  let mayTryAgain = true
+  async function tryAgain(message: string, attempt: () => Promise<void>) {
+    mayTryAgain = false
+    toast(message)
+    await pause(1500)
+    return attempt()
+  }
+
+  const isHere = () => currentPage() === page
+  const leave = () => isHere() && back()
+  async function tellAndLeave(message: string) {
+    await tell(message)
+    leave()
+  }
+
+  async function permit(attempt: () => Promise<void>) {
+    await tell('尚未授权', { confirmButtonText: '去授权' })
+    if (await openLocationSettings()) return attempt()
+    toast('未授权GPS')
+    await pause(1000)
+    leave()
+  }
+
+  async function findPlace(): Promise<void> {
+    const position = await findPosition().catch(() => undefined)
+    if (!isHere()) return
+    if (!position) {
+      if (!(await mayLocate())) return permit(findPlace)
+      const again = await confirm('定位失败,请检查是否开启了GPS', '再试试')
+      return again ? findPlace() : void leave()
+    }
+    found.longitude = position.longitude.toFixed(4)
+    found.latitude = position.latitude.toFixed(4)
+    try {
+      const { obj } = await request('/map/lookAt', { ...position, page: 1 }, { silent: true })
+      found.location = obj.location
+    } catch {
+      if (!isHere()) return
+      if (mayTryAgain) return tryAgain('重新定位中...', findPlace)
+      await tell('根据GPS获取位置失败')
+    }
+  }
+
+  async function findNetwork(names: string): Promise<void> {
+    const wifi = await findWifi()
+    if (!isHere()) return
+    if (typeof wifi === 'string') return overcome(wifi, names)
+    if (!names.split(',').includes(wifi.ssid)) return tellAndLeave(`当前WIFI(${wifi.ssid})不是打卡点`)
+    Object.assign(found, wifi)
+    return findPlace()
+  }
+
+  async function overcome(obstacle: WifiObstacle, names: string) {
+    const attempt = () => findNetwork(names)
+    switch (obstacle) {
+      case 'browser':
+        return tellAndLeave('浏览器不能识别WIFI，请用手机App打卡')
+      case 'notPermitted':
+        return permit(attempt)
+      case 'locationIsOff':
+        return tellAndLeave('GPS尚未开启')
+      case 'notConnected':
+        if (mayTryAgain) return tryAgain('重新连接中...', attempt)
+        return tellAndLeave(`WIFI尚未开启,请连接${names}`)
+    }
+  }
+
+  return {
+    found,
+    /** `names` are those of the team's networks. */
+    find: (method: string, names: string) =>
+      method === 'WIFI' ? findNetwork(names) : method ? findPlace() : undefined,
+  }
+}

@@ -1,0 +1,33 @@
+import { computed } from 'vue'
+import { whileBusy } from '@/app/shell/busy'
+import { tell } from '@/app/shell/dialogs'
+import { request } from '@/app/utils/request'
+import type { useTeam } from '@/app/utils/useTeam'
+
+export type Team = ReturnType<typeof useTeam>
+
+/** Where a team's members clock. A saved list makes its own kind the way in which they do. */
+export function usePoints(team: Team) {
+  const { teamId } = team
+  const change = (busyText: string, send: () => Promise<unknown>) =>
+    whileBusy(busyText, async () => {
+      await send()
+      await team.reload()
+    })
+  return {
+    networks: computed(() => team.team.wifiSSID?.split(',').filter(Boolean) ?? []),
+    places: computed(() => team.team.gpsList ?? []),
+    saveNetworks: (names: string[], busyText = '保存中...') =>
+      change(busyText, () => request('/attend/team/updateWifi', { teamId, wifiSSID: names.join() })),
+    savePlaces: (gpsList: ClockPlace[], busyText = '保存中...') =>
+      change(busyText, () => request('/attend/team/updateMultiGPS', { teamId, gpsList })),
+    clockAnywhere: () => change('设置中...', () => request('/attend/team/updatePointTypeToNone', { teamId })),
+  }
+}
+export type ClockPlace = NonNullable<Team['team']['gpsList']>[number]
+
+/** What is left without one of them; nothing when it is the last, since nobody could clock any more. */
+export function without<Point>(points: readonly Point[], position: number, kind: 'WIFI' | 'GPS') {
+  if (points.length > 1) return points.toSpliced(position, 1)
+  tell(`至少需要保留一个${kind}打卡点`)
+}

@@ -1,0 +1,20 @@
+import { request } from '@/app/utils/request'
+import { capital, type Slot } from './clocks'
+
+/** One of today's clocks of the signed-in member, with what the team asks of it, whichever of the day's times it is. */
+export async function loadToday(teamId: string, { way, pair }: Slot) {
+  const name = `${capital[way]}${pair}` as const
+  const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })
+  const { pointType, wifiSSID, ...fields } = obj
+  const of = fields as Record<string, string>
+  return {
+    pointType,
+    wifiSSID,
+    isDone: of[`ifAttend${name}`] === 'Y',
+    time: of[`my${capital[way]}Time${pair}`] ?? '',
+    /** When one has to clock; "无" where the time is free. */
+    due: of[`${way}Time${pair}`] ?? '',
+    status: of[`${way}Status${pair}`] ?? '',
+    diff: of[`${way}Diff${pair}`] ?? '',
+  }
+}
