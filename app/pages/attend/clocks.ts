@@ -26,8 +26,10 @@ export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   status: day[`${way}Status${pair}` as const],
   time: day[`temp${capital[way]}Time${pair}` as const],
   diff: day[`${way}Diff${pair}` as const],
-  bukaId: day[`${way}BukaId${pair}` as const],
 })
+
+/** The application behind the clock, if there is one. */
+export const applicationOf = (day: DayRecord, { way, pair }: Slot) => day[`${way}BukaId${pair}` as const]
 
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }
 
