@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let administrator: Phone
+let member: Phone
+beforeAll(async () => {
+  app = await startApp()
+  ;[administrator, member] = [await app.phone(), await app.phone()]
+  await administrator.signIn('林小满')
+  await member.signIn('孙芒种')
+  for (const phone of [administrator, member]) await phone.tap('小满考勤')
+})
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+const shop = { latitude: 31.2304, longitude: 121.4737 }
+const farAway = { latitude: 31.2404, longitude: 121.4737 }
+
+async function standAt(phone: Phone, position: typeof shop) {
+  await phone.page.context().setGeolocation(position)
+  await phone.page.context().grantPermissions(['geolocation'])
+}
+
+test('only who stands near the shop can clock, and is led to the permission first', async () => {
+  await administrator.tap('以后再看')
+  await administrator.tap('确认')
+  await administrator.tap('设置')
+  await administrator.tap('团队设置')
+  await administrator.tap('打卡方式')
+  await administrator.tap('GPS打卡')
+  await administrator.tap('请设置GPS打卡点')
+  await administrator.tap('确认')
+  await administrator.tap('添加GPS打卡点')
+  await standAt(administrator, shop)
+  await administrator.tap('获取当前经纬度')
+  await expect.poll(() => top(administrator).page().getByPlaceholder('打卡点名称').inputValue()).not.toBe('')
+  await administrator.type('打卡点名称', '小满烘焙坊门店')
+  await administrator.tap('确定')
+  await administrator.sees('小满烘焙坊门店')
+  await administrator.page.goBack()
+  await administrator.sees('GPS打卡')
+
+  const clockIn = top(member).getByRole('button', { name: '上班' })
+  await clockIn.click()
+  await member.sees('尚未授权')
+  await member.tap('去授权')
+  await member.sees('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
+  await standAt(member, farAway)
+  await member.tap('确认')
+  await member.tap('上班打卡')
+  await member.sees(/您离打卡点还有\d+米，请到500米以内打卡/)
+  await member.tap('确认')
+
+  await member.page.goBack()
+  await standAt(member, shop)
+  await clockIn.click()
+  await member.tap('上班打卡')
+  await member.sees('已打卡')
+  await member.sees('自由打卡')
+  await member.page.goBack()
+  await expect.poll(() => clockIn.innerText()).toMatch(/^上班\s+\d\d:\d\d$/)
+})
