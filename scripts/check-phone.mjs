@@ -45,7 +45,7 @@ for (const ability of ['Camera', 'FaceID', 'LocationWhenInUse', 'Microphone', 'P
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
   .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
   .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])
-const expected = ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'CAMERA', 'INTERNET'].map(
-  (name) => `android.permission.${name}`,
-)
+const asked = ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'CAMERA']
+const given = ['ACCESS_NETWORK_STATE', 'ACCESS_WIFI_STATE', 'CHANGE_NETWORK_STATE', 'CHANGE_WIFI_STATE', 'INTERNET']
+const expected = [...asked, ...given].sort().map((name) => `android.permission.${name}`)
 assert.deepEqual([...new Set(permissions)].sort(), expected, 'Android permissions')

@@ -199,6 +199,8 @@ write(
 <dict>
 	<key>com.apple.developer.applesignin</key>
 	${list('Default')}
+	<key>com.apple.developer.networking.wifi-info</key>
+	<true/>
 	<key>com.apple.developer.associated-domains</key>
 	${list(`applinks:${host}`)}
 </dict>

@@ -10,7 +10,7 @@ export interface Position {
 }
 
 /** Says what the position is for before Android first asks; iPhones say it as they ask. */
-async function explainLocation() {
+export async function explainLocation() {
   if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedLocation')) return
   await tell('位置信息用于打卡、签到和查看附近的客户。手机接下来会询问是否允许获取位置。')
   setValue('ALL', 'hasExplainedLocation', true)
