@@ -9,35 +9,38 @@ beforeAll(async () => {
   ;[administrator, member] = [await app.phone(), await app.phone()]
   await administrator.signIn('林小满')
   await member.signIn('孙芒种')
-  for (const phone of [administrator, member]) await phone.tap('小满考勤')
+  await administrator.tap('切换')
+  await administrator.tap('白露木作工坊')
+  await administrator.tap('白露考勤')
+  await administrator.tap('以后再看')
+  await administrator.tap('确认')
+  await member.open(administrator.page.url())
 })
 afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
-const shop = { latitude: 31.2304, longitude: 121.4737 }
+const workshop = { latitude: 31.2304, longitude: 121.4737 }
 const farAway = { latitude: 31.2404, longitude: 121.4737 }
 
-async function standAt(phone: Phone, position: typeof shop) {
+async function standAt(phone: Phone, position: typeof workshop) {
   await phone.page.context().setGeolocation(position)
   await phone.page.context().grantPermissions(['geolocation'])
 }
 
-test('only who stands near the shop can clock, and is led to the permission first', async () => {
-  await administrator.tap('以后再看')
-  await administrator.tap('确认')
+test('only who stands near the workshop can clock, and is led to the permission first', async () => {
   await administrator.tap('设置')
   await administrator.tap('团队设置')
   await administrator.tap('打卡方式')
   await administrator.tap('GPS打卡')
-  await administrator.tap('请设置GPS打卡点')
+  await administrator.sees('请设置GPS打卡点')
   await administrator.tap('确认')
   await administrator.tap('添加GPS打卡点')
-  await standAt(administrator, shop)
+  await standAt(administrator, workshop)
   await administrator.tap('获取当前经纬度')
-  await expect.poll(() => top(administrator).page().getByPlaceholder('打卡点名称').inputValue()).not.toBe('')
-  await administrator.type('打卡点名称', '小满烘焙坊门店')
+  await expect.poll(() => administrator.page.getByPlaceholder('打卡点名称').inputValue()).not.toBe('')
+  await administrator.type('打卡点名称', '白露木作工坊店面')
   await administrator.tap('确定')
-  await administrator.sees('小满烘焙坊门店')
+  await administrator.sees(/白露木作工坊店面$/)
   await administrator.page.goBack()
   await administrator.sees('GPS打卡')
 
@@ -53,7 +56,7 @@ test('only who stands near the shop can clock, and is led to the permission firs
   await member.tap('确认')
 
   await member.page.goBack()
-  await standAt(member, shop)
+  await standAt(member, workshop)
   await clockIn.click()
   await member.tap('上班打卡')
   await member.sees('已打卡')

@@ -1,4 +1,12 @@
 import type { ObjOf } from '@/app/utils/request'
+import type { useTeam } from '@/app/utils/useTeam'
+import type { Times } from '@/rules/attendance'
+
+export type Team = ReturnType<typeof useTeam>
+
+/** What the team has set; empty until it is known. */
+export const settingsOf = ({ team }: Team) => team as Partial<Times & { pointType: string; wifiSSID: string }>
+export const clocksFourTimes = (team: Team) => !!settingsOf(team).inTime2
 
 /** A member's day, as the lists of the team and of a month hold it. */
 export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]

@@ -6,15 +6,16 @@ export async function loadToday(teamId: string, { way, pair }: Slot) {
   const name = `${capital[way]}${pair}` as const
   const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })
   const { pointType, wifiSSID, ...fields } = obj
-  const of = fields as Record<string, string>
+  const of = fields as Record<string, string | number | undefined>
+  const text = (field: string) => String(of[field] ?? '')
   return {
     pointType,
     wifiSSID,
     isDone: of[`ifAttend${name}`] === 'Y',
-    time: of[`my${capital[way]}Time${pair}`] ?? '',
+    time: text(`my${capital[way]}Time${pair}`),
     /** When one has to clock; "无" where the time is free. */
-    due: of[`${way}Time${pair}`] ?? '',
-    status: of[`${way}Status${pair}`] ?? '',
-    diff: of[`${way}Diff${pair}`] ?? '',
+    due: text(`${way}Time${pair}`),
+    status: text(`${way}Status${pair}`),
+    diff: text(`${way}Diff${pair}`),
   }
 }

@@ -2,9 +2,7 @@ import { computed } from 'vue'
 import { whileBusy } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
 import { request } from '@/app/utils/request'
-import type { useTeam } from '@/app/utils/useTeam'
-
-export type Team = ReturnType<typeof useTeam>
+import { settingsOf, type Team } from '../clocks'
 
 /** Where a team's members clock. A saved list makes its own kind the way in which they do. */
 export function usePoints(team: Team) {
@@ -15,7 +13,7 @@ export function usePoints(team: Team) {
       await team.reload()
     })
   return {
-    networks: computed(() => team.team.wifiSSID?.split(',').filter(Boolean) ?? []),
+    networks: computed(() => settingsOf(team).wifiSSID?.split(',').filter(Boolean) ?? []),
     places: computed(() => team.team.gpsList ?? []),
     saveNetworks: (names: string[], busyText = '保存中...') =>
       change(busyText, () => request('/attend/team/updateWifi', { teamId, wifiSSID: names.join() })),
