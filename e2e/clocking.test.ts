@@ -55,12 +55,12 @@ test('only who stands near the workshop can clock, and is led to the permission 
   await member.sees(/您离打卡点还有\d+米，请到500米以内打卡/)
   await member.tap('确认')
 
-  await member.page.goBack()
   await standAt(member, workshop)
-  await clockIn.click()
+  // Phones may remember for two seconds where they were.
+  await member.page.waitForTimeout(2000)
   await member.tap('上班打卡')
   await member.sees('已打卡')
-  await member.sees('自由打卡')
+  await member.sees('上班时间：自由打卡')
   await member.page.goBack()
   await expect.poll(() => clockIn.innerText()).toMatch(/^上班\s+\d\d:\d\d$/)
 })

@@ -26,7 +26,7 @@ export async function findPosition(): Promise<Position> {
   return { latitude: latitude!, longitude: longitude! }
 }
 
-const options = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 10_000 }
+const options = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 2000 }
 
 async function askDevice() {
   if (isPhoneApp) {

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { findPosition, mayLocate, openLocationSettings } from '@/app/phone/location'
+import { findPosition, mayLocate, openLocationSettings, type Position } from '@/app/phone/location'
 import { findWifi, type WifiObstacle } from '@/app/phone/wifi'
 import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
@@ -7,7 +7,8 @@ import { useFrame } from '@/app/shell/page'
 import { back, currentPage } from '@/app/shell/stack'
 import { request } from '@/app/utils/request'
 
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+const pause = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
+new Promise<undefined>((resolve) => setTimeout(() => resolve(undefined), milliseconds))
 
 /**
  * Finds what proves where somebody clocks: the network, the position and its name. Whoever can't or won't give what
@@ -41,6 +42,11 @@ export function useWhereabouts() {
     leave()
   }
 
+  function take({ longitude, latitude }: Position) {
+    found.longitude = longitude.toFixed(4)
+    found.latitude = latitude.toFixed(4)
+  }
+
   async function findPlace(): Promise<void> {
     const position = await findPosition().catch(() => undefined)
     if (!isHere()) return
@@ -49,8 +55,7 @@ export function useWhereabouts() {
       const again = await confirm('定位失败,请检查是否开启了GPS', '再试试')
       return again ? findPlace() : void leave()
     }
-    found.longitude = position.longitude.toFixed(4)
-    found.latitude = position.latitude.toFixed(4)
+    take(position)
     try {
       const { obj } = await request('/map/lookAt', { ...position, page: 1 }, { silent: true })
       found.location = obj.location
@@ -87,6 +92,11 @@ export function useWhereabouts() {
 
   return {
     found,
+    /** Takes notice of what somebody has walked since, where the phone tells it soon. */
+    async catchUp() {
+      const position = await Promise.race([findPosition().catch(() => undefined), pause(3000)])
+      if (position) take(position)
+    },
     /** `names` are those of the team's networks. */
     find: (method: string, names: string) =>
       method === 'WIFI' ? findNetwork(names) : method ? findPlace() : undefined,
