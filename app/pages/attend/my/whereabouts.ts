@@ -7,8 +7,7 @@ import { useFrame } from '@/app/shell/page'
 import { back, currentPage } from '@/app/shell/stack'
 import { request } from '@/app/utils/request'
 
-const pause = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
-new Promise<undefined>((resolve) => setTimeout(() => resolve(undefined), milliseconds))
+const pause = (milliseconds: number) => new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))
 
 /**
  * Finds what proves where somebody clocks: the network, the position and its name. Whoever can't or won't give what
