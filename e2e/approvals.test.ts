@@ -10,26 +10,10 @@ beforeAll(async () => {
   for (const [place, phone] of phones.entries()) await phone.signIn(names[place])
   ;[manager, applicant, zhou, wu] = phones as [Phone, Phone, Phone, Phone]
 
-  const post = async (path: string, body: object = {}) =>
-    (await app.server.post(path, body, await sessionOf(manager))).obj
-  const companies = await post('/center/userTeam/getJoinedTeamListByCo2')
+  const path = '/center/userTeam/getJoinedTeamListByCo2'
+  const { obj: companies } = await app.server.post(path, {}, await sessionOf(manager))
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string }[] }) => teamList)
   const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'appr')
-  const members: { userId: string; userName: string }[] = await post('/appr/user/getList', { teamId })
-  const idOf = (name: string) => members.find(({ userName }) => userName === name)!.userId
-  await post('/appr/formgroup/create', { teamId, groupName: '采购' })
-  await post('/appr/form/create', {
-    ...{ teamId, formName: '买设备', groupName: '采购', ifNeedSign: 'Y' },
-    mainList: [{ fieldId: 'price', fieldName: '价格', fieldType: 'digit', ifRequire: 'Y' }],
-    ...{ itemList: [], approverIds: idOf('周白露'), stepNames: '初审' },
-    ruleList: [
-      {
-        ...{ fieldId: 'price', op: '大于', val: '5000' },
-        approverIds: [idOf('周白露'), idOf('赵立春')].join(),
-        stepNames: '初审,复审',
-      },
-    ],
-  })
   for (const phone of phones) await phone.open(`/appr/home/main?teamId=${teamId}`)
 })
 afterAll(() => app.close())
@@ -69,12 +53,55 @@ async function sign(phone: Phone) {
   await phone.tap('同意')
 }
 
+async function add(phone: Phone, what: string) {
+  await phone.page
+    .getByRole('button', { name: `添加${what}` })
+    .filter({ visible: true })
+    .click()
+  await phone.page.waitForTimeout(350)
+}
+
+/** Chooses another approver, on whatever page asks for one. */
+async function addApprover(phone: Phone, name: string) {
+  const title = await phone.title()
+  await add(phone, '审批人')
+  await phone.tap(name)
+  await expect.poll(phone.title).toBe(title)
+}
+
+test('a form is designed that asks for a second approver above a price', async () => {
+  await manager.tap('流程')
+  await manager.tap('新增审批流程')
+  await go(manager, '请选择', '选择分类')
+  await manager.tap('行政')
+  await manager.type('请输入', '买设备')
+  await add(manager, '内容项')
+  await manager.type('请输入', '价格')
+  await manager.tap('单行框')
+  await manager.tap('数字框')
+  await manager.tap('确定')
+  await addApprover(manager, '周白露')
+  await add(manager, '条件审批')
+  await manager.tap('价格')
+  await manager.tap('大于')
+  await manager.type('数值', '5000')
+  await addApprover(manager, '周白露')
+  await addApprover(manager, '赵立春')
+  await manager.tap('确定')
+  await manager.page.getByRole('switch', { name: '通过申请时，需要签名' }).click()
+  await manager.tap('保存')
+  await expect.poll(manager.title).toBe('审批流程')
+  await manager.page.goBack()
+})
+
 test('an application is forwarded, sent back, changed, signed and passed, and the reports count it', async () => {
+  await applicant.page.reload()
   await applicant.tap('买设备')
-  await applicant.sees('初审')
+  await applicant.sees(/周白露/)
+  expect(await applicant.shown(/赵立春/).count()).toBe(0)
   await price(applicant).fill('8000')
   // The more expensive it is, the more people decide.
-  await applicant.sees('复审')
+  await applicant.sees(/赵立春/)
   await applicant.page.getByLabel('主题').fill('烤箱')
   await applicant.tap('提交申请')
   await applicant.tap('提交')
