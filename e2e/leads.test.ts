@@ -28,7 +28,7 @@ const leadsOf = (phone: Phone) => phone.open(`/crm/lead/main_claim?teamId=${team
 const showMenu = (phone: Phone, name: string) =>
   top(phone).locator('.record').filter({ hasText: name }).getByLabel('更多').click()
 
-test('a lead that came by invitation goes back to the pool, is claimed by one, and becomes a customer', async () => {
+test('a lead that came by invitation goes back to the pool, is claimed by one, and becomes a customer on the map', async () => {
   await leadsOf(seller)
   await seller.tap('更多')
   await seller.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
@@ -37,8 +37,10 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   const invitation = await seller.page.evaluate(() => navigator.clipboard.readText())
 
   await outsider.signIn('郑新来')
-  await outsider.page.context().grantPermissions(['geolocation'])
-  await outsider.page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
+  for (const { page } of [outsider, manager]) {
+    await page.context().grantPermissions(['geolocation'])
+    await page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
+  }
   await outsider.open(invitation.split('\n')[1]!)
   await field(outsider, '名称').fill('云上花店')
   await field(outsider, '手机').fill('139')
@@ -90,4 +92,6 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await manager.tap('云上花店')
   await manager.sees('H001')
   await manager.sees('周白露')
+  await manager.open(`/crm/cus/map?teamId=${teamId}`)
+  await top(manager).getByTitle('云上花店').click()
 })
