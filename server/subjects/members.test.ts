@@ -35,6 +35,9 @@ const forTheAdministrator = [
     (name) => `crm/team/update${name}`,
   ),
   'crm/team/getsalesprocessinfo',
+  ...['inouttime', 'inouttime2', 'multigps', 'pointtypetonone', 'reporttemplate', 'wifi'].map(
+    (name) => `attend/team/update${name}`,
+  ),
   ...Object.values(products).flatMap((product) =>
     Object.entries(settingChanges(product))
       .filter(([, { row }]) => row.kind !== 'switch' || row.turnedBy === 'administrator')
