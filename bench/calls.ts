@@ -1,12 +1,14 @@
 import { monthEnd, monthStart } from '../rules/dates'
 
-/** The measured calls: one entry each. All are made by the demo account. */
+/** The measured calls: one entry each. */
 export interface MeasuredCall {
   name: string
   path: string
   /** Of the team of this product, whose id goes with the body. */
   teamOf?: string
   body?: object
+  /** An ordinary member in place of the demo account, who is the administrator everywhere. */
+  as?: 'sun'
   /** Its statements name what they have written, and can't be run bare a second time. */
   isUnrepeatable?: true
 }
@@ -15,6 +17,20 @@ const sold = [1, 2, 3].map((place) => ({ prodId: String(4000000 + place), qty: 1
 
 const month = { startDate: monthStart(-1), endDate: monthEnd(-1) }
 const lastMonth = { ym: month.startDate.slice(0, 7) }
+
+/** What a CRM is opened for, with 100,000 customers. */
+const customerCalls = [
+  { name: 'customers', path: '/crm/cus/getList', body: { ifPublic: 'claim' } },
+  { name: 'customers by last follow-up', path: '/crm/cus/getList', body: { ifPublic: 'claim', sort: 'lastActDate' } },
+  { name: 'customers in the pool', path: '/crm/cus/getList', body: { ifPublic: 'public' } },
+  { name: 'customers found by name', path: '/crm/cus/getListByKeyword', body: { keyword: '客户7777' } },
+  { name: 'CRM home, today', path: '/crm/report/getSummary' },
+  { name: 'CRM home, birthdays', path: '/crm/cus/getBirthdateCount' },
+  { name: 'CRM home, alerts', path: '/crm/salesProcess/getAlertQty' },
+  { name: 'CRM home, pool alerts', path: '/crm/salesProcess/getSetPublicQty' },
+  { name: 'CRM home, by status', path: '/crm/cus/getAllStatusSumList' },
+  { name: 'CRM home, by tag', path: '/crm/cus/getCusTagSumList' },
+]
 
 export const calls: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
@@ -41,4 +57,8 @@ export const calls: MeasuredCall[] = [
   { name: 'the store’s home', path: '/vip/report/getTodayInfo', teamOf: 'vip' },
   { name: 'a month of 500 people’s clocks', path: '/attend/rec/getStatList', teamOf: 'attend', body: lastMonth },
   { name: 'store members with balances', path: '/vip/cus/getList', teamOf: 'vip' },
+  ...customerCalls.flatMap((call) => [
+    { ...call, name: `${call.name}, manager`, teamOf: 'crm' },
+    { ...call, name: `${call.name}, salesperson`, teamOf: 'crm', as: 'sun' as const },
+  ]),
 ]

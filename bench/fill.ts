@@ -64,4 +64,17 @@ export const fill = (records: number) => `
     generate_series(date_trunc('month', current_date) - interval '1 month', current_date - 1, '1 day') day
   where user_id > 6000000 and extract(isodow from day) < 6;
 
+  insert into crm_record (cus_id, team_id, if_cus, if_public, sales_id, cus_no, cus_name, cus_status, tags, level,
+    mobile, birthdate, creator_id, create_date, status_since, owned_since, last_act_date)
+  select 7000000 + n, team_id, 'Y', case when n % 10 = 0 then 'Y' else 'N' end,
+    case when n % 10 > 0 then members[1 + n / 10 % array_length(members, 1)] end,
+    'bench' || n, '客户' || n, statuses[1 + n * 7 % 8], case when n % 3 = 0 then array['咖啡馆'] else '{}' end, '普通',
+    13000000000 + n, date '1970-01-01' + n % 15000, 100001, localtimestamp - n * interval '10 minutes',
+    current_date - n % 200, current_date - n % 400, case when n % 4 > 0 then current_date - n % 90 end
+  from generate_series(1, ${records}) n, (
+    select team_id, (select array_agg(user_id) from team_member where team_member.team_id = team.team_id) as members,
+      (select array_agg(name) from dictionary_entry
+        where dictionary_entry.team_id = team.team_id and list = 'crm/cusstatus') as statuses
+    from team where project_id = 'crm') sample_team;
+
   analyze;`

@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { openServerData } from '../server/data'
 import type { Database } from '../server/database'
 import { createServer, sessionCookie } from '../server/calls/http'
+import { codeOfSamplePerson } from '../server/outside/standIns'
 import { calls, type MeasuredCall } from './calls'
 import { fill } from './fill'
 
@@ -30,33 +31,34 @@ const logger = { logQuery: (text: string, values: unknown[]) => void noted?.push
 const db = drizzle(client, { casing: 'snake_case', logger }) as unknown as Database
 const server = createServer({ ...data, db })
 
-let session = ''
-async function post(path: string, sent: object) {
+const sessions = { demo: '', sun: '' }
+async function post(path: string, sent: object, as: keyof typeof sessions = 'demo') {
   const body = JSON.stringify(sent)
   const headers = {
     'content-type': 'application/json',
     'content-length': String(Buffer.byteLength(body)),
     host: 'localhost',
-    cookie: `${sessionCookie}=${session}`,
+    cookie: `${sessionCookie}=${sessions[as]}`,
   }
   const response = await server.request(path, { method: 'POST', headers, body })
   // Reading what it says is the phone's work, and not measured.
   const reply = await response.text()
   if (!reply.includes('"state":"success"')) throw new Error(`${path}: ${reply}`)
   // A sign-in ends the session that its caller had.
-  session = response.headers.get('set-cookie')?.match(/=([^;]*)/)?.[1] ?? session
+  sessions[as] = response.headers.get('set-cookie')?.match(/=([^;]*)/)?.[1] ?? sessions[as]
   return reply
 }
 
 await post('/center/login/loginByDemo', {})
+await post('/center/login/tryLoginByAppUserInfo', { code: codeOfSamplePerson('sun') }, 'sun')
 const companies: { teamList: { teamId: string; projectId: string }[] }[] = JSON.parse(
   await post('/center/userTeam/getJoinedTeamListByCo2', {}),
 ).obj
 const teams = companies.flatMap(({ teamList }) => teamList).filter(({ teamId }) => teamId.length === 12)
 
-async function measure({ name, path, teamOf, body, isUnrepeatable }: MeasuredCall) {
+async function measure({ name, path, teamOf, body, as, isUnrepeatable }: MeasuredCall) {
   const teamId = teams.find(({ projectId }) => projectId === teamOf)?.teamId
-  const call = () => post(path, { teamId, ...body })
+  const call = () => post(path, { teamId, ...body }, as)
   noted = []
   await call()
   const statements = noted

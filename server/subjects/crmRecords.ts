@@ -82,7 +82,8 @@ const creatorMember = alias(teamMember, 'creator_member')
 const orEmpty = (column: PgColumn | SQL) => sql<string>`coalesce(${column}::text, '')`
 
 const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
-  const { tags, customValues, movedOn, statusSince, ownedSince, birthday, ...columns } = getTableColumns(crmRecord)
+  const { tags, customValues, movedOn, statusSince, ownedSince, birthday, searchText, ...columns } =
+    getTableColumns(crmRecord)
   return db
     .select({
       ...columns,
@@ -181,11 +182,11 @@ const contains = (text: PgColumn | SQL, part: string) => sql`strpos(lower(${text
 /** The records of this kind, or of both, that the member sees and that match. */
 export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
-  const { cusNo, cusName, manName, mobile, tel, createDate } = crmRecord
+  const { createDate } = crmRecord
   return and(
     seenBy(membership, asked.ifPublic),
     ifCus && eq(crmRecord.ifCus, ifCus),
-    keyword ? or(...[cusNo, cusName, manName, mobile, tel].map((column) => contains(column, keyword))) : undefined,
+    keyword ? sql`strpos(${crmRecord.searchText}, lower(${keyword})) > 0` : undefined,
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
     asked.ifFocus === 'Y'

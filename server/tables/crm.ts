@@ -58,6 +58,10 @@ export const crmRecord = pgTable(
     lastActType: text().notNull().default(''),
     lastActDate: day(),
     lastActDetail: text().notNull().default(''),
+    /** All by which one looks for a record, in one text: a hundred thousand are read through for each search. */
+    searchText: text().generatedAlwaysAs(
+      sql`lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)`,
+    ),
     statusSince: day()
       .notNull()
       .default(sql`current_date`),

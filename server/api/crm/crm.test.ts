@@ -52,7 +52,9 @@ test('whoever guesses a name learns neither number nor contact, and saves anyway
   expect((await outsider('/crm/lead/createFromExternal', form)).obj).toEqual(known)
   expect((await outsider('/crm/lead/createFromExternal', { ...form, ifCheckRepeat: 'N' })).msg).toBe('提交成功')
   const stranger = { ...form, cusName: '别家', ifCheckRepeat: 'N', salesId: outsider.userId }
-  expect((await outsider('/crm/lead/createFromExternal', stranger)).msg).toBe('该用户已不是团队成员')
+  await outsider('/crm/lead/createFromExternal', stranger)
+  const [received] = (await lin('/crm/lead/getList', { teamId, keyword: '别家' })).obj.list
+  expect(received).toMatchObject({ salesName: '林小满', creatorName: '郑新来' })
 })
 
 test('each counts, lists, finds and opens the same records', async () => {

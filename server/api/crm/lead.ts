@@ -15,6 +15,7 @@ import {
 import { releaseRecords } from '../../subjects/crmOwners'
 import { recordCalls } from '../../subjects/crmRecordCalls'
 import { recordEditor, recordReader } from '../../subjects/crmRecords'
+import { memberRow } from '../../subjects/members'
 import { crmClaim, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -26,13 +27,15 @@ export { getList, getInfo, create, update, remove as delete, claim }
 export const checkRepeat = query(invited, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'lead', sent))
 
 /**
- * A lead that somebody without an account in the team has filled in. The salesperson comes from the invitation's
- * address, which anybody can change: only the team's own members are taken.
+ * A lead that somebody outside the team has filled in. It goes to the member who has invited them; the administrator
+ * gets what comes by the invitation of somebody who has left, or by an address that was changed.
  */
 export const createFromExternal = command(
   invited,
   { ...outsiderFields, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
-  async ({ db, team, userId, afterwards }, { ifPublic, salesId = team.adminId, ...form }) => {
+  async ({ db, team, userId, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
+    const isMember = and(memberRow(team.teamId, inviterId), eq(teamMember.ifValue, 'Y'))
+    const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId
     const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId }
     const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)
     const { cusId } = outcome.obj
