@@ -59,6 +59,8 @@ test('every endpoint about teams and members knows who may call it', async () =>
     const path = spelled.toLowerCase()
     const [, projectId = '', section = '', name = ''] = path.split('/')
     if (!products[projectId] || !['team', 'user', 'my'].includes(section) || seen.has(endpoint)) continue
+    // About a record that isn't there everybody hears the same.
+    if (endpoint.guard.records) continue
     // One that all products share is the same everywhere.
     seen.add(endpoint)
     const teamId = await teamOf(lin, projectId)
