@@ -1,9 +1,11 @@
 import type { AppPlugin } from '@capacitor/app'
 import type { CapacitorHttp, HttpHeaders, HttpResponse } from '@capacitor/core'
 import type { DevicePlugin } from '@capacitor/device'
+import type { GeolocationPlugin, Position } from '@capacitor/geolocation'
 import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation'
 import type { SplashScreenPlugin } from '@capacitor/splash-screen'
 import type { BundleInfo, CapacitorUpdaterPlugin } from '@capgo/capacitor-updater'
+import type { CapacitorWifiPlugin } from '@capgo/capacitor-wifi'
 import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
@@ -110,6 +112,17 @@ export async function installApp({ folder, version, publicKey, site, server }: I
       if (!isOwnFinger) throw new Error('not recognised')
     },
   }
+  const wifi: Pick<CapacitorWifiPlugin, 'requestPermissions' | 'getWifiInfo'> = {
+    requestPermissions: async () => ({ location: 'granted' }),
+    getWifiInfo: async () => ({ ssid: 'Workshop', bssid: '02:00:5e:10:00:00', ip: '192.168.1.7' }),
+  }
+  const geolocation: Pick<GeolocationPlugin, 'getCurrentPosition' | 'checkPermissions'> = {
+    getCurrentPosition: async () => ({
+      timestamp: Date.now(),
+      coords: { latitude: 31.23, longitude: 121.47, accuracy: 20 } as Position['coords'],
+    }),
+    checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
+  }
   const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
   const orientation: Pick<ScreenOrientationPlugin, 'lock'> = { lock: async () => {} }
   const plugins: Record<string, object> = {
@@ -117,7 +130,9 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     BiometricAuthNative: biometry,
     CapacitorHttp: http,
     CapacitorUpdater: updater,
+    CapacitorWifi: wifi,
     Device: device,
+    Geolocation: geolocation,
     ScreenOrientation: orientation,
     SplashScreen: splashScreen,
   }

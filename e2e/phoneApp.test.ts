@@ -148,11 +148,40 @@ test('nothing is offered without a proper version, and a missing package is told
   await phone.sees('下载wgt失败！')
 })
 
-test('payslips open with their owner’s fingerprint, each time anew', async () => {
+/** The demo account's team of a product, and its session. */
+async function findTeam(product: string) {
   const { sessionId } = await server.post('/center/login/loginByDemo')
   const { obj: companies } = await server.post('/center/userTeam/getJoinedTeamListByCo2', {}, sessionId)
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  const { teamId, teamName } = teams.find(({ projectId }: { projectId: string }) => projectId === 'salary')
+  const { teamId, teamName } = teams.find(({ projectId }: { projectId: string }) => projectId === product)
+  return { sessionId, teamId, teamName }
+}
+
+test('one clocks in the network of the team, and in no other', async () => {
+  const { sessionId, teamId } = await findTeam('attend')
+  const set = (name: string, values: object) => server.post(`/attend/team/${name}`, { teamId, ...values }, sessionId)
+  await set('updateInOutTime', { inTime: '无', outTime: '无' })
+  await set('updateWifi', { wifiSSID: 'Workshop-5G' })
+
+  await phone.page.goto('https://localhost/')
+  await phone.sees('小满烘焙坊')
+  const openClock = () => phone.tell('appUrlOpen', { url: `${site}/attend/my/attendout?teamId=${teamId}` })
+  await openClock()
+  await phone.sees(/^位置信息用于打卡/)
+  await phone.tap('确认')
+  await phone.sees('当前WIFI(Workshop)不是打卡点')
+  await phone.tap('确认')
+  await expect.poll(phone.title).toBe('首页')
+
+  await set('updateWifi', { wifiSSID: 'Home,Workshop' })
+  await openClock()
+  await phone.sees('Workshop')
+  await phone.page.getByRole('button', { name: '下班打卡' }).click()
+  await phone.sees('继续打卡')
+})
+
+test('payslips open with their owner’s fingerprint, each time anew', async () => {
+  const { teamId, teamName } = await findTeam('salary')
 
   await phone.page.goto('https://localhost/')
   await phone.sees('小满烘焙坊')
