@@ -62,5 +62,11 @@ export const fieldSettings = {
 } as const
 
 /** How somebody gets in touch with a lead or customer. */
-export const actTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
+export const actTypes = ['打电话', '发微信', '拜访', '发邮件', '其它'] as const
 export type ActType = (typeof actTypes)[number]
+/** The lists spell the last one another way. It is the same, and kept as above. */
+export const quickActTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
+export const actTypeOf = (name: string) => (name === '其他' ? '其它' : name)
+
+/** What stands in an opportunity that nobody knows the date of. */
+export const noDate = '0001/1/1 0:00:00'

@@ -1,5 +1,6 @@
 import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './subjects/dailyReports'
+import { sendReminders } from './subjects/reminders'
 import { addDemoCompany } from './demo'
 import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
@@ -14,11 +15,13 @@ export interface ServerData {
 export async function openServerData(place?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
   const { db, close } = await openDatabase(place)
   await db.transaction((transaction) => addDemoCompany(transaction as unknown as Database))
-  const timer = setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), 600_000)
+  const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
+    setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), minutes * 60_000)
+  const timers = [regularly(work, 10), regularly(sendReminders, 1)]
   return {
     db,
     close() {
-      clearInterval(timer)
+      timers.forEach(clearInterval)
       return close()
     },
   }

@@ -16,6 +16,14 @@ export const id = v.pipe(
   v.regex(digits, '记录编号不正确'),
 )
 
+/** The id of something that people choose on the form; the message asks for it. */
+export const chosenId = (message: string) =>
+  v.pipe(
+    v.union([v.string(), v.number()], message),
+    v.check((chosen) => !!chosen, message),
+    id,
+  )
+
 /** An id that may be missing, which pages also write as "". */
 export const optionalId = v.optional(
   v.pipe(

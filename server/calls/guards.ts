@@ -2,7 +2,7 @@ import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
-import type { Call, Guard } from './endpoint'
+import type { Call, Fields, Guard } from './endpoint'
 import { id, ids } from './fields'
 import { permitsOf } from './permits'
 import { prepared } from './prepared'
@@ -149,6 +149,21 @@ export function ownerOfAll<T extends PgTable, Key extends string>(
     },
   }
 }
+
+/** The same guard for fewer people: `allows` looks at what it has found. */
+export const narrowed = <F extends Fields, C>(
+  guard: Guard<F, C>,
+  who: string,
+  allows: (found: C, db: Database) => boolean | Promise<boolean>,
+): Guard<F, C> => ({
+  ...guard,
+  who,
+  async admit(db, call, body) {
+    const found = await guard.admit(db, call, body)
+    if (!(await allows(found, db))) refuseRight()
+    return found
+  },
+})
 
 async function load<T extends PgTable>(db: Database, call: Call, table: T, isWanted: SQL, only = {}) {
   const columns = getTableColumns(table)

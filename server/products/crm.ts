@@ -4,6 +4,10 @@ import { addSampleSignIns } from '../demo/signIns'
 import { addFirstEntries } from '../subjects/firstEntries'
 import { goods } from '../tables/goods'
 import { crmRecord } from '../tables/crm'
+import { seesAct } from '../subjects/crmActs'
+import { seesDeal } from '../subjects/crmDeals'
+import { seesOppt } from '../subjects/crmOppts'
+import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/selling'
 import { sees, type CrmRecord } from '../subjects/crmRecords'
 import { documentKind, type ProductWork } from './types'
 
@@ -29,7 +33,28 @@ const record = (kind: RecordKind) =>
   })
 
 export default {
-  documents: { cus: record('cus'), lead: record('lead') },
+  documents: {
+    cus: record('cus'),
+    lead: record('lead'),
+    act: documentKind(crmAct, 'actId', {
+      maySee: seesAct,
+      page: ({ actId, teamId }) => `/crm/act/info?actId=${actId}&teamId=${teamId}`,
+    }),
+    oppt: documentKind(crmOppt, 'opptId', {
+      maySee: seesOppt,
+      page: ({ opptId, teamId }) => `/crm/oppt/info?opptId=${opptId}&teamId=${teamId}`,
+    }),
+    bizrecord: documentKind(crmDeal, 'recId', {
+      maySee: seesDeal,
+      page: ({ recId, teamId }) => `/crm/bizrecord/info?recId=${recId}&teamId=${teamId}`,
+    }),
+    agent: documentKind(crmAgent, 'agentId', {
+      page: ({ agentId, teamId }) => `/crm/agent/info?agentId=${agentId}&teamId=${teamId}`,
+    }),
+    marketAct: documentKind(crmMarketAct, 'actId', {
+      page: ({ actId, teamId }) => `/crm/marketact/info?actId=${actId}&teamId=${teamId}`,
+    }),
+  },
 
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
 

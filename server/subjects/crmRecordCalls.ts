@@ -5,11 +5,15 @@ import * as fields from '../calls/fields'
 import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor } from '../calls/guards'
 import { refuse, refuseRight } from '../calls/refusal'
 import { noticeTo } from '../outside/notices'
-import { crmAct, crmClaim, crmContact, crmFocus, crmRecord } from '../tables/crm'
+import { crmClaim, crmContact, crmFocus, crmRecord } from '../tables/crm'
+import { crmAct, crmDeal, crmMarketCus, crmOppt } from '../tables/selling'
 import { removeReactions } from './comments'
+import { removeAct } from './crmActs'
 import { createRecord, recordFields, updateRecord } from './crmForms'
+import { removeOppt } from './crmOppts'
 import { giveRecords, mayClaimFreely } from './crmOwners'
 import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSorting } from './crmRecords'
+import { removeRemindersOf } from './reminders'
 import { settingsOf } from './teamRecord'
 
 /** What can be done with leads and customers alike. */
@@ -45,7 +49,13 @@ export const recordCalls = (kind: RecordKind) => ({
   update: command(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
 
   remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId, teamId } }) => {
-    for (const table of [crmFocus, crmClaim, crmContact, crmAct]) await db.delete(table).where(eq(table.cusId, cusId))
+    if (await db.$count(crmDeal, eq(crmDeal.cusId, cusId))) refuse('已有签单记录，不能删除')
+    for (const oppt of await db.select().from(crmOppt).where(eq(crmOppt.cusId, cusId))) await removeOppt(db, oppt)
+    for (const act of await db.select().from(crmAct).where(eq(crmAct.cusId, cusId))) await removeAct(db, act)
+    for (const table of [crmFocus, crmClaim, crmContact, crmMarketCus]) {
+      await db.delete(table).where(eq(table.cusId, cusId))
+    }
+    await removeRemindersOf(db, cusId)
     await removeReactions(db, teamId, cusId)
     await db.delete(crmRecord).where(eq(crmRecord.cusId, cusId))
     return deleted()

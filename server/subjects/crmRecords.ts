@@ -2,10 +2,8 @@ import { and, asc, count, desc, eq, getTableColumns, inArray, or, sql, type SQL 
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { isOpen } from './crmOwners'
-import type { Guard } from '../calls/endpoint'
 import * as fields from '../calls/fields'
-import { anyMember, isSupervisor, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
-import { refuseRight } from '../calls/refusal'
+import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { crmFocus, crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
@@ -18,16 +16,22 @@ export type CrmRecord = typeof crmRecord.$inferSelect
 export type Place = 'claim' | 'public'
 
 /**
- * Which leads and customers a member sees: supervisors those of everybody, others their own and those of colleagues
- * that were opened to them; all of them the public pools, as long as the team has them. Every list, count, search and
- * single record goes by this.
+ * Whose records and work a member sees: supervisors those of everybody, others their own and those of colleagues that
+ * were opened to them. `person` holds whose it is.
+ */
+export const isByThoseSeen = (membership: Membership, person: PgColumn): SQL =>
+  isSupervisor(membership) ? sql`true` : inArray(person, peopleSeen(membership))
+export const seesWorkOf = (membership: Membership, userId: string) =>
+  isSupervisor(membership) || peopleSeen(membership).includes(userId)
+const peopleSeen = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
+
+/**
+ * Which leads and customers a member sees: those of the people above, and the public pools as long as the team has
+ * them. Every list, count, search and single record goes by this.
  */
 export function seenBy({ team, member }: Membership, place?: Place | ''): SQL {
   const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
-  const claimed = and(
-    eq(crmRecord.ifPublic, 'N'),
-    isSupervisor({ team, member }) ? undefined : inArray(crmRecord.salesId, [member.userId, ...member.permitUserIds]),
-  )
+  const claimed = and(eq(crmRecord.ifPublic, 'N'), isByThoseSeen({ team, member }, crmRecord.salesId))
   const pooled = and(eq(crmRecord.ifPublic, 'Y'), openPools.length ? inArray(crmRecord.ifCus, openPools) : sql`false`)
   const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)
   return and(eq(crmRecord.teamId, team.teamId), seen)!
@@ -39,41 +43,31 @@ export const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'sa
 export const sees = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
   (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), seenBy(membership)))) > 0
 
-type OfRecord = Guard<{ cusId: typeof fields.id }, Membership & { record: CrmRecord }>
-
 /** Members who see the lead or customer. */
-export const recordReader: OfRecord = {
-  ...ownerOf(crmRecord, 'cusId'),
-  who: 'member who sees the record',
-  async admit(db, call, body) {
-    const { record, ...membership } = await ownerOf(crmRecord, 'cusId').admit(db, call, body)
-    if (!(await sees(db, membership, record))) refuseRight()
-    return { record, ...membership }
-  },
-}
+export const recordReader = narrowed(
+  ownerOf(crmRecord, 'cusId'),
+  'member who sees the record',
+  ({ record, ...membership }, db) => sees(db, membership, record),
+)
 
 /** Supervisors, and the record's own salesperson: not who had it when the form was opened, but who has it now. */
-export const recordEditor: OfRecord = {
-  ...ownerOf(crmRecord, 'cusId'),
-  who: 'salesperson of the record',
-  async admit(db, call, body) {
-    const { record, ...membership } = await ownerOf(crmRecord, 'cusId').admit(db, call, body)
-    if (!mayEdit(membership, record)) refuseRight()
-    return { record, ...membership }
-  },
-}
-
-const several = ownerOfAll(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId })
+export const recordEditor = narrowed(
+  ownerOf(crmRecord, 'cusId'),
+  'salesperson of the record',
+  ({ record, ...membership }) => mayEdit(membership, record),
+)
 
 /** The same for several records: all or none of them are changed. */
-export const recordsEditor: typeof several = {
-  ...several,
-  who: 'salesperson of the records',
-  async admit(db, call, body) {
-    const { records, ...membership } = await several.admit(db, call, body)
-    if (!records.every((record) => mayEdit(membership, record))) refuseRight()
-    return { records, ...membership }
-  },
+export const recordsEditor = narrowed(
+  ownerOfAll(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
+  'salesperson of the records',
+  ({ records, ...membership }) => records.every((record) => mayEdit(membership, record)),
+)
+
+/** For forms on which the lead or customer is chosen. */
+export const chosenRecord = {
+  ...ownerOf(crmRecord, 'cusId'),
+  fields: { cusId: fields.chosenId('请选择客户') },
 }
 
 const creatorAccount = alias(account, 'creator_account')
@@ -177,7 +171,7 @@ export const recordSorting = {
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
 
-const contains = (text: PgColumn | SQL, part: string) => sql`strpos(lower(${text}), lower(${part})) > 0`
+export const contains = (text: PgColumn | SQL, part: string) => sql`strpos(lower(${text}), lower(${part})) > 0`
 
 /** The records of this kind, or of both, that the member sees and that match. */
 export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) {

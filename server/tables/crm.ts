@@ -89,6 +89,8 @@ export const crmRecord = pgTable(
     index('crm_record_name').on(table.teamId, table.cusName),
     index('crm_record_mobile').on(table.teamId, table.mobile),
     index('crm_record_tel').on(table.teamId, table.tel),
+    index('crm_record_place').on(table.teamId, table.gpsWd),
+    index('crm_record_agent').on(table.agentId),
   ],
 )
 
@@ -156,20 +158,4 @@ export const crmContact = pgTable(
     editorId: id().notNull(),
   },
   (table) => [index('crm_contact_record').on(table.cusId), index('crm_contact_team').on(table.teamId, table.manId)],
-)
-
-/** What was done about a lead or customer, and how. */
-export const crmAct = pgTable(
-  'crm_act',
-  {
-    actId: recordId(),
-    teamId: id().notNull(),
-    cusId: id().notNull(),
-    actDate: day().notNull(),
-    actType: text().notNull(),
-    detail: text().notNull(),
-    editorId: id().notNull(),
-    createDate: writtenAt(),
-  },
-  (table) => [index('crm_act_record').on(table.cusId, table.actDate)],
 )

@@ -1,26 +1,152 @@
-import { and, eq, isNull, lte, or } from 'drizzle-orm'
+import { and, between, eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { actTypes } from '../../../rules/crm'
-import { command, saved } from '../../calls/endpoint'
+import { actTypeOf, actTypes, quickActTypes } from '../../../rules/crm'
+import { isDateTime } from '../../../rules/dates'
+import { distanceBetween } from '../../../rules/distance'
+import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { recordReader } from '../../subjects/crmRecords'
-import { crmAct, crmRecord } from '../../tables/crm'
+import { anyMember, isSupervisor, ownerOf, supervisor } from '../../calls/guards'
+import { refuse, refuseRight } from '../../calls/refusal'
+import { actReader, noteLatestAct, pageOfActs, removeAct, selectActs } from '../../subjects/crmActs'
+import { seesOppt } from '../../subjects/crmOppts'
+import { chosenRecord, seenBy, sees } from '../../subjects/crmRecords'
+import { attachFiles, fileList, withFiles } from '../../subjects/files'
+import { crmRecord } from '../../tables/crm'
+import { crmAct, crmOppt } from '../../tables/selling'
 
-/** Notes what was done about a lead or customer. The latest follow-up shows in the lists. */
-export const create = command(
-  recordReader,
+const actType = v.optional(
+  v.pipe(
+    v.picklist(['', ...actTypes, ...quickActTypes], '请选择跟进类型'),
+    v.transform((name) => actTypeOf(name)),
+  ),
+  '',
+)
+
+/** What was done about leads and customers: one's own and opened colleagues', or all about one that one sees. */
+export const getList = query(
+  anyMember,
   {
-    actDate: fields.date('跟进日期'),
-    actType: v.picklist(actTypes, '请选择跟进方式'),
-    detail: fields.requiredText('跟进内容', 5000),
+    detail: fields.text('搜索内容'),
+    startDate: fields.optionalDate('开始日期'),
+    endDate: fields.optionalDate('结束日期'),
+    actType,
+    salesId: fields.optionalId,
+    cusId: fields.optionalId,
+    opptId: fields.optionalId,
+    sort: v.optional(v.picklist(['', 'createDate', 'actDate'], '排序不正确'), ''),
+    order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
+    ...fields.paging,
   },
-  async ({ db, member, record: { cusId, teamId } }, act) => {
-    await db.insert(crmAct).values({ ...act, cusId, teamId, editorId: member.userId })
-    const { lastActDate } = crmRecord
-    await db
-      .update(crmRecord)
-      .set({ lastActType: act.actType, lastActDate: act.actDate, lastActDetail: act.detail })
-      .where(and(eq(crmRecord.cusId, cusId), or(isNull(lastActDate), lte(lastActDate, act.actDate))))
+  ({ db, ...membership }, asked) => pageOfActs(db, membership, asked),
+)
+
+export const getInfo = query(actReader, {}, async ({ db, record }) => {
+  const found = await selectActs(db, eq(crmAct.actId, record.actId))
+  return (await withFiles(db, found, 'actId'))[0]!
+})
+
+const coordinate = (label: string, most: 90 | 180) =>
+  v.optional(v.union([v.literal(''), v.pipe(fields.degrees(label, most), v.transform(String))], `${label}不正确`), '')
+
+const content = {
+  actDate: fields.date('跟进日期'),
+  actType,
+  detail: fields.requiredText('跟进内容', 5000),
+  outsign_location: fields.text('位置', 500),
+  outsign_gpsJd: coordinate('经度', 180),
+  outsign_gpsWd: coordinate('纬度', 90),
+  remindDate: v.optional(
+    v.pipe(
+      v.string(),
+      v.check((time) => !time || isDateTime(time), '提醒时间不正确'),
+    ),
+    '',
+  ),
+  fileList,
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
+
+const asRow = ({ actDate, actType, detail, remindDate, ...place }: Content) => ({
+  actDate,
+  actType,
+  detail,
+  location: place.outsign_location,
+  gpsJd: place.outsign_gpsJd || null,
+  gpsWd: place.outsign_gpsWd || null,
+  remindDate: remindDate || null,
+})
+
+export const create = command(
+  chosenRecord,
+  { ...content, opptId: fields.optionalId },
+  async ({ db, record: { cusId, teamId }, ...membership }, { opptId, ...act }) => {
+    const isItsOppt = opptId && and(eq(crmOppt.opptId, opptId), eq(crmOppt.cusId, cusId))
+    if (isItsOppt && !(await db.$count(crmOppt, isItsOppt))) refuse('商机不存在或已被删除')
+    const maySee = (opptId && (await seesOppt(db, membership, { opptId }))) || (await sees(db, membership, { cusId }))
+    if (!maySee) refuseRight()
+    const [created] = await db
+      .insert(crmAct)
+      .values({ ...asRow(act), cusId, teamId, opptId, editorId: membership.member.userId })
+      .returning({ actId: crmAct.actId })
+    await attachFiles(db, teamId, created!.actId, act.fileList)
+    await noteLatestAct(db, cusId)
+    return saved(created!)
+  },
+)
+
+/** What it is about stays. */
+export const update = command(
+  ownerOf(crmAct, 'actId'),
+  content,
+  async ({ db, record: { actId, cusId, teamId, editorId }, ...membership }, act) => {
+    if (editorId !== membership.member.userId && !isSupervisor(membership)) refuseRight()
+    await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
+    await attachFiles(db, teamId, actId, act.fileList)
+    await noteLatestAct(db, cusId)
     return saved()
+  },
+)
+
+const remove = command(ownerOf(crmAct, 'actId', supervisor), {}, async ({ db, record }) => {
+  await removeAct(db, record)
+  await noteLatestAct(db, record.cusId)
+  return deleted()
+})
+export { remove as delete }
+
+/** Further away, nobody means that customer. */
+const mostMetres = 1000
+const metresOfDegree = 111_000
+
+/** Whom somebody at this place may be visiting, the nearest first. */
+export const getCusList = query(
+  anyMember,
+  { gpsJd: fields.degrees('经度', 180), gpsWd: fields.degrees('纬度', 90) },
+  async ({ db, ...membership }, { gpsJd, gpsWd }) => {
+    const [north, east] = [mostMetres / metresOfDegree, mostMetres / metresOfDegree / Math.cos((gpsWd * Math.PI) / 180)]
+    const around = await db
+      .select({
+        cusId: crmRecord.cusId,
+        cusName: crmRecord.cusName,
+        gpsJd: crmRecord.gpsJd,
+        gpsWd: crmRecord.gpsWd,
+      })
+      .from(crmRecord)
+      .where(
+        and(
+          seenBy(membership),
+          eq(crmRecord.ifCus, 'Y'),
+          between(crmRecord.gpsWd, String(gpsWd - north), String(gpsWd + north)),
+          between(crmRecord.gpsJd, String(gpsJd - east), String(gpsJd + east)),
+        ),
+      )
+    const here = { longitude: gpsJd, latitude: gpsWd }
+    return around
+      .map(({ gpsJd, gpsWd, ...customer }) => ({
+        ...customer,
+        metres: Math.round(distanceBetween(here, { longitude: Number(gpsJd), latitude: Number(gpsWd) })),
+      }))
+      .filter(({ metres }) => metres <= mostMetres)
+      .sort((one, other) => one.metres - other.metres)
   },
 )

@@ -2,6 +2,7 @@ import { eq } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { requireUnsold } from '../../subjects/crmDeals'
 import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../subjects/goods'
 import { goods } from '../../tables/goods'
 
@@ -41,6 +42,7 @@ export const update = command(owned, content, async ({ db, record }, { price, ..
 })
 
 const remove = command(owned, {}, async ({ db, record }) => {
+  await requireUnsold(db, record)
   await db.delete(goods).where(eq(goods.prodId, record.prodId))
   return deleted()
 })

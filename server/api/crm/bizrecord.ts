@@ -1,0 +1,82 @@
+import { eq } from 'drizzle-orm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { refuseRight } from '../../calls/refusal'
+import {
+  dealEditor,
+  dealLines,
+  dealReader,
+  dealsMatching,
+  dealTotals,
+  readDeals,
+  removeDeal,
+  writeLines,
+} from '../../subjects/crmDeals'
+import { chosenRecord, sees } from '../../subjects/crmRecords'
+import { requireMember } from '../../subjects/members'
+import { crmDeal } from '../../tables/selling'
+
+export const getList = query(
+  anyMember,
+  {
+    keyword: fields.text('搜索内容'),
+    startDate: fields.optionalDate('开始日期'),
+    endDate: fields.optionalDate('结束日期'),
+    cusId: fields.optionalId,
+    salesId: fields.optionalId,
+    ...fields.paging,
+  },
+  async ({ db, ...membership }, { page, rows, ...wanted }) => {
+    const matches = dealsMatching(membership, wanted)
+    return { list: await readDeals(db, matches, { page, rows }), ...(await dealTotals(db, matches)) }
+  },
+)
+export { getList as getListWithItem }
+
+export const getInfo = query(
+  dealReader,
+  {},
+  async ({ db, record }) => (await readDeals(db, eq(crmDeal.recId, record.recId)))[0]!,
+)
+
+const content = {
+  salesId: fields.chosenId('请选择业务员'),
+  recDate: fields.date('日期'),
+  amount: fields.amount('签单金额'),
+  detail: fields.text('业务详情', 5000),
+  itemList: dealLines,
+}
+
+export const create = command(
+  chosenRecord,
+  content,
+  async ({ db, record: { cusId, teamId }, ...membership }, { salesId, recDate, amount, detail, itemList }) => {
+    if (!(await sees(db, membership, { cusId }))) refuseRight()
+    await requireMember(db, membership.team, salesId)
+    const [created] = await db
+      .insert(crmDeal)
+      .values({ teamId, cusId, salesId, recDate, amount, detail })
+      .returning({ recId: crmDeal.recId })
+    await writeLines(db, membership.team, created!.recId, itemList)
+    return saved(created!)
+  },
+)
+
+export const update = command(
+  dealEditor,
+  { ...content, cusId: chosenRecord.fields.cusId },
+  async ({ db, record, ...membership }, { cusId, salesId, recDate, amount, detail, itemList }) => {
+    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseRight()
+    if (salesId !== record.salesId) await requireMember(db, membership.team, salesId)
+    await db.update(crmDeal).set({ cusId, salesId, recDate, amount, detail }).where(eq(crmDeal.recId, record.recId))
+    await writeLines(db, membership.team, record.recId, itemList)
+    return saved()
+  },
+)
+
+const remove = command(ownerOf(crmDeal, 'recId', supervisor), {}, async ({ db, record }) => {
+  await removeDeal(db, record)
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,89 @@
+import { eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { noDate } from '../../../rules/crm'
+import { isDate } from '../../../rules/dates'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, type Team } from '../../calls/guards'
+import { refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../subjects/crmOppts'
+import { chosenRecord, sees } from '../../subjects/crmRecords'
+import { requireMember } from '../../subjects/members'
+import { crmOppt } from '../../tables/selling'
+
+/** Whoever sees an opportunity may work on it. */
+export const getList = query(anyMember, fields.paging, ({ db, ...membership }, asked) =>
+  pageOfOppts(db, membership, asked),
+)
+
+export const getInfo = query(opptReader, {}, ({ db, record }) => readOppt(db, record.opptId))
+
+const content = {
+  opptName: fields.requiredText('名称', 100),
+  expectAmt: fields.amountOrNone('预计销售金额'),
+  expectDate: v.optional(
+    v.pipe(
+      v.string(),
+      v.transform((date) => (date === noDate ? '' : date)),
+      v.check((date) => !date || isDate(date), '预计成交时间不正确'),
+    ),
+    '',
+  ),
+  opptType: fields.text('分类'),
+  opptStatus: fields.text('阶段'),
+  winRate: v.optional(fields.positiveDecimal('赢单率', 2), ''),
+  ownerId: fields.optionalId,
+  joinerIds: v.optional(fields.ids, ''),
+  remark: fields.text('备注', 5000),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
+
+/** What the form holds as the table keeps it. Who has left the team since stays where they were. */
+async function asRow(db: Database, team: Team, ownId: string, form: Content, before?: typeof crmOppt.$inferSelect) {
+  const { opptName, expectAmt, expectDate, opptType, opptStatus, winRate, joinerIds, remark } = form
+  const ownerId = form.ownerId ?? before?.ownerId ?? ownId
+  const former = [before?.ownerId, ...(before?.joinerIds ?? [])]
+  for (const userId of new Set([ownerId, ...joinerIds])) {
+    if (!former.includes(userId)) await requireMember(db, team, userId)
+  }
+  return {
+    ...{ opptName, opptType, opptStatus, winRate, joinerIds, remark, ownerId },
+    expectAmt: expectAmt === '0' ? null : expectAmt,
+    expectDate: expectDate || null,
+  }
+}
+
+export const create = command(
+  chosenRecord,
+  content,
+  async ({ db, record: { cusId, teamId }, ...membership }, { cusId: _, ...form }) => {
+    if (!(await sees(db, membership, { cusId }))) refuseRight()
+    const row = await asRow(db, membership.team, membership.member.userId, form)
+    const [created] = await db
+      .insert(crmOppt)
+      .values({ ...row, cusId, teamId })
+      .returning({ opptId: crmOppt.opptId })
+    return saved(created!)
+  },
+)
+
+export const update = command(
+  opptReader,
+  { ...content, cusId: fields.optionalId },
+  async ({ db, record, ...membership }, { cusId = record.cusId, opptId, ...form }) => {
+    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseRight()
+    const row = await asRow(db, membership.team, membership.member.userId, form, record)
+    await db
+      .update(crmOppt)
+      .set({ ...row, cusId })
+      .where(eq(crmOppt.opptId, opptId))
+    return saved()
+  },
+)
+
+const remove = command(opptReader, {}, async ({ db, record }) => {
+  await removeOppt(db, record)
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,116 @@
+import { and, eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { isDateTime, now } from '../../../rules/dates'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { seesOppt } from '../../subjects/crmOppts'
+import { sees, seesWorkOf } from '../../subjects/crmRecords'
+import { countTodays, pageOfReminders, selectReminders, type When } from '../../subjects/reminders'
+import { crmRecord } from '../../tables/crm'
+import { crmOppt, reminder } from '../../tables/selling'
+
+/** Reminders of one person: of the caller, unless somebody else is named whose work the caller sees. */
+const listOf = (when: When) =>
+  query(
+    anyMember,
+    { userId: fields.optionalId, ...fields.paging },
+    async ({ db, ...membership }, { userId = membership.member.userId, page, rows }) => {
+      if (!seesWorkOf(membership, userId)) refuseRight()
+      return { list: await pageOfReminders(db, membership, when, { userId, page, rows }) }
+    },
+  )
+export const getTodayList = listOf('today')
+export const getUnExpiredList = listOf('later')
+export const getExpiredList = listOf('past')
+
+export const getTodayQty = query(anyMember, {}, ({ db, ...membership }) => countTodays(db, membership))
+
+const reader = narrowed(ownerOf(reminder, 'remindId'), 'member who sees the reminder', ({ record, ...membership }) =>
+  seesWorkOf(membership, record.userId),
+)
+const owner = narrowed(
+  ownerOf(reminder, 'remindId'),
+  'owner of the reminder',
+  ({ record, member }) => record.userId === member.userId,
+)
+
+export const getInfo = query(
+  reader,
+  {},
+  async ({ db, record }) => (await selectReminders(db, eq(reminder.remindId, record.remindId)))[0]!,
+)
+
+const content = {
+  subject: fields.text('主题'),
+  remindDate: v.pipe(v.string('请选择提醒时间'), v.nonEmpty('请选择提醒时间'), v.check(isDateTime, '提醒时间不正确')),
+  detail: fields.text('跟进内容', 5000),
+}
+
+/** Nobody would be told any more. */
+function refusePast(remindDate: string) {
+  if (remindDate < now().slice(0, 16)) refuse('提醒时间已经过了，请重新选择', 'remindDate')
+}
+
+/** Ends the call unless the member sees the record that the reminder is about. */
+async function requireDocument(db: Database, membership: Membership, docType: string, docId: string) {
+  const { teamId } = membership.team
+  const [isThere, isSeen] =
+    docType === 'oppt'
+      ? [
+          await db.$count(crmOppt, and(eq(crmOppt.opptId, docId), eq(crmOppt.teamId, teamId))),
+          await seesOppt(db, membership, { opptId: docId }),
+        ]
+      : [
+          await db.$count(crmRecord, and(eq(crmRecord.cusId, docId), eq(crmRecord.teamId, teamId))),
+          await sees(db, membership, { cusId: docId }),
+        ]
+  if (!isThere) refuseGone()
+  if (!isSeen) refuseRight()
+}
+
+export const create = command(
+  anyMember,
+  {
+    ...content,
+    docType: v.optional(v.picklist(['', 'cus', 'lead', 'oppt'], '单据类型不正确'), ''),
+    docId: fields.optionalId,
+  },
+  async ({ db, ...membership }, { docType, docId, subject, remindDate, detail }) => {
+    refusePast(remindDate)
+    if (docId) await requireDocument(db, membership, docType, docId)
+    const about = docId ? { docId, docType: docType === 'oppt' ? docType : ('cus' as const) } : {}
+    const { team, member } = membership
+    const [created] = await db
+      .insert(reminder)
+      .values({ ...about, teamId: team.teamId, userId: member.userId, subject, remindDate, detail })
+      .returning({ remindId: reminder.remindId })
+    return saved(created!, '添加成功')
+  },
+)
+
+export const update = command(owner, content, async ({ db, record }, { subject, remindDate, detail }) => {
+  const isMoved = remindDate.slice(0, 16) !== record.remindDate.slice(0, 16)
+  if (isMoved) refusePast(remindDate)
+  await db
+    .update(reminder)
+    .set({ subject, detail, ...(isMoved && { remindDate, ifNoticed: 'N' }) })
+    .where(eq(reminder.remindId, record.remindId))
+  return saved()
+})
+
+const remove = command(owner, {}, async ({ db, record }) => {
+  await db.delete(reminder).where(eq(reminder.remindId, record.remindId))
+  return deleted()
+})
+export { remove as delete }
+
+const finishing = (ifFinish: 'Y' | 'N') =>
+  command(reader, {}, async ({ db, record }) => {
+    await db.update(reminder).set({ ifFinish }).where(eq(reminder.remindId, record.remindId))
+    return saved(null, '设置成功')
+  })
+export const setFinish = finishing('Y')
+export const setUnFinish = finishing('N')

@@ -1,0 +1,121 @@
+import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
+import { actTypeOf } from '../../rules/crm'
+import { narrowed, ownerOf, type Membership } from '../calls/guards'
+import type { Database } from '../database'
+import { crmRecord } from '../tables/crm'
+import { account } from '../tables/people'
+import { crmAct, crmOppt } from '../tables/selling'
+import { teamMember } from '../tables/teams'
+import { removeReactions, withComments } from './comments'
+import { opptSeenBy } from './crmOppts'
+import { contains, isByThoseSeen, seenBy } from './crmRecords'
+import { attachFiles } from './files'
+
+type Act = typeof crmAct.$inferSelect
+
+/** Whoever sees a lead, customer or opportunity reads all that was done about it. */
+const isOfSeenRecord = (membership: Membership) =>
+  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmAct.cusId} and ${seenBy(membership)})`
+const isOfSeenOppt = (membership: Membership) =>
+  sql`exists (select from ${crmOppt} where ${crmOppt.opptId} = ${crmAct.opptId} and ${opptSeenBy(membership)})`
+
+export async function seesAct(db: Database, membership: Membership, { actId }: Pick<Act, 'actId'>) {
+  const isSeen = or(isByThoseSeen(membership, crmAct.editorId), isOfSeenRecord(membership), isOfSeenOppt(membership))
+  return (await db.$count(crmAct, and(eq(crmAct.actId, actId), isSeen))) > 0
+}
+
+export const actReader = narrowed(
+  ownerOf(crmAct, 'actId'),
+  'member who sees the follow-up',
+  ({ record, ...membership }, db) => seesAct(db, membership, record),
+)
+
+export const selectActs = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      actId: crmAct.actId,
+      teamId: crmAct.teamId,
+      cusId: crmAct.cusId,
+      cusName: crmRecord.cusName,
+      ifCus: crmRecord.ifCus,
+      opptId: sql<string>`coalesce(${crmAct.opptId}::text, '')`,
+      opptName: sql<string>`coalesce(${crmOppt.opptName}, '')`,
+      actDate: crmAct.actDate,
+      actType: crmAct.actType,
+      detail: crmAct.detail,
+      outsign_location: crmAct.location,
+      outsign_gpsJd: sql<string>`coalesce(${crmAct.gpsJd}::text, '')`,
+      outsign_gpsWd: sql<string>`coalesce(${crmAct.gpsWd}::text, '')`,
+      remindDate: sql<string>`coalesce(to_char(${crmAct.remindDate}, 'YYYY-MM-DD HH24:MI'), '')`,
+      editorId: crmAct.editorId,
+      editorName: sql<string>`coalesce(${teamMember.userName}, ${account.userName})`,
+      editorAvatarUrl: account.smallAvatarUrl,
+      createDate: crmAct.createDate,
+    })
+    .from(crmAct)
+    .innerJoin(crmRecord, eq(crmRecord.cusId, crmAct.cusId))
+    .innerJoin(account, eq(account.userId, crmAct.editorId))
+    .leftJoin(crmOppt, eq(crmOppt.opptId, crmAct.opptId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, crmAct.teamId), eq(teamMember.userId, crmAct.editorId)))
+    .where(matches)
+    .$dynamic()
+
+export interface ActFilters {
+  cusId?: string
+  opptId?: string
+  salesId?: string
+  detail?: string
+  actType?: string
+  /** First and last day on which they were written. */
+  startDate?: string
+  endDate?: string
+}
+
+export function actsMatching(membership: Membership, asked: ActFilters) {
+  const { cusId, opptId, salesId, detail, actType, startDate, endDate } = asked
+  return and(
+    eq(crmAct.teamId, membership.team.teamId),
+    or(
+      isByThoseSeen(membership, crmAct.editorId),
+      cusId ? isOfSeenRecord(membership) : undefined,
+      opptId ? isOfSeenOppt(membership) : undefined,
+    ),
+    cusId ? eq(crmAct.cusId, cusId) : undefined,
+    opptId ? eq(crmAct.opptId, opptId) : undefined,
+    salesId ? eq(crmAct.editorId, salesId) : undefined,
+    detail ? contains(crmAct.detail, detail) : undefined,
+    actType ? eq(crmAct.actType, actTypeOf(actType)) : undefined,
+    startDate ? gte(crmAct.createDate, startDate) : undefined,
+    endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,
+  )
+}
+
+type Asked = ActFilters & { sort: '' | 'createDate' | 'actDate'; order: string; page: number; rows: number }
+
+/** Each with its comments; the latest written first unless asked otherwise. */
+export async function pageOfActs(db: Database, membership: Membership, asked: Asked) {
+  const { sort, order, page, rows, ...wanted } = asked
+  const matches = actsMatching(membership, wanted)
+  const towards = order === 'asc' ? asc : desc
+  const found = await selectActs(db, matches)
+    .orderBy(towards(crmAct[sort || 'createDate']), towards(crmAct.actId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list: await withComments(db, found, 'actId'), total: await db.$count(crmAct, matches) }
+}
+
+/** Leads and customers show the latest thing that was done about them. */
+export const noteLatestAct = (db: Database, cusId: string) =>
+  db.execute(sql`
+    update crm_record set last_act_type = coalesce(latest.act_type, ''), last_act_date = latest.act_date,
+      last_act_detail = coalesce(latest.detail, '')
+    from (select ${cusId}::bigint as cus_id) asked left join lateral (
+      select act_type, act_date, detail from crm_act where crm_act.cus_id = asked.cus_id
+      order by act_date desc, act_id desc limit 1) latest on true
+    where crm_record.cus_id = asked.cus_id`)
+
+export async function removeAct(db: Database, { actId, teamId }: Pick<Act, 'actId' | 'teamId'>) {
+  await attachFiles(db, teamId, actId, [])
+  await removeReactions(db, teamId, actId)
+  await db.delete(crmAct).where(eq(crmAct.actId, actId))
+}
