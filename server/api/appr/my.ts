@@ -1,6 +1,8 @@
 import { and, eq } from 'drizzle-orm'
 import { command, query, saved } from '../../calls/endpoint'
-import { anyMember, ownerOf } from '../../calls/guards'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { refuseGone } from '../../calls/refusal'
 import { flowsOf } from '../../subjects/flow'
 import { apprFavorForm, apprForm } from '../../tables/approvals'
 import { flow } from '../../tables/flow'
@@ -15,14 +17,14 @@ export const getMyQty = query(anyMember, {}, async ({ db, team, member }) => {
   return { needApprove: await count('nextApprover'), noApprove: await count('applicant') }
 })
 
-const form = ownerOf(apprForm, 'formId')
-
-export const addFavorForm = command(form, {}, async ({ db, record: { formId, teamId }, member }) => {
+export const addFavorForm = command(anyMember, { formId: fields.id }, async ({ db, team, member }, { formId }) => {
+  const { teamId } = team
+  if (!(await db.$count(apprForm, and(eq(apprForm.formId, formId), eq(apprForm.teamId, teamId))))) refuseGone()
   await db.insert(apprFavorForm).values({ formId, teamId, userId: member.userId }).onConflictDoNothing()
   return saved()
 })
 
-export const delFavorForm = command(form, {}, async ({ db, record: { formId }, member }) => {
+export const delFavorForm = command(anyMember, { formId: fields.id }, async ({ db, member }, { formId }) => {
   await db.delete(apprFavorForm).where(and(eq(apprFavorForm.formId, formId), eq(apprFavorForm.userId, member.userId)))
   return saved()
 })
