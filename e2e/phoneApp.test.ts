@@ -164,7 +164,7 @@ test('one clocks in the network of the team, and in no other', async () => {
   await set('updateWifi', { wifiSSID: 'Workshop-5G' })
 
   await phone.page.goto('https://localhost/')
-  await phone.sees('小满烘焙坊')
+  await expect.poll(phone.title).toBe('首页')
   const openClock = () => phone.tell('appUrlOpen', { url: `${site}/attend/my/attendout?teamId=${teamId}` })
   await openClock()
   await phone.sees(/^位置信息用于打卡/)
@@ -184,7 +184,7 @@ test('payslips open with their owner’s fingerprint, each time anew', async () 
   const { teamId, teamName } = await findTeam('salary')
 
   await phone.page.goto('https://localhost/')
-  await phone.sees('小满烘焙坊')
+  await expect.poll(phone.title).toBe('首页')
   phone.touch('foreign')
   await phone.tell('appUrlOpen', { url: `${site}/salary/teamsalary/main?teamId=${teamId}` })
   await phone.sees('指纹验证失败T.T')
