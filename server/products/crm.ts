@@ -1,5 +1,7 @@
+import { and, eq, sql } from 'drizzle-orm'
 import type { RecordKind } from '../../rules/crm'
 import { addSampleCustomers, addSampleInventory } from '../demo/crm'
+import { addSampleSelling } from '../demo/selling'
 import { addSampleSignIns } from '../demo/signIns'
 import { addFirstEntries } from '../subjects/firstEntries'
 import { goods } from '../tables/goods'
@@ -9,6 +11,8 @@ import { seesDeal } from '../subjects/crmDeals'
 import { seesOppt } from '../subjects/crmOppts'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/selling'
 import { sees, type CrmRecord } from '../subjects/crmRecords'
+import { settingsOf } from '../subjects/teamRecord'
+import { team as teams } from '../tables/teams'
 import { documentKind, type ProductWork } from './types'
 
 const status = (sysStatus: string, ...names: string[]) => ({ list: 'crm/cusstatus', details: { sysStatus }, names })
@@ -56,12 +60,29 @@ export default {
     }),
   },
 
+  async dailyReport(db, teamId, day) {
+    const { cusLabel } = settingsOf((await db.select().from(teams).where(eq(teams.teamId, teamId)))[0]!)
+    const createdOn = (ifCus: 'Y' | 'N') =>
+      and(eq(crmRecord.teamId, teamId), eq(crmRecord.ifCus, ifCus), sql`${crmRecord.createDate}::date = ${day}`)
+    const figures = [
+      [`新增${cusLabel}`, await db.$count(crmRecord, createdOn('Y')), '个'],
+      ['新增线索', await db.$count(crmRecord, createdOn('N')), '个'],
+      ['跟进', await db.$count(crmAct, and(eq(crmAct.teamId, teamId), sql`${crmAct.createDate}::date = ${day}`)), '次'],
+      ['签单', await db.$count(crmDeal, and(eq(crmDeal.teamId, teamId), eq(crmDeal.recDate, day))), '笔'],
+    ] as const
+    if (figures.some(([, count]) => count)) return `今日${figures.map((figure) => figure.join('')).join('，')}`
+  },
+
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
 
   /** What a bakery sells to those who buy a lot, and the words by which it sorts them. */
   async addSampleRecords(db, teamId, people) {
     await addFirstEntries(db, teamId, [
       { list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] },
+      { list: 'crm/opptType', names: ['长期供货', '活动订单'] },
+      { list: 'crm/opptStatus', details: { winRate: '20' }, names: ['初步沟通'] },
+      { list: 'crm/opptStatus', details: { winRate: '50' }, names: ['已报价'] },
+      { list: 'crm/opptStatus', details: { winRate: '80' }, names: ['准备签约'] },
     ])
     await db.insert(goods).values([
       { teamId, prodName: '企业下午茶套餐', stdPrice: '38', remark: '每人份：两款点心配咖啡，20份起送' },
@@ -69,6 +90,7 @@ export default {
       { teamId, prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
     ])
     await addSampleCustomers(db, teamId, people)
+    await addSampleSelling(db, teamId, people)
     await addSampleSignIns(db, teamId, people)
     await addSampleInventory(db, people)
   },

@@ -1,12 +1,13 @@
-import { eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import type { RecordKind } from '../../rules/crm'
 import { command, deleted, query, saved } from '../calls/endpoint'
 import * as fields from '../calls/fields'
-import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor } from '../calls/guards'
+import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor, type Membership } from '../calls/guards'
 import { refuse, refuseRight } from '../calls/refusal'
+import type { Database } from '../database'
 import { noticeTo } from '../outside/notices'
 import { crmClaim, crmContact, crmFocus, crmRecord } from '../tables/crm'
-import { crmAct, crmDeal, crmMarketCus, crmOppt } from '../tables/selling'
+import { crmAct, crmAgent, crmDeal, crmMarketCus, crmOppt } from '../tables/selling'
 import { removeReactions } from './comments'
 import { removeAct } from './crmActs'
 import { createRecord, recordFields, updateRecord } from './crmForms'
@@ -32,8 +33,9 @@ export const recordCalls = (kind: RecordKind) => ({
       agentId: fields.optionalId,
       ifNoticeSalesAfterCreate: fields.yesNoOrBoth,
     },
-    async ({ db, team, member, afterwards }, { ifPublic, agentId: _, ifNoticeSalesAfterCreate, ...form }) => {
-      const origin = { ifPublic: ifPublic || ('N' as const), creatorId: member.userId }
+    async ({ db, team, member, afterwards }, { ifPublic, agentId, ifNoticeSalesAfterCreate, ...form }) => {
+      if (agentId) await requireAgent(db, { team, member }, agentId)
+      const origin = { ifPublic: ifPublic || ('N' as const), creatorId: member.userId, agentId }
       const outcome = await createRecord(db, team, kind, form, origin)
       const { cusId } = outcome.obj
       if (cusId && ifNoticeSalesAfterCreate === 'Y' && form.salesId) {
@@ -79,3 +81,10 @@ export const recordCalls = (kind: RecordKind) => ({
     },
   ),
 })
+
+/** Ends the call unless the caller may add customers to this agent of the team. */
+async function requireAgent(db: Database, membership: Membership, agentId: string) {
+  if (!isSupervisor(membership)) refuseRight()
+  const isThere = and(eq(crmAgent.agentId, agentId), eq(crmAgent.teamId, membership.team.teamId))
+  if (!(await db.$count(crmAgent, isThere))) refuse('代理商不存在或已被删除')
+}

@@ -7,6 +7,7 @@ import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership
 import type { Database } from '../database'
 import { crmFocus, crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
+import { crmAgent } from '../tables/selling'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 
@@ -91,6 +92,7 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       tag: sql<string>`array_to_string(${tags}, ',')`,
       customValues,
       salesName: orEmpty(teamMember.userName),
+      agentName: orEmpty(crmAgent.agentName),
       // Outsiders who came by an invitation are no members.
       creatorName: sql<string>`coalesce(${creatorMember.userName}, ${creatorAccount.userName}, '')`,
       ifFocus: sql<'Y' | 'N'>`case when ${crmFocus.userId} is null then 'N' else 'Y' end`,
@@ -102,6 +104,7 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       and(eq(creatorMember.teamId, crmRecord.teamId), eq(creatorMember.userId, crmRecord.creatorId)),
     )
     .leftJoin(creatorAccount, eq(creatorAccount.userId, crmRecord.creatorId))
+    .leftJoin(crmAgent, eq(crmAgent.agentId, crmRecord.agentId))
     .leftJoin(crmFocus, and(eq(crmFocus.cusId, crmRecord.cusId), eq(crmFocus.userId, member.userId)))
     .$dynamic()
 }

@@ -1,9 +1,10 @@
 import { and, eq, inArray, sql } from 'drizzle-orm'
+import { addDays, monthEnd, monthStart, today } from '../../../rules/dates'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { haveBirthday } from '../../subjects/crmBirthdays'
+import { haveBirthday, pageOfBirthdays } from '../../subjects/crmBirthdays'
 import { countBy, countByTag } from '../../subjects/crmCounts'
 import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crmForms'
 import { giveRecords, releaseRecords } from '../../subjects/crmOwners'
@@ -68,6 +69,15 @@ export const getCusTagSumList = query(anyMember, {}, ({ db, ...membership }) => 
 export const getBirthdateCount = query(anyMember, {}, ({ db, ...membership }) =>
   db.$count(crmRecord, haveBirthday(membership)),
 )
+
+const birthdaysIn = (days: () => [first: string, last: string]) =>
+  query(anyMember, fields.paging, ({ db, ...membership }, { page, rows }) => {
+    const [first, last] = days()
+    return pageOfBirthdays(db, membership, { first, last, page, rows })
+  })
+export const getTodayList = birthdaysIn(() => [today(), today()])
+export const getDaysList = birthdaysIn(() => [addDays(today(), 1), addDays(today(), 7)])
+export const getCurList = birthdaysIn(() => [monthStart(), monthEnd()])
 
 const withIds = (records: readonly { cusId: string }[]) =>
   inArray(

@@ -1,15 +1,77 @@
 import * as v from 'valibot'
-import { period, type PeriodName } from '../../../rules/dates'
+import { isDate, period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
+import { actsMatching } from '../../subjects/crmActs'
 import { countCreated } from '../../subjects/crmCounts'
+import { dealsMatching, dealTotals } from '../../subjects/crmDeals'
+import {
+  actsInMonth,
+  countByStatus,
+  dealsByMonth,
+  rankByDeals,
+  rankByRecords,
+  rankCustomers,
+  recordsByMonth,
+} from '../../subjects/crmReports'
 import { settingsOf } from '../../subjects/teamRecord'
+import { crmAct } from '../../tables/selling'
 
 /** What has come in today, as the lists show it that open from the numbers. */
-export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => ({
-  cusQty: await countCreated(db, membership, 'Y', period('今日')),
-  leadQty: await countCreated(db, membership, 'N', period('今日')),
+export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => {
+  const today = period('今日')
+  return {
+    cusQty: await countCreated(db, membership, 'Y', today),
+    leadQty: await countCreated(db, membership, 'N', today),
+    recAmt: (await dealTotals(db, dealsMatching(membership, today))).amt,
+    actQty: await db.$count(crmAct, actsMatching(membership, today)),
+  }
+})
+
+export const getInfo = query(anyMember, {}, async ({ db, ...membership }) => {
+  const today = period('今日')
+  return {
+    todayAct: await db.$count(crmAct, actsMatching(membership, today)),
+    todayCus: await countCreated(db, membership, 'Y', today),
+    todayLead: await countCreated(db, membership, 'N', today),
+  }
+})
+
+export const getList = query(anyMember, {}, async ({ db, ...membership }) => ({
+  cusList: await countByStatus(db, membership, 'Y'),
+  leadList: await countByStatus(db, membership, 'N'),
 }))
+
+const days = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
+const year = { year: fields.wholeNumber('年份', 1900, 2200) }
+
+export const getCusQtyList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
+  rankByRecords(db, membership, undefined, { startDate, endDate }),
+)
+export const getSalesCusQtyList = query(anyMember, {}, ({ db, ...membership }) => rankByRecords(db, membership, 'Y'))
+export const getLeadQtyList = query(anyMember, {}, ({ db, ...membership }) => rankByRecords(db, membership, 'N'))
+export const getAmtList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
+  rankByDeals(db, membership, { startDate, endDate }),
+)
+export const getCusAmtList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
+  rankCustomers(db, membership, { startDate, endDate }),
+)
+export const getCusQtyListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
+  recordsByMonth(db, membership, year),
+)
+export const getAmtListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
+  dealsByMonth(db, membership, year),
+)
+
+const month = v.pipe(
+  v.string('请选择月份'),
+  v.check((month) => isDate(`${month}-01`), '月份不正确'),
+)
+
+export const getActList = query(anyMember, { actDate: month }, ({ db, ...membership }, { actDate }) =>
+  actsInMonth(db, membership, actDate),
+)
 
 const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报: '本年' } as const satisfies Record<
   string,
@@ -25,6 +87,15 @@ export const getInfoByReptType = query(
     const own = { ...period(periodOf[reptType]), salesId: membership.member.userId }
     const customers = await countCreated(db, membership, 'Y', own)
     const leads = await countCreated(db, membership, 'N', own)
-    return `新增${settingsOf(membership.team).cusLabel}：${customers}个\n新增线索：${leads}个`
+    const acts = await db.$count(crmAct, actsMatching(membership, own))
+    const deals = await dealTotals(db, dealsMatching(membership, own))
+    const { cusLabel, jxcTeamId } = settingsOf(membership.team)
+    return [
+      `新增${cusLabel}：${customers}个`,
+      `新增线索：${leads}个`,
+      `跟进：${acts}次`,
+      // While the team is bound to an inventory, its deals are there.
+      ...(jxcTeamId ? [] : [`签单金额：${deals.amt}元`]),
+    ].join('\n')
   },
 )

@@ -1,5 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { today } from '../../../rules/dates'
+import { addDays, today } from '../../../rules/dates'
+import { sentThings } from '../../outside/standIns'
+import { sendReminders } from '../../subjects/reminders'
+import { reminder } from '../../tables/selling'
 import { openTestServer, teamOf, type Caller } from '../../testing'
 
 let testServer: Awaited<ReturnType<typeof openTestServer>>
@@ -67,4 +70,109 @@ test('a deal sent twice is made once, whatever the lines say of their amounts', 
   const { recId } = list[0]
   expect((await zhou('/crm/bizrecord/update', { ...deal, recId, formId: '' })).state).toBe('noPermit')
   expect((await sun('/crm/bizrecord/create', { ...deal, cusId: '', formId: '' })).msg).toBe('请选择客户')
+})
+
+test('each report comes to what the lists behind it show, for managers and salespeople alike', async () => {
+  const year = Number(today().slice(0, 4))
+  const days = { startDate: `${year}-01-01`, endDate: `${year}-12-31` }
+  const month = { startDate: today().slice(0, 8) + '01', endDate: today() }
+  const totals: Record<string, number>[] = []
+  for (const caller of [zhao, sun]) {
+    const ask = async (path: string, body = {}) => (await caller(`/crm/${path}`, { teamId, ...body })).obj
+    const sumOf = async (report: string, column: string, body = {}) => {
+      const reply = await ask(`report/${report}`, body)
+      return (reply.list ?? reply).reduce((sum: number, row: any) => sum + Number(row[column]), 0)
+    }
+    const claimed = { ifPublic: 'claim' }
+    const [customers, leads] = [(await ask('cus/getList', claimed)).total, (await ask('lead/getList', claimed)).total]
+    expect(await sumOf('getSalesCusQtyList', 'qty')).toBe(customers)
+    expect(await sumOf('getLeadQtyList', 'qty')).toBe(leads)
+    const created = (await ask('cus/getList', { ...claimed, ...days })).total
+    const createdLeads = (await ask('lead/getList', { ...claimed, ...days })).total
+    expect(await sumOf('getCusQtyList', 'qty', days)).toBe(created + createdLeads)
+    expect(await sumOf('getCusQtyListByYear', 'total', { year })).toBe(created + createdLeads)
+
+    const deals = Number((await ask('bizrecord/getListWithItem', days)).amt)
+    expect(await sumOf('getAmtList', 'amt', days)).toBeCloseTo(deals)
+    expect(await sumOf('getCusAmtList', 'amt', days)).toBeCloseTo(deals)
+    expect(await sumOf('getAmtListByYear', 'total', { year: String(year) })).toBeCloseTo(deals)
+
+    const acts = (await ask('act/getList', month)).total
+    const { columnList, list } = await ask('report/getActList', { actDate: today().slice(0, 7) })
+    expect(list.reduce((sum: number, row: any) => sum + row.合计, 0)).toBe(acts)
+    for (const row of list) {
+      const types = columnList.slice(2).map((type: string) => row[type])
+      expect(types.reduce((sum: number, count: number) => sum + count)).toBe(row.合计)
+    }
+
+    const todays = { startDate: today(), endDate: today() }
+    const { recAmt, actQty } = await ask('report/getSummary')
+    expect(recAmt).toBe((await ask('bizrecord/getListWithItem', todays)).amt)
+    expect(actQty).toBe((await ask('act/getList', todays)).total)
+    const { cusList } = await ask('report/getList')
+    for (const { status: cusStatus, qty } of cusList.filter(({ status }: any) => status)) {
+      expect((await ask('cus/getList', { cusStatus })).total).toBe(qty)
+    }
+    totals.push({ customers, deals, acts })
+  }
+  for (const name of Object.keys(totals[0]!)) expect(totals[0]![name]).toBeGreaterThan(totals[1]![name]!)
+})
+
+test('a reminder reaches its owner once, at its time, and none is set for the past', async () => {
+  const cusId = await createCustomer(sun)
+  const remind = { teamId, docType: 'cus', docId: cusId, subject: '试吃', detail: '带样品' }
+  const past = `${addDays(today(), -1)} 09:00`
+  expect((await sun('/crm/remind/create', { ...remind, remindDate: past })).msg).toContain('已经过了')
+  const tomorrow = `${addDays(today(), 1)} 09:00`
+  expect((await zhou('/crm/remind/create', { ...remind, remindDate: tomorrow })).state).toBe('noPermit')
+  const { remindId } = (await sun('/crm/remind/create', { ...remind, remindDate: tomorrow })).obj
+  const listed = (await zhao('/crm/remind/getUnExpiredList', { teamId, userId: sun.userId })).obj.list
+  expect(listed.map((each: any) => each.remindId)).toContain(remindId)
+  expect((await zhou('/crm/remind/getUnExpiredList', { teamId, userId: sun.userId })).state).toBe('noPermit')
+
+  const notices = () => sentThings.filter(({ text }) => text.includes('试吃，带样品'))
+  await sendReminders(testServer.db)
+  expect(notices()).toHaveLength(0)
+  await testServer.db.update(reminder).set({ remindDate: past })
+  await Promise.all([sendReminders(testServer.db), sendReminders(testServer.db)])
+  expect(notices()).toMatchObject([{ to: '孙芒种' }])
+  expect((await zhao('/crm/remind/delete', { remindId })).state).toBe('noPermit')
+})
+
+test('no agent comes to stand below itself, and none with others below it is deleted', async () => {
+  const add = async (agentName: string, pAgentId = '') =>
+    (await zhao('/crm/agent/create', { teamId, agentName, pAgentId })).obj.agentId as string
+  const [upper, other] = [await add('甲'), await add('乙')]
+  const lower = await add('丙', upper)
+  const below = (agentId: string, pAgentId: string) =>
+    zhao('/crm/agent/update', { agentId, agentName: '改', pAgentId }).then(({ msg }) => msg)
+  expect(await below(upper, upper)).toContain('自己')
+  expect(await below(upper, lower)).toContain('自己')
+  const crossing = await Promise.all([below(upper, other), below(other, lower)])
+  expect(crossing.filter((msg) => msg === '保存成功')).toHaveLength(1)
+  expect((await zhao('/crm/agent/delete', { agentId: upper })).msg).toContain('下级')
+})
+
+test('an activity’s customers are changed by whoever entered them and by supervisors', async () => {
+  const activity = { teamId, actName: '品鉴会', startDate: today(), endDate: today() }
+  expect((await sun('/crm/marketAct/create', { ...activity, endDate: '2020-01-01' })).msg).toContain('不能早于')
+  const { actId } = (await sun('/crm/marketAct/create', activity)).obj
+  const cusId = await createCustomer(sun)
+  const entry = { teamId, actId, cusId }
+  expect((await zhou('/crm/marketActCus/create', entry)).state).toBe('noPermit')
+  expect((await sun('/crm/marketActCus/create', entry)).msg).toBe('加入成功')
+  expect((await sun('/crm/marketActCus/create', entry)).msg).toContain('已加入')
+  const { list } = (await sun('/crm/marketActCus/getCusList', { teamId, actId, keyword: '第' })).obj
+  expect(list.filter((row: any) => row.ifActCus === 'Y')).toMatchObject([{ cusId }])
+  expect((await zhou('/crm/marketActCus/delete', entry)).state).toBe('noPermit')
+  expect((await zhao('/crm/marketActCus/update', { ...entry, remark: '常客' })).msg).toBe('保存成功')
+  expect((await zhou('/crm/marketActCus/getList', { actId })).obj.list).toMatchObject([{ cusId, remark: '常客' }])
+})
+
+test('the nearest customer is found within a walk', async () => {
+  const near = async (gpsJd: number, gpsWd: number) =>
+    (await lin('/crm/act/getCusList', { teamId, gpsJd, gpsWd })).obj.map((customer: any) => customer.cusName)
+  expect(await near(120.1485, 30.2595)).toEqual(['云栖咖啡'])
+  expect(await near(120.1438, 30.2625)).toEqual(['湖畔书房', '云栖咖啡'])
+  expect(await near(121, 31)).toEqual([])
 })

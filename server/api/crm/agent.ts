@@ -1,0 +1,110 @@
+import { and, asc, eq, or, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { removeReactions } from '../../subjects/comments'
+import { contains } from '../../subjects/crmRecords'
+import { nextCode } from '../../subjects/numbering'
+import { crmRecord } from '../../tables/crm'
+import { crmAgent } from '../../tables/selling'
+
+const above = alias(crmAgent, 'above')
+
+const selectAgents = (db: Database) =>
+  db
+    .select({
+      agentId: crmAgent.agentId,
+      teamId: crmAgent.teamId,
+      agentNo: crmAgent.agentNo,
+      agentName: crmAgent.agentName,
+      mobile: crmAgent.mobile,
+      pAgentId: sql<string>`coalesce(${crmAgent.pAgentId}::text, '')`,
+      pAgentName: sql<string>`coalesce(${above.agentName}, '')`,
+    })
+    .from(crmAgent)
+    .leftJoin(above, eq(above.agentId, crmAgent.pAgentId))
+
+/** Those below one agent, or all. */
+export const getList = query(
+  anyMember,
+  { pAgentId: fields.optionalId, keyword: fields.text('搜索内容'), ...fields.paging },
+  async ({ db, team }, { pAgentId, keyword, page, rows }) => ({
+    list: await selectAgents(db)
+      .where(
+        and(
+          eq(crmAgent.teamId, team.teamId),
+          pAgentId ? eq(crmAgent.pAgentId, pAgentId) : undefined,
+          keyword ? or(contains(crmAgent.agentName, keyword), contains(crmAgent.mobile, keyword)) : undefined,
+        ),
+      )
+      .orderBy(asc(crmAgent.agentId))
+      .limit(rows)
+      .offset((page - 1) * rows),
+  }),
+)
+
+export const getInfo = query(ownerOf(crmAgent, 'agentId'), {}, async ({ db, record }) => {
+  const [found] = await selectAgents(db).where(eq(crmAgent.agentId, record.agentId))
+  return found!
+})
+
+const content = {
+  pAgentId: fields.optionalId,
+  agentName: fields.requiredText('代理商名称', 100),
+  mobile: fields.text('手机', 50),
+}
+
+/** Who stands below whom is changed by one at a time: two changes, each right, could close a circle together. */
+const lockTree = (db: Database, { teamId }: Team) =>
+  db.execute(sql`select pg_advisory_xact_lock(hashtext(${`agents ${teamId}`}))`)
+
+/** Ends the call unless the agent may stand below this one. */
+async function requireAbove(db: Database, { teamId }: Team, pAgentId: string, agentId?: string) {
+  const isUpper = and(eq(crmAgent.agentId, pAgentId), eq(crmAgent.teamId, teamId))
+  if (!(await db.$count(crmAgent, isUpper))) refuse('上级代理不存在或已被删除', 'pAgentId')
+  if (!agentId) return
+  const upwards = sql`with recursive upwards as (
+    select agent_id, p_agent_id from crm_agent where agent_id = ${pAgentId}
+    union select next.agent_id, next.p_agent_id from crm_agent next join upwards on next.agent_id = upwards.p_agent_id)
+    select agent_id from upwards`
+  if (await db.$count(crmAgent, sql`${crmAgent.agentId} = ${agentId} and ${crmAgent.agentId} in (${upwards})`)) {
+    refuse('上级代理不能是自己或自己的下级', 'pAgentId')
+  }
+}
+
+export const create = command(supervisor, content, async ({ db, team }, { pAgentId, agentName, mobile }) => {
+  await lockTree(db, team)
+  if (pAgentId) await requireAbove(db, team, pAgentId)
+  const { teamId } = team
+  const agentNo = await nextCode(db, teamId, crmAgent.agentNo)
+  const [created] = await db
+    .insert(crmAgent)
+    .values({ teamId, agentNo, agentName, mobile, pAgentId })
+    .returning({ agentId: crmAgent.agentId })
+  return saved(created!)
+})
+
+const changed = ownerOf(crmAgent, 'agentId', supervisor)
+
+export const update = command(changed, content, async ({ db, team }, { agentId, pAgentId, agentName, mobile }) => {
+  await lockTree(db, team)
+  if (pAgentId) await requireAbove(db, team, pAgentId, agentId)
+  await db
+    .update(crmAgent)
+    .set({ agentName, mobile, pAgentId: pAgentId ?? null })
+    .where(eq(crmAgent.agentId, agentId))
+  return saved()
+})
+
+const remove = command(changed, {}, async ({ db, team, record: { agentId, agentName } }) => {
+  await lockTree(db, team)
+  if (await db.$count(crmAgent, eq(crmAgent.pAgentId, agentId))) refuse(`“${agentName}”还有下级代理，不能删除`)
+  await db.update(crmRecord).set({ agentId: null }).where(eq(crmRecord.agentId, agentId))
+  await removeReactions(db, team.teamId, agentId)
+  await db.delete(crmAgent).where(eq(crmAgent.agentId, agentId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,72 @@
+import { and, desc, eq, gte, lte, or } from 'drizzle-orm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { removeReactions } from '../../subjects/comments'
+import { activityEditor } from '../../subjects/crmMarketing'
+import { contains } from '../../subjects/crmRecords'
+import { crmMarketAct, crmMarketCus } from '../../tables/selling'
+
+/** Those that go on for a part of these days at least, the latest first. */
+export const getList = query(
+  anyMember,
+  {
+    keyword: fields.text('搜索内容'),
+    startDate: fields.optionalDate('开始日期'),
+    endDate: fields.optionalDate('结束日期'),
+    ...fields.paging,
+  },
+  async ({ db, team }, { keyword, startDate, endDate, page, rows }) => ({
+    list: await db
+      .select()
+      .from(crmMarketAct)
+      .where(
+        and(
+          eq(crmMarketAct.teamId, team.teamId),
+          startDate ? gte(crmMarketAct.endDate, startDate) : undefined,
+          endDate ? lte(crmMarketAct.startDate, endDate) : undefined,
+          keyword ? or(contains(crmMarketAct.actName, keyword), contains(crmMarketAct.detail, keyword)) : undefined,
+        ),
+      )
+      .orderBy(desc(crmMarketAct.startDate), desc(crmMarketAct.actId))
+      .limit(rows)
+      .offset((page - 1) * rows),
+  }),
+)
+
+export const getInfo = query(ownerOf(crmMarketAct, 'actId'), {}, async ({ record }) => record)
+
+const content = {
+  actName: fields.requiredText('活动名称', 100),
+  startDate: fields.date('开始日期'),
+  endDate: fields.date('结束日期'),
+  detail: fields.text('活动内容', 10_000),
+}
+
+function requireOrder({ startDate, endDate }: { startDate: string; endDate: string }) {
+  if (endDate < startDate) refuse('结束日期不能早于开始日期', 'endDate')
+}
+
+export const create = command(anyMember, content, async ({ db, member }, activity) => {
+  requireOrder(activity)
+  const [created] = await db
+    .insert(crmMarketAct)
+    .values({ ...activity, editorId: member.userId })
+    .returning({ actId: crmMarketAct.actId })
+  return saved(created!)
+})
+
+export const update = command(activityEditor, content, async ({ db }, { actId, ...activity }) => {
+  requireOrder(activity)
+  await db.update(crmMarketAct).set(activity).where(eq(crmMarketAct.actId, actId))
+  return saved()
+})
+
+const remove = command(activityEditor, {}, async ({ db, team }, { actId }) => {
+  await db.delete(crmMarketCus).where(eq(crmMarketCus.actId, actId))
+  await removeReactions(db, team.teamId, actId)
+  await db.delete(crmMarketAct).where(eq(crmMarketAct.actId, actId))
+  return deleted()
+})
+export { remove as delete }

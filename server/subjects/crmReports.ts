@@ -1,0 +1,161 @@
+import { and, asc, eq, isNotNull, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { actTypes } from '../../rules/crm'
+import { monthEnd } from '../../rules/dates'
+import { compare, sum } from '../../rules/decimals'
+import type { Membership } from '../calls/guards'
+import type { Database } from '../database'
+import { groupBy } from '../groupBy'
+import { crmRecord } from '../tables/crm'
+import { dictionaryEntry } from '../tables/dictionary'
+import { crmAct, crmDeal } from '../tables/selling'
+import { teamMember } from '../tables/teams'
+import { actsMatching } from './crmActs'
+import { dealsMatching } from './crmDeals'
+import { isByThoseSeen, recordsMatching, seenBy, type RecordFilters } from './crmRecords'
+import { plainNumber } from './stock'
+
+/** A figure of somebody's work: one of its columns, or all there is. */
+interface Figure {
+  userId: string
+  column: string
+  value: string
+}
+
+/**
+ * One row for each member whose work the caller sees, the highest total first. Who has left the team is there only
+ * with figures: the total of all must be that of the lists.
+ */
+async function byMember(db: Database, membership: Membership, figures: readonly Figure[]) {
+  const members = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, membership.team.teamId), isByThoseSeen(membership, teamMember.userId)))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  const figuresOf = groupBy([...figures], 'userId')
+  return members
+    .map(({ userId, userName, ifValue }) => {
+      const own = figuresOf(userId)
+      const total = sum(own.map(({ value }) => value))
+      return { userId, userName, ifValue, total, columns: new Map(own.map(({ column, value }) => [column, value])) }
+    })
+    .filter(({ ifValue, columns }) => ifValue === 'Y' || columns.size)
+    .sort((one, other) => compare(other.total, one.total))
+}
+
+const counted = plainNumber(sql`count(*)::numeric`)
+const amount = plainNumber(sql`sum(${crmDeal.amount})`)
+const monthOf = (time: PgColumn) => sql<string>`extract(month from ${time})::text`
+const wholeTime = sql<string>`''`
+
+const countRecords = (
+  db: Database,
+  membership: Membership,
+  ifCus: 'Y' | 'N' | undefined,
+  days: RecordFilters,
+  column: SQL<string>,
+) =>
+  db
+    .select({ userId: sql<string>`${crmRecord.salesId}::text`, column, value: counted })
+    .from(crmRecord)
+    .where(and(recordsMatching(membership, ifCus, { ...days, ifPublic: 'claim' }), isNotNull(crmRecord.salesId)))
+    .groupBy(sql`1`, sql`2`)
+
+const sumDeals = (db: Database, membership: Membership, days: Days, column: SQL<string>) =>
+  db
+    .select({ userId: sql<string>`${crmDeal.salesId}::text`, column, value: amount })
+    .from(crmDeal)
+    .where(dealsMatching(membership, days))
+    .groupBy(sql`1`, sql`2`)
+
+interface Days {
+  startDate: string
+  endDate: string
+}
+
+/** How many leads and customers each salesperson has, or has got in these days. */
+export const rankByRecords = async (
+  db: Database,
+  membership: Membership,
+  ifCus?: 'Y' | 'N',
+  days: Partial<Days> = {},
+) =>
+  (await byMember(db, membership, await countRecords(db, membership, ifCus, days, wholeTime))).map(
+    ({ userId, userName, total }) => ({ userId, userName, qty: Number(total), total: Number(total) }),
+  )
+
+export const rankByDeals = async (db: Database, membership: Membership, days: Days) =>
+  (await byMember(db, membership, await sumDeals(db, membership, days, wholeTime))).map(
+    ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
+  )
+
+export async function rankCustomers(db: Database, membership: Membership, days: Days) {
+  const found = await db
+    .select({ cusId: crmDeal.cusId, name: crmRecord.cusName, amt: amount })
+    .from(crmDeal)
+    .innerJoin(crmRecord, eq(crmRecord.cusId, crmDeal.cusId))
+    .where(dealsMatching(membership, days))
+    .groupBy(crmDeal.cusId, crmRecord.cusName)
+    .orderBy(sql`sum(${crmDeal.amount}) desc`, asc(crmDeal.cusId))
+  return found.map((row) => ({ ...row, total: row.amt }))
+}
+
+const monthColumns = ['m1', 'm2', 'm3', 'm4', 'm5', 'm6', 'm7', 'm8', 'm9', 'm10', 'm11', 'm12'] as const
+type Months = Record<(typeof monthColumns)[number], string>
+const daysOf = (year: number) => ({ startDate: `${year}-01-01`, endDate: `${year}-12-31` })
+
+async function byMonth(db: Database, membership: Membership, figures: readonly Figure[]) {
+  const rows = await byMember(db, membership, figures)
+  return rows.map(({ userId, userName, total, columns }) => ({
+    ...{ userId, userName, total },
+    ...(Object.fromEntries(monthColumns.map((name) => [name, columns.get(name.slice(1)) ?? '0'])) as Months),
+  }))
+}
+
+export const recordsByMonth = async (db: Database, membership: Membership, year: number) =>
+  byMonth(db, membership, await countRecords(db, membership, undefined, daysOf(year), monthOf(crmRecord.createDate)))
+export const dealsByMonth = async (db: Database, membership: Membership, year: number) =>
+  byMonth(db, membership, await sumDeals(db, membership, daysOf(year), monthOf(crmDeal.recDate)))
+
+const untyped = '未填类型'
+
+/** How often each has followed up in a month, and how. */
+export async function actsInMonth(db: Database, membership: Membership, month: string) {
+  const days = { startDate: `${month}-01`, endDate: monthEnd(0, `${month}-01`) }
+  const figures = await db
+    .select({
+      userId: sql<string>`${crmAct.editorId}::text`,
+      column: sql<string>`coalesce(nullif(${crmAct.actType}, ''), ${untyped})`,
+      value: counted,
+    })
+    .from(crmAct)
+    .where(actsMatching(membership, days))
+    .groupBy(sql`1`, sql`2`)
+  const rows = await byMember(db, membership, figures)
+  const types = [...actTypes, ...(figures.some(({ column }) => column === untyped) ? [untyped] : [])]
+  return {
+    columnList: ['业务员', '合计', ...types],
+    list: rows.map(({ userName, total, columns }) => ({
+      业务员: userName,
+      合计: Number(total),
+      ...Object.fromEntries(types.map((type) => [type, Number(columns.get(type) ?? 0)])),
+    })),
+  }
+}
+
+/** How many leads or customers are in each status, in the order of the team's list. */
+export const countByStatus = (db: Database, membership: Membership, ifCus: 'Y' | 'N') =>
+  db
+    .select({ status: crmRecord.cusStatus, qty: sql<number>`count(*)::integer` })
+    .from(crmRecord)
+    .leftJoin(
+      dictionaryEntry,
+      and(
+        eq(dictionaryEntry.teamId, crmRecord.teamId),
+        eq(dictionaryEntry.list, 'crm/cusstatus'),
+        eq(dictionaryEntry.name, crmRecord.cusStatus),
+      ),
+    )
+    .where(and(seenBy(membership), eq(crmRecord.ifCus, ifCus)))
+    .groupBy(crmRecord.cusStatus, dictionaryEntry.entryId)
+    .orderBy(sql`${dictionaryEntry.entryId} asc nulls last`)
