@@ -70,3 +70,5 @@ export const actTypeOf = (name: string) => (name === '其他' ? '其它' : name)
 
 /** What stands in an opportunity that nobody knows the date of. */
 export const noDate = '0001/1/1 0:00:00'
+
+export const dateOrNone = (date: string) => (date === noDate ? '' : date)
