@@ -1,16 +1,74 @@
 import dayjs from 'dayjs'
-import { period } from './dates'
+import { addDays, period, today } from './dates'
 
 export const reportTypes = ['日报', '周报', '月报', '年报'] as const
 export type ReportType = (typeof reportTypes)[number]
 
+/** Who is told of a report. */
+export const pushChoices = { 不推送: 'NONE', 仅推送给主送人: 'TO', 推送人主送人及抄送人: 'TO_COPYTO' } as const
+export type PushChoice = (typeof pushChoices)[keyof typeof pushChoices]
+
+export interface ReportPeriod {
+  /** As reports name it: "2024年3月7日", "2024年3月4日至2024年3月10日", "2024年3月", "2024年中", "2024年末". */
+  reptDate: string
+  endDate: string
+}
+
 const spoken = (day: string) => dayjs(day).format('YYYY年M月D日')
 
-/** The period that a work report of this day covers, as reports name it. */
-export function reportPeriod(type: ReportType, day: string) {
-  if (type === '日报') return spoken(day)
-  if (type === '月报') return dayjs(day).format('YYYY年M月')
-  if (type === '年报') return `${dayjs(day).year()}年${dayjs(day).month() < 6 ? '中' : '末'}`
-  const { startDate, endDate } = period('本周', day)
-  return `${spoken(startDate)}至${spoken(endDate)}`
+/** The period that a report covers which is written for this day. */
+export function reportPeriod(type: ReportType, day: string): ReportPeriod {
+  if (type === '日报') return { reptDate: spoken(day), endDate: day }
+  if (type === '周报') {
+    const { startDate, endDate } = period('本周', day)
+    return { reptDate: `${spoken(startDate)}至${spoken(endDate)}`, endDate }
+  }
+  if (type === '月报') return { reptDate: dayjs(day).format('YYYY年M月'), endDate: period('本月', day).endDate }
+  const [year, month] = [day.slice(0, 4), day.slice(5, 7)]
+  return month < '07'
+    ? { reptDate: `${year}年中`, endDate: `${year}-06-30` }
+    : { reptDate: `${year}年末`, endDate: `${year}-12-31` }
 }
+
+/** The period that is named so; nothing for what names none. */
+export function namedPeriod(type: ReportType, reptDate: string) {
+  const [year, month = '12', day = '1'] = reptDate.slice(0, 40).match(/\d+/g) ?? []
+  if (year?.length !== 4) return
+  const part = reptDate.endsWith('中') ? '6' : month
+  const named = reportPeriod(type, [year, part.padStart(2, '0'), day.padStart(2, '0')].join('-'))
+  return named.reptDate === reptDate ? named : undefined
+}
+
+/**
+ * All periods of a month ("2024年3月", for daily reports) or a year ("2024年", for the others) that have begun by
+ * `day`, the latest first. A week belongs to the year of its Sunday.
+ */
+export function periodsIn(type: ReportType, listed: string, day = today()) {
+  const [year = '', month] = listed.match(/\d+/g) ?? []
+  const within = [year, ...(month ? [month.padStart(2, '0')] : [])].join('-')
+  const periods: ReportPeriod[] = []
+  let first = dayjs(within).format('YYYY-MM-DD')
+  while (first <= day) {
+    const next = reportPeriod(type, first)
+    if (!next.endDate.startsWith(within)) break
+    periods.unshift(next)
+    first = addDays(next.endDate, 1)
+  }
+  return periods
+}
+
+/** How lists name the month or year that they show. */
+export const listedPeriod = (monthOrYear: string) =>
+  dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
+
+/** The period's name below that of the month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
+export function shortPeriod(type: ReportType, reptDate: string, listed: string) {
+  if (type === '年报') return reptDate
+  return type === '周报' ? reptDate.replace(listed, '').replace(listed, '') : reptDate.replace(listed, '')
+}
+
+/** Whether a report may still be changed or deleted: for some days after its period's end, or always with -1. */
+export const isOpenForEditing = (endDate: string, allowDelayDay: number, day = today()) =>
+  allowDelayDay === -1 || day <= addDays(endDate, allowDelayDay)
+
+export const closedForEditing = '当前报告已到期，无法编辑修改'

@@ -1,0 +1,9 @@
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { signedIn } from '../../calls/guards'
+import { canNotify } from '../../outside/notices'
+
+/** Whether notices reach this person. */
+export const getSubscribeWxmpInfo = query(signedIn, { userId: fields.id }, async () =>
+  canNotify() ? ('Y' as const) : ('N' as const),
+)

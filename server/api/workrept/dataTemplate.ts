@@ -1,0 +1,33 @@
+import { and, eq } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { administrator, anyMember } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { itemsOf } from '../../subjects/workReports'
+import { workReportItem } from '../../tables/workReports'
+
+export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: await itemsOf(db, team.teamId) }))
+
+const item = v.object({ fieldId: fields.optionalId, fieldName: fields.text('项目名称', 50) })
+
+/** The whole list in its new order. What is missing is asked for no longer, and stays in the reports that have it. */
+export const save = command(
+  administrator,
+  { fieldList: v.pipe(v.array(item, '数据项目不正确'), v.maxLength(50, '数据项目不能超过50个')) },
+  async ({ db, team: { teamId } }, { fieldList }) => {
+    await db.update(workReportItem).set({ ifValue: 'N' }).where(eq(workReportItem.teamId, teamId))
+    for (const [position, { fieldId, fieldName }] of fieldList.entries()) {
+      if (!fieldId) await db.insert(workReportItem).values({ teamId, fieldName, position })
+      else {
+        const changed = await db
+          .update(workReportItem)
+          .set({ fieldName, position, ifValue: 'Y' })
+          .where(and(eq(workReportItem.teamId, teamId), eq(workReportItem.fieldId, fieldId)))
+          .returning({ fieldId: workReportItem.fieldId })
+        if (!changed.length) refuse('数据项目不存在')
+      }
+    }
+    return saved()
+  },
+)

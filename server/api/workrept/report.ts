@@ -1,0 +1,14 @@
+import { query } from '../../calls/endpoint'
+import { anyMember } from '../../calls/guards'
+import { listedReports } from '../../subjects/workReports'
+import { tableOfReports, tableOfValues } from '../../subjects/workReportTables'
+
+export const getList = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
+  tableOfReports(db, membership, asked),
+)
+export const getListForUser2 = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
+  tableOfValues(db, membership, asked, '姓名'),
+)
+export const getListForData2 = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
+  tableOfValues(db, membership, asked, '项目'),
+)

@@ -1,0 +1,196 @@
+import { and, desc, eq, inArray } from 'drizzle-orm'
+import * as v from 'valibot'
+import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workReports'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, findMembership, narrowed, ownerOf, signedIn, type Team } from '../../calls/guards'
+import { refuse, refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { randomSecretId } from '../../randomIds'
+import { removeReactions } from '../../subjects/comments'
+import { contains } from '../../subjects/crmRecords'
+import { attachFiles, fileList } from '../../subjects/files'
+import { settingsOf } from '../../subjects/teamRecord'
+import {
+  listedReports,
+  mayRead,
+  peopleToTell,
+  readBy,
+  reportReader,
+  reportsByPeriod,
+  reptType,
+  selectReports,
+  wholeReport,
+  withReactions,
+} from '../../subjects/workReports'
+import { workReport, workReportItem } from '../../tables/workReports'
+
+type WorkReport = typeof workReport.$inferSelect
+
+/** The caller's own periods, with the gaps. */
+export const getMyList = query(anyMember, listedReports, async ({ db, ...membership }, asked) => ({
+  recs: await reportsByPeriod(db, membership, { ...asked, creatorId: membership.member.userId }),
+}))
+
+export const getListByUserId = query(
+  anyMember,
+  { userId: fields.id, ...listedReports },
+  async ({ db, ...membership }, { userId, ...asked }) => ({
+    recs: await reportsByPeriod(db, membership, { ...asked, creatorId: userId }),
+  }),
+)
+
+const search = {
+  reptType: v.optional(v.union([v.literal(''), reptType]), ''),
+  keyword: fields.text('搜索内容'),
+  userId: fields.optionalId,
+  ...fields.paging,
+}
+
+/** What the caller may read of the team's reports, the latest first. */
+export const getList = query(
+  anyMember,
+  search,
+  async ({ db, ...membership }, { reptType, keyword, userId, ...asked }) => {
+    const found = await selectReports(db)
+      .where(
+        and(
+          eq(workReport.teamId, membership.team.teamId),
+          reptType ? eq(workReport.reptType, reptType) : undefined,
+          userId ? eq(workReport.creatorId, userId) : undefined,
+          keyword ? contains(workReport.detail, keyword) : undefined,
+          readBy(membership),
+        ),
+      )
+      .orderBy(desc(workReport.recId))
+      .limit(asked.rows)
+      .offset((asked.page - 1) * asked.rows)
+    return { list: await withReactions(db, found, membership.member.userId) }
+  },
+)
+
+export const getInfo = query(reportReader, {}, ({ db, record, member }) => wholeReport(db, record, member.userId))
+
+/** For those to whom the author has forwarded the report, who need not be in the team. */
+export const getInfoByGuid = query(
+  signedIn,
+  { guid: fields.requiredText('编号') },
+  async ({ db, userId }, { guid }) => {
+    const [record] = await db.select().from(workReport).where(eq(workReport.guid, guid))
+    const found = record && (await findMembership(db, record.teamId, userId))
+    if (found?.team.ifValue !== 'Y') refuseGone()
+    const { team, member } = found
+    const isMember = member?.ifValue === 'Y'
+    return {
+      ...(await wholeReport(db, record!, userId)),
+      ifMember: isMember ? ('Y' as const) : ('N' as const),
+      /** May like and comment. */
+      ifReader: isMember && (await mayRead(db, { team, member }, record!)) ? ('Y' as const) : ('N' as const),
+    }
+  },
+)
+
+/** Whom the caller's last report of this type went to. */
+export const getLastInfo = query(anyMember, { reptType }, async ({ db, team, member }, { reptType }) => {
+  const isOwn = and(eq(workReport.teamId, team.teamId), eq(workReport.creatorId, member.userId))
+  const [last] = await db
+    .select()
+    .from(workReport)
+    .where(and(isOwn, eq(workReport.reptType, reptType)))
+    .orderBy(desc(workReport.recId))
+    .limit(1)
+  if (!last) return {}
+  const { toUser, copyToUserList, copyToUserIds, push } = await wholeReport(db, last, member.userId)
+  return { toUser, copyToUserList, copyToUserIds, push }
+})
+
+const content = {
+  detail: v.pipe(
+    v.string('报告内容不能为空'),
+    v.nonEmpty('报告内容不能为空'),
+    v.maxLength(3000, '报告内容不能超过3000个字'),
+  ),
+  dataList: v.optional(
+    v.pipe(
+      v.array(v.object({ fieldId: fields.id, value: v.optional(fields.decimal('数据'), '') }), '数据不正确'),
+      v.maxLength(50, '数据项目不能超过50个'),
+    ),
+    [],
+  ),
+  toUserId: fields.optionalId,
+  copyToUserIds: v.optional(v.pipe(v.union([v.literal('all'), fields.ids]), v.transform(String)), ''),
+  push: v.optional(v.picklist(Object.values(pushChoices), '请选择推送'), 'NONE'),
+  fileList,
+}
+
+export const create = command(
+  anyMember,
+  { reptType, reptDate: fields.requiredText('报告日期'), ...content },
+  async ({ db, afterwards, team, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
+    const period = namedPeriod(reptType, reptDate) ?? refuse('报告日期不正确')
+    await requireItems(db, teamId, written.dataList)
+    const [created] = await db
+      .insert(workReport)
+      .values({
+        ...{ teamId, creatorId: member.userId, reptType, ...period, guid: randomSecretId() },
+        ...{ ...written, toUserId: written.toUserId ?? null },
+      })
+      .onConflictDoNothing()
+      .returning()
+    if (!created) refuse(`${reptDate}的${reptType}已经写过了，请在首页打开后编辑`)
+    await attachFiles(db, teamId, created.recId, fileList)
+    afterwards(await noticeTo(db, await peopleToTell(db, created), noticeOf(created, member.userName)))
+    return saved({ recId: created.recId }, '提交成功')
+  },
+)
+
+const own = narrowed(
+  ownerOf(workReport, 'recId'),
+  'author of the report',
+  ({ record, member }) => record.creatorId === member.userId,
+)
+
+export const update = command(
+  own,
+  content,
+  async ({ db, afterwards, team, member, record }, { fileList, ...written }) => {
+    requireOpen(team, record)
+    await requireItems(db, team.teamId, written.dataList)
+    const toldBefore = await peopleToTell(db, record)
+    const [changed] = await db
+      .update(workReport)
+      .set({ ...written, toUserId: written.toUserId ?? null })
+      .where(eq(workReport.recId, record.recId))
+      .returning()
+    await attachFiles(db, team.teamId, record.recId, fileList)
+    const newlyTold = (await peopleToTell(db, changed!)).filter((userId) => !toldBefore.includes(userId))
+    afterwards(await noticeTo(db, newlyTold, noticeOf(record, member.userName)))
+    return saved()
+  },
+)
+
+const remove = command(own, {}, async ({ db, team, record }) => {
+  requireOpen(team, record)
+  await attachFiles(db, team.teamId, record.recId, [])
+  await removeReactions(db, team.teamId, record.recId)
+  await db.delete(workReport).where(eq(workReport.recId, record.recId))
+  return deleted()
+})
+export { remove as delete }
+
+function requireOpen(team: Team, { endDate }: WorkReport) {
+  if (!isOpenForEditing(endDate, Number(settingsOf(team).allowDelayDay))) refuse(closedForEditing)
+}
+
+/** A draft may hold items that were taken from the template since, but none of another team. */
+async function requireItems(db: Database, teamId: string, values: WorkReport['dataList']) {
+  const fieldIds = [...new Set(values.map(({ fieldId }) => fieldId))]
+  const ofTeam = and(eq(workReportItem.teamId, teamId), inArray(workReportItem.fieldId, fieldIds))
+  if ((await db.$count(workReportItem, ofTeam)) < fieldIds.length) refuse('数据项目不存在')
+}
+
+const noticeOf = ({ recId, teamId, reptType, reptDate }: WorkReport, userName: string) => ({
+  text: `${userName}提交了${reptType}：${reptDate}`,
+  page: `/workrept/rept/info?recId=${recId}&teamId=${teamId}`,
+})

@@ -1,0 +1,14 @@
+import * as v from 'valibot'
+import { command, saved } from '../../calls/endpoint'
+import { administrator } from '../../calls/guards'
+import { changeSettings } from '../../subjects/teamRecord'
+
+export const updateReportTemplate = command(
+  administrator,
+  // As it was written: blank lines may be meant to be filled in.
+  { reportTemplate: v.pipe(v.string('模板内容不正确'), v.maxLength(500, '模板内容不能超过500个字')) },
+  async ({ db, team }, { reportTemplate }) => {
+    await changeSettings(db, team, { reportTemplate })
+    return saved()
+  },
+)

@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addDays, today } from '../../../rules/dates'
+import { listedPeriod, reportPeriod } from '../../../rules/workReports'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller, outsider: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  const people = (['lin', 'zhao', 'sun', 'zhou', 'wu', 'new'] as const).map((who) => testServer.signIn(who))
+  ;[lin, zhao, sun, zhou, wu, outsider] = (await Promise.all(people)) as [
+    Caller,
+    Caller,
+    Caller,
+    Caller,
+    Caller,
+    Caller,
+  ]
+  teamId = await teamOf(lin, 'workrept')
+})
+afterAll(() => testServer.close())
+
+const dayOf = (daysAgo: number) => reportPeriod('日报', addDays(today(), -daysAgo)).reptDate
+const listedOf = (daysAgo: number) => listedPeriod(addDays(today(), -daysAgo).slice(0, 7))
+
+const write = async (caller: Caller, daysAgo: number, more: object = {}) =>
+  caller('/workrept/rept/create', { teamId, reptType: '日报', reptDate: dayOf(daysAgo), detail: '写完了', ...more })
+
+test('a report is read by its author, its recipients and supervisors alone', async () => {
+  const { obj } = await write(wu, 60, { toUserId: sun.userId, detail: '只给芒种的账目' })
+  const { recId } = obj
+  const seenBy = async (caller: Caller) => {
+    const asked = { teamId, userId: wu.userId, reptType: '日报', reptDate: listedOf(60) }
+    const { recs } = (await caller('/workrept/rept/getListByUserId', asked)).obj
+    const found = (await caller('/workrept/rept/getList', { teamId, keyword: '芒种的账目' })).obj.list
+    return [
+      (await caller('/workrept/rept/getInfo', { recId })).state,
+      recs.find(({ reptDate }: { reptDate: string }) => reptDate === dayOf(60)).detail,
+      found.length,
+      (await caller('/workrept/reply/create', { recId, detail: '收到' })).state,
+    ]
+  }
+  for (const reader of [wu, sun, zhao, lin])
+    expect(await seenBy(reader)).toEqual(['success', '只给芒种的账目', 1, 'success'])
+  expect(await seenBy(zhou)).toEqual(['noPermit', '无权查看', 0, 'noPermit'])
+
+  // The author hands it on to whom they like; nobody else can.
+  const { guid } = (await wu('/workrept/rept/getInfo', { recId })).obj
+  expect((await sun('/workrept/rept/getInfo', { recId })).obj.guid).toBe('')
+  const forwarded = (await outsider('/workrept/rept/getInfoByGuid', { guid })).obj
+  expect(forwarded).toMatchObject({ detail: '只给芒种的账目', ifMember: 'N', ifReader: 'N', guid: '' })
+  expect((await zhou('/workrept/rept/getInfoByGuid', { guid })).obj).toMatchObject({ ifMember: 'Y', ifReader: 'N' })
+})
+
+test('there is one report for a period, and none for what is no period', async () => {
+  const twice = await Promise.all([write(wu, 61), write(wu, 61)])
+  expect(twice.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+  expect((await write(wu, 0, { reptDate: '2025年2月30日' })).msg).toBe('报告日期不正确')
+  expect((await write(wu, 62, { detail: '' })).msg).toBe('报告内容不能为空')
+})
+
+test('a report can be changed and deleted by its author, until the time is up', async () => {
+  await lin('/workrept/team/updateAllowDelayDay', { teamId, day: 3 })
+  const [late, recent] = [(await write(wu, 4)).obj.recId, (await write(wu, 3)).obj.recId]
+  const change = (caller: Caller, recId: string) => caller('/workrept/rept/update', { recId, detail: '改过' })
+  expect((await change(wu, late)).msg).toBe('当前报告已到期，无法编辑修改')
+  expect((await wu('/workrept/rept/delete', { recId: late })).msg).toBe('当前报告已到期，无法编辑修改')
+  expect((await change(lin, recent)).state).toBe('noPermit')
+  expect((await change(wu, recent)).state).toBe('success')
+  await lin('/workrept/team/updateAllowDelayDay', { teamId, day: -1 })
+  expect((await wu('/workrept/rept/delete', { recId: late })).state).toBe('success')
+  expect((await wu('/workrept/rept/getInfo', { recId: late })).state).toBe('error')
+})
+
+test('data items are counted by person, out of the reports that one may read', async () => {
+  const { list: before } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
+  await lin('/workrept/dataTemplate/save', { teamId, fieldList: [{ fieldName: '电话' }, before[0]] })
+  const { list: items } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
+  expect(items).toEqual([{ fieldId: expect.any(String), fieldName: '电话' }, before[0]])
+
+  // A draft may still have an item that the template has lost.
+  const entered = [
+    { fieldId: items[0].fieldId, value: '1,000.5' },
+    { fieldId: before[1].fieldId, value: '7' },
+    { fieldId: items[1].fieldId },
+  ]
+  const { obj } = await write(wu, 120, { dataList: entered })
+  expect((await wu('/workrept/rept/getInfo', { recId: obj.recId })).obj.dataList).toEqual([
+    { fieldId: items[0].fieldId, fieldName: '电话', value: '1000.5' },
+    { ...before[1], value: '7' },
+    { ...before[0], value: '' },
+  ])
+  expect((await write(wu, 121, { dataList: [{ fieldId: '1', value: '1' }] })).msg).toBe('数据项目不存在')
+
+  const asked = { teamId, reptType: '日报', reptDate: listedOf(120) }
+  const rowsFor = async (caller: Caller) => {
+    const { list } = (await caller('/workrept/report/getListForUser2', asked)).obj
+    return list.filter((row: Record<string, string>) => row['姓名'] === '吴霜降' && row['项目'] === '电话')
+  }
+  expect(await rowsFor(zhao)).toMatchObject([{ 合计: '1000.5' }])
+  expect(await rowsFor(zhou)).toEqual([])
+  const { list } = (await zhou('/workrept/report/getList', asked)).obj
+  expect(list[0]).toMatchObject({ 姓名: '吴霜降', 合计: '1' })
+})

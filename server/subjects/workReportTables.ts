@@ -1,0 +1,89 @@
+import { and, asc, eq } from 'drizzle-orm'
+import { sum } from '../../rules/decimals'
+import { periodsIn, shortPeriod, type ReportType } from '../../rules/workReports'
+import type { Membership } from '../calls/guards'
+import type { Database } from '../database'
+import { teamMember } from '../tables/teams'
+import { workReport } from '../tables/workReports'
+import { isIn, itemsOf, readBy } from './workReports'
+
+interface Asked {
+  reptType: ReportType
+  /** The month or year. */
+  reptDate: string
+}
+
+/** Rows by the names of their columns. */
+interface Table {
+  columnList: string[]
+  list: Record<string, string>[]
+}
+
+async function readReports(db: Database, membership: Membership, { reptType, reptDate: listed }: Asked) {
+  const periods = periodsIn(reptType, listed)
+  const reports = await db
+    .select({
+      creatorId: workReport.creatorId,
+      reptDate: workReport.reptDate,
+      dataList: workReport.dataList,
+      isReadable: readBy(membership),
+    })
+    .from(workReport)
+    .where(and(eq(workReport.teamId, membership.team.teamId), isIn(reptType, periods)))
+  const members = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .from(teamMember)
+    .where(eq(teamMember.teamId, membership.team.teamId))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  return {
+    reports,
+    /** With those who have left but reported in that time. */
+    members: members.filter(
+      ({ userId, ifValue }) => ifValue === 'Y' || reports.some(({ creatorId }) => creatorId === userId),
+    ),
+    columns: periods.map(({ reptDate }) => ({ reptDate, title: shortPeriod(reptType, reptDate, listed) })),
+  }
+}
+
+/** Who has reported when; the most diligent first. */
+export async function tableOfReports(db: Database, membership: Membership, asked: Asked): Promise<Table> {
+  const { reports, members, columns } = await readReports(db, membership, asked)
+  const list = members.map(({ userId, userName }) => {
+    const written = new Set(reports.filter(({ creatorId }) => creatorId === userId).map(({ reptDate }) => reptDate))
+    const cells = columns.map(({ reptDate, title }) => [title, written.has(reptDate) ? 'Y' : 'N'])
+    return { 姓名: userName, 合计: String(written.size), ...Object.fromEntries(cells) }
+  })
+  list.sort((one, other) => Number(other.合计) - Number(one.合计))
+  return { columnList: ['姓名', '合计', ...columns.map(({ title }) => title)], list }
+}
+
+/** What was entered for the data items, out of the reports that the caller may read. */
+export async function tableOfValues(
+  db: Database,
+  membership: Membership,
+  asked: Asked,
+  first: '姓名' | '项目',
+): Promise<Table> {
+  const { reports, members, columns } = await readReports(db, membership, asked)
+  const readable = reports.filter(({ isReadable }) => isReadable)
+  const items = await itemsOf(db, membership.team.teamId)
+  const rows = members.flatMap(({ userId, userName }) => {
+    const own = readable.filter(({ creatorId }) => creatorId === userId)
+    if (!own.length) return []
+    return items.map(({ fieldId, fieldName }) => {
+      const cells = columns.map(({ reptDate, title }) => {
+        const { dataList = [] } = own.find((report) => report.reptDate === reptDate) ?? {}
+        return [title, dataList.find((entered) => entered.fieldId === fieldId)?.value || '0'] as const
+      })
+      const total = sum(cells.map(([, value]) => value))
+      return { fieldId, row: { 姓名: userName, 项目: fieldName, 合计: total, ...Object.fromEntries(cells) } }
+    })
+  })
+  const ordered =
+    first === '姓名' ? rows : items.flatMap(({ fieldId }) => rows.filter((row) => row.fieldId === fieldId))
+  const second = first === '姓名' ? '项目' : '姓名'
+  return {
+    columnList: [first, second, '合计', ...columns.map(({ title }) => title)],
+    list: ordered.map(({ row }) => row),
+  }
+}
