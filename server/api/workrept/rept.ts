@@ -127,7 +127,7 @@ const content = {
 export const create = command(
   anyMember,
   { reptType, reptDate: fields.requiredText('报告日期'), ...content },
-  async ({ db, afterwards, team, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
+  async ({ db, afterwards, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
     const period = namedPeriod(reptType, reptDate) ?? refuse('报告日期不正确')
     await requireItems(db, teamId, written.dataList)
     const [created] = await db
