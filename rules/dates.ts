@@ -90,6 +90,9 @@ export function addDays(day: string, count: number) {
   return dayjs(day).add(count, 'day').format(dateFormat)
 }
 
+/** "YYYY-MM-DD HH:mm" at the next full hour. */
+export const nextHour = () => dayjs().add(1, 'hour').format('YYYY-MM-DD HH:00')
+
 /** A day of the calendar as "YYYY-MM-DD". */
 export function isDate(text: string) {
   return isWritten(text, dateFormat)

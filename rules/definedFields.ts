@@ -10,3 +10,25 @@ export interface DefinedField {
 }
 
 export const optionsOf = ({ fieldData }: DefinedField) => fieldData?.split(',') ?? []
+
+/** What a field takes. Products have their own words for it. */
+const kinds = {
+  textbox: 'line',
+  单行框: 'line',
+  扫码框: 'line',
+  手机框: 'line',
+  多行框: 'text',
+  digit: 'number',
+  数字框: 'number',
+  公式框: 'formula',
+  date: 'date',
+  日期框: 'date',
+  日期时间框: 'time',
+  select: 'choice',
+  单选框: 'choice',
+  多选框: 'choices',
+  文件框: 'file',
+  签名框: 'file',
+} as const
+export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
+  (kinds as Readonly<Record<string, (typeof kinds)[keyof typeof kinds] | undefined>>)[fieldType] ?? 'line'

@@ -54,6 +54,27 @@ export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team;
   },
 }
 
+/**
+ * Anybody who has signed in and holds the link to such a record. Members and others come in alike: what they may see and
+ * do is for the endpoint to say.
+ */
+export function linkedTo<T extends PgTable, Key extends string>(
+  table: T,
+  sentAs: Key,
+): Guard<Record<Key, typeof id>, { userId: string; team: Team; member: Member | null; record: InferSelectModel<T> }> {
+  const column = getTableColumns(table)[sentAs]!
+  return {
+    who: invited.who,
+    fields: { [sentAs]: id } as Record<Key, typeof id>,
+    records: () => [{ table, column, body: (id) => ({ [sentAs]: id }) }],
+    async admit(db, call, body) {
+      const [record] = await load(db, call, table, eq(column, (body as Record<Key, string>)[sentAs]))
+      if (!record) refuseGone()
+      return { record, ...(await invited.admit(db, call, { teamId: record.teamId })) }
+    },
+  }
+}
+
 type Allows = (membership: Membership) => boolean
 
 /** A guard for members of the team whose id the body brings; `allows` narrows it further. */

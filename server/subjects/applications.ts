@@ -1,9 +1,5 @@
 import { and, desc, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
-import type { ApprovalField } from '../../rules/approvals'
-import { isDate } from '../../rules/dates'
-import { parseDecimal } from '../../rules/decimals'
-import { optionsOf } from '../../rules/definedFields'
 import { applyStatuses } from '../../rules/flow'
 import * as fields from '../calls/fields'
 import type { Member, Team } from '../calls/guards'
@@ -11,19 +7,9 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { apprApply, apprForm } from '../tables/approvals'
 import { fieldsOf, peopleFor, type ApprovalForm } from './approvals'
+import { fieldValue, fieldValues, problemWith } from './definedFields'
 import { attachFiles, fileList, requireFiles } from './files'
 import { flows, type Plan } from './flow'
-
-const fieldValue = {
-  fieldId: v.pipe(v.string(), v.maxLength(64)),
-  value: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(5000, '填写的内容不能超过5000个字')), ''),
-}
-
-/** What has been filled in, a field each. */
-export const fieldValues = v.optional(
-  v.pipe(v.array(v.object(fieldValue), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
-  [],
-)
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -111,14 +97,6 @@ export async function checkContent(
     list.filter(({ fieldType }) => fieldType === '文件框').map(({ fieldId }) => values[fieldId] ?? ''),
   )
   await requireFiles(db, team.teamId, files.filter(Boolean))
-}
-
-function problemWith(field: ApprovalField, value: string, isDraft: boolean) {
-  const { fieldName, fieldType, ifRequire } = field
-  if (!value) return ifRequire === 'Y' && !isDraft && `请填写“${fieldName}”`
-  if (fieldType === 'digit' && parseDecimal(value) === undefined) return `“${fieldName}”必须是数字`
-  if (fieldType === 'date' && !isDate(value)) return `“${fieldName}”的日期不正确`
-  if (fieldType === 'select' && !optionsOf(field).includes(value)) return `请重新选择“${fieldName}”`
 }
 
 export const applicationFilter = {

@@ -1,7 +1,13 @@
 import { and, asc, eq, inArray, ne } from 'drizzle-orm'
+import * as v from 'valibot'
+import * as fields from '../calls/fields'
+import type { Member } from '../calls/guards'
+import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import type { FoundDocument } from './documents'
+import { requireFiles } from './files'
 import { groupBy } from '../groupBy'
+import { noticeTo } from '../outside/notices'
 import { fileAddress } from '../outside/storage'
 import { comment, like } from '../tables/comments'
 import { account } from '../tables/people'
@@ -85,11 +91,34 @@ export async function removeReactions(db: Database, teamId: string, docId: strin
   await dropFiles(db, teamId, filesIn(comments))
 }
 
+/** As it was written: a mention begins and ends with a blank. */
+export const commentContent = {
+  detail: v.pipe(v.string('请输入评论内容'), v.maxLength(5000, '评论不能超过5000个字')),
+  fileId: fields.text('附件'),
+  fileName: fields.text('附件名'),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof commentContent, undefined>>
+
+/** Who comments, who may have come to the document by a link, and on what. */
+type Commented = Omit<FoundDocument, 'member'> & { member: Pick<Member, 'userId' | 'userName'> }
+
+/** Keeps a comment, and gives what tells those whom it mentions. */
+export async function addComment(db: Database, found: Commented, { detail, fileId, fileName }: Content) {
+  if (!detail.trim() && !fileId) refuse('请输入评论内容')
+  const { team, member, docType, docId, kind, document } = found
+  if (fileId) await requireFiles(db, team.teamId, [fileId])
+  await db
+    .insert(comment)
+    .values({ teamId: team.teamId, docType, docId, userId: member.userId, detail, fileId, fileName })
+  const notice = { text: `${member.userName}在评论中提到了你：${detail.trim()}`, page: kind.page(document) }
+  return noticeTo(db, await peopleMentioned(db, found, detail), notice)
+}
+
 /**
  * Those whom a comment speaks to: "@张三 " one member, "@所有未读人员 " those whom the document's kind means
  * by it. Never the author, nor a member who may not see the document.
  */
-export async function peopleMentioned(db: Database, { team, member, kind, document }: FoundDocument, detail: string) {
+export async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
   const names = new Set(detail.split('@').map((part) => part.split(/\s/)[0]!))
   const userIds = new Set<string>()
   for (const [name, find] of Object.entries(kind.groups ?? {})) {

@@ -15,8 +15,6 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { randomSecretId } from '../../randomIds'
-import { fieldValues } from '../../subjects/applications'
 import {
   addForm,
   fieldsOf,
@@ -26,6 +24,7 @@ import {
   peopleFor,
   withStepNames,
 } from '../../subjects/approvals'
+import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
 import { requirePeople } from '../../subjects/flow'
 import { apprFavorForm, apprForm } from '../../tables/approvals'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -130,20 +129,7 @@ const people = v.optional(
 )
 const stepNames = fields.text('步骤名称', 5000)
 
-const fieldList = v.pipe(
-  v.array(
-    v.object({
-      // One that the phone has just added has an id already when rules refer to it.
-      fieldId: v.optional(v.pipe(v.string(), v.regex(/^[\w-]{0,64}$/, '内容项不正确')), ''),
-      fieldName: fields.requiredText('内容项名称', 50),
-      fieldType: v.picklist(Object.keys(approvalFieldTypes) as ApprovalFieldType[], '内容项类型不正确'),
-      ifRequire: v.optional(fields.yesNo, 'N'),
-      fieldData: fields.text('选项', 5000),
-    }),
-    '内容项不正确',
-  ),
-  v.maxLength(100, '内容项不能超过100个'),
-)
+const fieldList = fieldsOfTypes(Object.keys(approvalFieldTypes) as ApprovalFieldType[])
 
 /** A switch that nobody has touched is off. */
 const formSwitch = v.pipe(
@@ -247,11 +233,6 @@ async function requireGroup(db: Database, { teamId }: Team, groupName: string) {
 }
 
 const isNumber = (typed: string) => parseDecimal(typed) !== undefined
-
-function withId({ fieldId, fieldName, fieldType, ifRequire, fieldData }: Design['mainList'][number]): ApprovalField {
-  if (fieldType === 'select' && !fieldData) refuse(`请设置“${fieldName}”的选项`)
-  return { fieldId: fieldId || randomSecretId(), fieldName, fieldType, ifRequire, fieldData }
-}
 
 const remove = command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
   const values = { ifValue: 'N', deletedAt: sql`localtimestamp` } as const

@@ -1,0 +1,126 @@
+import { nextHour, today } from './dates'
+import { kindOf, type DefinedField } from './definedFields'
+import { calculate } from './formula'
+import { formatNumber } from './numbers'
+
+/** What a form's field takes, in the order in which designers choose. */
+export const formFieldTypes = [
+  '单行框',
+  '多行框',
+  '数字框',
+  '手机框',
+  '公式框',
+  '日期框',
+  '日期时间框',
+  '单选框',
+  '多选框',
+  '文件框',
+  '签名框',
+  '扫码框',
+] as const
+
+export interface FormField extends DefinedField {
+  fieldType: (typeof formFieldTypes)[number]
+  /** The options joined by commas, or the formula. */
+  fieldData: string
+  ifRequire: 'Y' | 'N'
+  /** "Y": only those who manage the form, and the named viewers, know what it holds. */
+  ifPrivate: 'Y' | 'N'
+  /** A hint for whoever fills it in. */
+  remark: string
+}
+
+export interface FormAccess {
+  ownerUserId: string
+  dataAdminerId: string
+  ifAllowPublicCreate: 'Y' | 'N'
+  ifAllowAllMemberCreate: 'Y' | 'N'
+  /** Joined by commas. */
+  createUserIds: string
+  ifAllowPublicRead: 'Y' | 'N'
+  ifAllowAllMemberRead: 'Y' | 'N'
+  readUserIds: string
+}
+
+export interface FormVisitor {
+  userId: string
+  /** None for people outside the team. */
+  role?: string
+}
+
+/** What somebody may do with a form. Those whom it names must still be in the team. */
+export function formRights(form: FormAccess, { userId, role }: FormVisitor) {
+  const isMember = role !== undefined
+  const isNamedIn = (userIds: string) => isMember && userIds.split(',').includes(userId)
+  const administers = role === '管理员' || role === '主管' || isNamedIn(form.ownerUserId)
+  const manages = administers || isNamedIn(form.dataAdminerId)
+  const isNamedReader = manages || isNamedIn(form.readUserIds)
+  const mayUse = (everybody: 'Y' | 'N', members: 'Y' | 'N') => everybody === 'Y' || (members === 'Y' && isMember)
+  return {
+    /** Changes the form itself. */
+    administers,
+    /** Changes and deletes all records, and knows all fields. */
+    manages,
+    mayCreate:
+      manages || mayUse(form.ifAllowPublicCreate, form.ifAllowAllMemberCreate) || isNamedIn(form.createUserIds),
+    /** Whoever may not still reads what they handed in themselves. */
+    mayRead: isNamedReader || mayUse(form.ifAllowPublicRead, form.ifAllowAllMemberRead),
+    seesPrivate: isNamedReader,
+  }
+}
+export type FormRights = ReturnType<typeof formRights>
+
+const isCalculated = (field: DefinedField) => kindOf(field) === 'formula'
+const isNumber = (field: DefinedField) => kindOf(field) === 'number' || isCalculated(field)
+
+const byName = (fields: readonly DefinedField[], valueOf: (field: DefinedField) => number) =>
+  Object.fromEntries(
+    fields
+      .filter(isNumber)
+      .map((field) => [field.fieldName, valueOf(field)] as const)
+      // Of two fields with one name, the first is meant.
+      .reverse(),
+  )
+
+/** The values with what follows from them. Formulas stay empty until there is a number to calculate with. */
+export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Record<string, string>>) {
+  const values: Record<string, string> = { ...typed }
+  const formulas = fields.filter(isCalculated)
+  for (const { fieldId } of formulas) values[fieldId] = ''
+  if (!fields.some((field) => isNumber(field) && values[field.fieldId])) return values
+  // A formula may name another one further down: after as many rounds as there are formulas, all have settled.
+  for (const _round of formulas) {
+    for (const { fieldId, fieldData } of formulas) {
+      const numbers = byName(fields, (field) => Number(values[field.fieldId]?.replaceAll(',', '')) || 0)
+      values[fieldId] = String(Number(formatNumber(calculate(fieldData ?? '', numbers), 2)))
+    }
+  }
+  return values
+}
+
+/**
+ * Whether the formula can be calculated. One that names a field twice is refused, and so is one that names a field
+ * whose name holds that of an earlier one: too easily, something else is meant.
+ */
+export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: DefinedField) {
+  const names = byName(fields, () => 1)
+  const formula = fieldData ?? ''
+  const once = fields
+    .filter(isNumber)
+    .reduce((text, { fieldName }) => (fieldName ? text.replace(fieldName, () => '1') : text), formula)
+  return !Number.isNaN(calculate(formula, names)) && !Number.isNaN(calculate(once))
+}
+
+/** What is wrong with the design, in words for the designer. */
+export function problemWithFields(fields: readonly FormField[]) {
+  const unsound = fields.find((field) => isCalculated(field) && !isSoundFormula(fields, field))
+  if (unsound) return `${unsound.fieldName}公式=${unsound.fieldData}：不正确,请检查`
+  const isOutOfPlace = fields.some((field, place) => field.ifPrivate === 'Y' && fields[place + 1]?.ifPrivate === 'N')
+  if (isOutOfPlace) return '所有隐藏项必须排在内容项的最后面,避免内容项序号空缺'
+}
+
+/** What the fields of a new record hold before anybody has typed. */
+export function firstValues(fields: readonly DefinedField[]): Record<string, string> {
+  const starts: Record<string, string | undefined> = { date: today(), time: nextHour() }
+  return Object.fromEntries(fields.map((field) => [field.fieldId, starts[kindOf(field)] ?? '']))
+}

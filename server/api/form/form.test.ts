@@ -1,0 +1,179 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+let sun: Caller
+let zhou: Caller
+/** In none of the company's teams. */
+let outsider: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  sun = await testServer.signIn('sun')
+  zhou = await testServer.signIn('zhou')
+  outsider = await testServer.signIn('new')
+  teamId = await teamOf(lin, 'form')
+})
+afterAll(() => testServer.close())
+
+const names = { title: '品名', qty: '数量', double: '双倍', taste: '口味', photo: '照片', score: '评分', phone: '电话' }
+const field = (fieldId: keyof typeof names, fieldType: string, rest = {}) => ({
+  fieldId,
+  fieldName: names[fieldId],
+  fieldType,
+  ...rest,
+})
+const fieldList = [
+  field('title', '单行框', { ifRequire: 'Y' }),
+  field('qty', '数字框'),
+  field('double', '公式框', { fieldData: '数量*2' }),
+  field('taste', '多选框', { fieldData: '甜,咸' }),
+  field('photo', '文件框'),
+  field('score', '数字框', { ifPrivate: 'Y' }),
+]
+
+async function design(values = {}) {
+  const body = {
+    ...{ teamId, formName: '订蛋糕', ownerUserId: lin.userId, recStatus: '新,已做', fieldList },
+    ...{ ifAllowPublicCreate: 'Y', ifAllowAllMemberRead: 'Y', ifEnableCreatorEdit: 'Y', ...values },
+  }
+  const { obj, msg } = await lin('/form/form/create', body)
+  expect(msg).toBe('保存成功')
+  return { ...body, formId: obj.formId as string }
+}
+
+const filled = (values: Record<string, string>) => ({
+  creatorUserName: '客人',
+  valueList: fieldList.map(({ fieldId }) => ({ fieldId, value: values[fieldId] ?? '' })),
+})
+
+async function fillIn(caller: Caller, formId: string, values: Record<string, string>) {
+  const { obj, msg } = await caller('/form/rec/create', { formId, ...filled(values) })
+  expect(msg).toBe('提交成功')
+  return obj.recId as string
+}
+
+const valuesOf = async (caller: Caller, recId: string) => {
+  const { obj } = await caller('/form/rec/getInfo', { recId })
+  return Object.fromEntries(obj.valueList.map((one: { fieldId: string; value: string }) => [one.fieldId, one.value]))
+}
+
+test('an outsider fills in a form, and those who manage it work on with the record', async () => {
+  const { formId } = await design()
+  const recId = await fillIn(outsider, formId, { title: '生日蛋糕', qty: '2', double: '999', taste: '甜', score: '5' })
+  expect(await valuesOf(outsider, recId)).toEqual({ title: '生日蛋糕', qty: '2', double: '4', taste: '甜', photo: '' })
+
+  await lin('/form/rec/update', { recId, ...filled({ title: '生日蛋糕', qty: '3', taste: '甜', score: '1' }) })
+  await lin('/form/rec/update', { recId, recStatus: '已做' })
+  // Neither the status nor the private value is for the outsider to change.
+  await outsider('/form/rec/update', { recId, recStatus: '新', ...filled({ title: '婚礼蛋糕', score: '5' }) })
+  const { obj } = await lin('/form/rec/getInfo', { recId })
+  expect(obj).toMatchObject({ recStatus: '已做', recNo: 1 })
+  expect(await valuesOf(lin, recId)).toMatchObject({ title: '婚礼蛋糕', score: '1' })
+
+  await outsider('/form/recReply/create', { recId, detail: '几点能取？' })
+  expect((await lin('/form/rec/getInfo', { recId })).obj.replyList).toMatchObject([{ detail: '几点能取？' }])
+})
+
+test('private values are in no list, filter or report of those who may not know them', async () => {
+  const { formId } = await design()
+  const recId = await fillIn(lin, formId, { title: '面包', score: '4321.75' })
+  const filter = { formId, customFieldFilter: [{ fieldId: 'score', value: '4321.75' }] }
+  const seenBy = async (caller: Caller) => {
+    const replies = await Promise.all([
+      caller('/form/rec/getList', { formId }),
+      caller('/form/rec/getInfo', { recId }),
+      caller('/form/rec/getReport', { formId }),
+    ])
+    return [JSON.stringify(replies).includes('4321.75'), (await caller('/form/rec/getList', filter)).obj.total]
+  }
+  expect(await seenBy(lin)).toEqual([true, 1])
+  expect(await seenBy(sun)).toEqual([false, 0])
+})
+
+test('whoever may not read finds nothing but their own', async () => {
+  const { formId } = await design()
+  const recId = await fillIn(lin, formId, { title: '机密' })
+  await fillIn(outsider, formId, { title: '我的' })
+  const { obj } = await outsider('/form/rec/getPublicList', { formId })
+  expect(obj).toMatchObject({ total: 1, list: [{ title: '我的' }] })
+  const hidden = await outsider('/form/rec/getInfo', { recId })
+  expect(hidden.obj).toMatchObject({ formId, rights: { mayRead: false } })
+  expect(JSON.stringify(hidden)).not.toContain('机密')
+})
+
+test('of two records of one person at the same moment, a once-only form takes one', async () => {
+  const { formId } = await design({ ifPostOnlyOne: 'Y' })
+  const send = () => sun('/form/rec/create', { formId, ...filled({ title: '蛋糕' }) })
+  const replies = await Promise.all([send(), send(), send()])
+  expect(replies.filter(({ state }) => state === 'success')).toHaveLength(1)
+  expect((await sun('/form/rec/getRecQtyByUserId', { formId })).obj).toBe(1)
+  await fillIn(zhou, formId, { title: '蛋糕' })
+})
+
+test('wrong values are refused under their field', async () => {
+  const { formId } = await design()
+  const refusal = async (values: Record<string, string>) =>
+    (await sun('/form/rec/create', { formId, ...filled({ title: '蛋糕', ...values }) })).msg
+  const cash = await teamOf(sun, 'cash')
+  const foreign = await sun('/ossUpload/getSignature', { teamId: cash, fileName: 'a.jpg', fileSize: 3 })
+  expect(await refusal({ title: '' })).toBe('请填写“品名”')
+  expect(await refusal({ qty: '两个' })).toBe('“数量”必须是数字')
+  expect(await refusal({ taste: '甜,辣' })).toBe('请重新选择“口味”')
+  expect(await refusal({ photo: foreign.obj.fileId })).toMatch('附件不存在')
+})
+
+test('a form may change while it is being filled in', async () => {
+  const form = await design()
+  const recId = await fillIn(sun, form.formId, { title: '蛋糕', taste: '咸' })
+  const changed = [field('title', '单行框'), field('taste', '多选框', { fieldData: '甜' })]
+  expect(await lin('/form/form/update', { ...form, fieldList: changed })).toMatchObject({ state: 'success' })
+  await fillIn(sun, form.formId, { title: '面包', qty: '5' })
+  // What could be chosen then may stay.
+  const update = { recId, ...filled({ title: '大蛋糕', taste: '咸' }) }
+  expect(await sun('/form/rec/update', update)).toMatchObject({ state: 'success' })
+
+  await lin('/form/form/update', { ...form, fieldList: [...changed, field('phone', '手机框', { ifRequire: 'Y' })] })
+  expect((await sun('/form/rec/create', { formId: form.formId, ...filled({ title: '蛋糕' }) })).msg).toMatch(
+    '刚刚修改过',
+  )
+
+  const broken = [field('title', '单行框'), field('double', '公式框', { fieldData: '数量*2' })]
+  expect((await lin('/form/form/update', { ...form, fieldList: broken })).msg).toBe('双倍公式=数量*2：不正确,请检查')
+  await lin('/form/form/setUnValue', { formId: form.formId })
+  expect((await sun('/form/rec/create', { formId: form.formId, ...filled({}) })).msg).toBe('今日已禁用，不能提交')
+})
+
+test('the report counts what the filter finds', async () => {
+  const { formId } = await design()
+  await fillIn(sun, formId, { title: '大蛋糕', qty: '1.5', taste: '甜,咸' })
+  await fillIn(sun, formId, { title: '小蛋糕', qty: '2', taste: '甜' })
+  await fillIn(sun, formId, { title: '面包', qty: '100', taste: '咸' })
+  const customFieldFilter = [{ fieldId: 'title', value: '蛋糕' }]
+  const { obj } = await sun('/form/rec/getReport', { formId, customFieldFilter })
+  const numbers = obj.map(({ name, data }: any) => [name, ...data.map(({ text, value }: any) => [text, value])])
+  expect(numbers).toEqual([
+    ['状态', ['新', 2], ['已做', 0]],
+    ['口味', ['甜', 2], ['咸', 1]],
+    ['合计', ['数量', 3.5], ['双倍', 7]],
+  ])
+})
+
+test('a notice goes to those who filled in, and to nobody else', async () => {
+  const { formId } = await design()
+  await fillIn(sun, formId, { title: '蛋糕' })
+  await fillIn(zhou, formId, { title: '面包' })
+  const filter = { formId, customFieldFilter: [{ fieldId: 'title', value: '蛋糕' }], page: 3, rows: 20 }
+  const { obj } = await lin('/form/rec/getCreateUserList', filter)
+  expect(obj.list).toMatchObject([{ userId: sun.userId }])
+  expect(await sun('/form/rec/getCreateUserList', filter)).toMatchObject({ state: 'noPermit' })
+
+  const notice = { formId, detail: '蛋糕好了', userList: [sun.userId, lin.userId] }
+  const sent = await lin('/form/notice/create', notice)
+  const info = await sun('/form/notice/getInfo', { noticeId: sent.obj.noticeId })
+  expect(info.obj.userList).toEqual([{ userId: sun.userId, userName: '孙芒种' }])
+  expect(await zhou('/form/notice/getInfo', { noticeId: sent.obj.noticeId })).toMatchObject({ state: 'noPermit' })
+})

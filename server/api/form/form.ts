@@ -1,0 +1,186 @@
+import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
+import * as v from 'valibot'
+import { formFieldTypes, problemWithFields } from '../../../rules/customForms'
+import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { randomRecordId } from '../../randomIds'
+import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../subjects/customForms'
+import { fieldsOfTypes, withId } from '../../subjects/definedFields'
+import { requirePeople } from '../../subjects/flow'
+import { formTemplates } from '../../subjects/formTemplates'
+import { comment } from '../../tables/comments'
+import { customForm, formRecord } from '../../tables/customForms'
+import { team as teams, teamMember } from '../../tables/teams'
+
+const row = {
+  formId: customForm.formId,
+  formName: customForm.formName,
+  teamId: customForm.teamId,
+  ifValue: customForm.ifValue,
+}
+
+export const getList = query(
+  anyMember,
+  { ifValue: fields.yesNoOrBoth, ...fields.paging },
+  async ({ db, team }, { ifValue, page, rows }) => {
+    const wanted = and(eq(customForm.teamId, team.teamId), ifValue ? eq(customForm.ifValue, ifValue) : undefined)
+    const list = await db
+      .select(row)
+      .from(customForm)
+      .where(wanted)
+      // New forms come last: each keeps the icon that goes with its place.
+      .orderBy(asc(customForm.createdAt), asc(customForm.formId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list, total: await db.$count(customForm, wanted) }
+  },
+)
+
+/** The forms that the caller has filled in, in whatever team, the latest first. */
+export const getMyPostFormList = query(signedIn, fields.paging, async ({ db, userId }, { page, rows }) => {
+  const list = await db
+    .select(row)
+    .from(formRecord)
+    .innerJoin(customForm, eq(customForm.formId, formRecord.formId))
+    .innerJoin(teams, eq(teams.teamId, customForm.teamId))
+    .where(and(eq(formRecord.creatorUserId, userId), eq(customForm.ifValue, 'Y'), eq(teams.ifValue, 'Y')))
+    .groupBy(customForm.formId)
+    .orderBy(desc(max(formRecord.createDate)), asc(customForm.formId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list }
+})
+
+/** Whoever has the link to a form reads how it is designed, and what they may do with it. */
+export const getInfo = query(formVisitor, {}, async ({ db, record, userId, member }) =>
+  designOf(db, record, { userId, member }),
+)
+
+async function designOf(db: Database, form: CustomForm, visitor: Visitor) {
+  const { lastRecNo: _, createdAt: __, ...design } = form
+  const rights = rightsOn(form, visitor)
+  const dataAdminerId = form.dataAdminerId ?? ''
+  const [creators, readers] = [form.createUserIds, form.readUserIds].map((ids) => ids.split(',').filter(Boolean))
+  const userIds = [form.ownerUserId, dataAdminerId, ...(rights.administers ? [...creators!, ...readers!] : [])]
+  const people = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, form.teamId), inArray(teamMember.userId, userIds.filter(Boolean))))
+  const nameOf = (userId: string) => people.find((person) => person.userId === userId)?.userName ?? ''
+  const named = (userIds: string[] = []) => people.filter(({ userId }) => userIds.includes(userId))
+  return {
+    ...design,
+    dataAdminerId,
+    ownerUserName: nameOf(form.ownerUserId),
+    dataAdminerName: nameOf(dataAdminerId),
+    permitCreateUserList: rights.administers ? named(creators) : [],
+    permitReadUserList: rights.administers ? named(readers) : [],
+    rights,
+  }
+}
+
+export const getTemplateList = query(anyMember, fields.paging, async (_, { page, rows }) => ({
+  list: formTemplates
+    .slice((page - 1) * rows, page * rows)
+    .map(({ formId, formName, ifValue }) => ({ formId, formName, ifValue })),
+  total: formTemplates.length,
+}))
+
+const ofTeam = ownerOf(customForm, 'formId')
+/** The templates that come with the system are open to everybody, a team's own forms to its members. */
+const templateReader: Guard<typeof ofTeam.fields, { record: CustomForm; member: Member | null }> = {
+  ...ofTeam,
+  async admit(db, call, body) {
+    const template = formTemplates.find(({ formId }) => formId === body.formId)
+    return template ? { record: template, member: null } : ofTeam.admit(db, call, body)
+  },
+}
+
+export const getTemplateInfo = query(templateReader, {}, async ({ db, record, member, call }) =>
+  designOf(db, record, { userId: call.userId!, member }),
+)
+
+const formSwitch = v.optional(fields.yesNo, 'N')
+const memberIds = v.optional(fields.ids, '')
+
+const design = {
+  formName: fields.requiredText('今日名称', 100),
+  remark: fields.text('今日说明', 2000),
+  /** Whether the records have statuses at all. */
+  ifStatus: v.optional(v.boolean('状态开关不正确'), true),
+  recStatus: fields.text('状态', 2000),
+  fieldList: fieldsOfTypes(formFieldTypes, { ifPrivate: formSwitch, remark: fields.text('内容项说明', 500) }),
+  ownerUserId: fields.chosenId('请选择今日管理员'),
+  dataAdminerId: fields.optionalId,
+  ifAllowPublicCreate: formSwitch,
+  ifAllowAllMemberCreate: formSwitch,
+  createUserIds: memberIds,
+  ifAllowPublicRead: formSwitch,
+  ifAllowAllMemberRead: formSwitch,
+  readUserIds: memberIds,
+  ifEnableCreatorEdit: formSwitch,
+  ifPostOnlyOne: formSwitch,
+  wxFormId: fields.text('表单编号'),
+}
+type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
+
+export const create = command(supervisor, design, async ({ db, team }, body) => {
+  const formId = randomRecordId()
+  await db.insert(customForm).values({ formId, teamId: team.teamId, ...(await check(db, team, body)) })
+  return saved({ formId })
+})
+
+/** Records keep what they hold for fields that are gone. */
+export const update = command(formAdministrator, design, async ({ db, team, record }, body) => {
+  await db
+    .update(customForm)
+    .set(await check(db, team, body))
+    .where(eq(customForm.formId, record.formId))
+  return saved()
+})
+
+/** The design as it is stored; ends the call when nobody could fill it in. */
+async function check(db: Database, { teamId }: Team, { wxFormId: _, ifStatus, ...body }: Design) {
+  const { ownerUserId, dataAdminerId = null, createUserIds, readUserIds } = body
+  const fieldList = body.fieldList.map(withId)
+  if (!fieldList.length) refuse('请添加内容项', 'fieldList')
+  if (new Set(fieldList.map(({ fieldId }) => fieldId)).size < fieldList.length) refuse('内容项重复，请删除后重新添加')
+  const problem = problemWithFields(fieldList)
+  if (problem) refuse(problem)
+  await requirePeople(db, teamId, [
+    ownerUserId,
+    ...(dataAdminerId ? [dataAdminerId] : []),
+    ...createUserIds,
+    ...readUserIds,
+  ])
+  const statuses = body.recStatus.split(',').map((status) => status.trim())
+  return {
+    ...body,
+    fieldList,
+    dataAdminerId,
+    createUserIds: createUserIds.join(),
+    readUserIds: readUserIds.join(),
+    recStatus: ifStatus ? [...new Set(statuses)].filter(Boolean).join() : '',
+  }
+}
+
+/** With all that was filled in. */
+const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record: { formId } }) => {
+  const recIds = db.select({ recId: formRecord.recId }).from(formRecord).where(eq(formRecord.formId, formId))
+  await db.delete(comment).where(inArray(comment.docId, recIds))
+  await db.delete(formRecord).where(eq(formRecord.formId, formId))
+  await db.delete(customForm).where(eq(customForm.formId, formId))
+  return deleted()
+})
+export { remove as delete }
+
+const switchTo = (ifValue: 'Y' | 'N', msg: string) =>
+  command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record }) => {
+    await db.update(customForm).set({ ifValue }).where(eq(customForm.formId, record.formId))
+    return saved(null, msg)
+  })
+export const setValue = switchTo('Y', '已启用')
+export const setUnValue = switchTo('N', '已禁用')

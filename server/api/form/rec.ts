@@ -1,0 +1,188 @@
+import { and, asc, desc, eq, inArray, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { firstValues, withFormulas, type FormRights } from '../../../rules/customForms'
+import { parseDecimal } from '../../../rules/decimals'
+import { kindOf } from '../../../rules/definedFields'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { refuse, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { randomRecordId } from '../../randomIds'
+import { commentsOn, removeReactions } from '../../subjects/comments'
+import {
+  fieldsSeen,
+  formManager,
+  formOfRecord,
+  formVisitor,
+  recordFilter,
+  recordsFound,
+  recordVisitor,
+  rightsOn,
+  type CustomForm,
+  type FormRecord,
+} from '../../subjects/customForms'
+import { fieldValues, problemWith } from '../../subjects/definedFields'
+import { requireFiles } from '../../subjects/files'
+import { reportOn } from '../../subjects/formReport'
+import { customForm, formRecord } from '../../tables/customForms'
+import { teamMember } from '../../tables/teams'
+
+/** Whoever may not read all records finds their own. */
+export const getList = query(
+  formVisitor,
+  { ...recordFilter, ...fields.paging },
+  async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
+    const found = recordsFound(form, visitor, filter)
+    const records = await db
+      .select()
+      .from(formRecord)
+      .where(found)
+      .orderBy(desc(formRecord.recNo))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    const seen = fieldsSeen(form, rightsOn(form, visitor))
+    const list = records.map(({ fieldValues, ...record }) => ({
+      /** A member for each field, by its id. */
+      ...(Object.fromEntries(seen.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
+      ...record,
+    }))
+    return { list, total: await db.$count(formRecord, found) }
+  },
+)
+/** The name by which people outside the team ask. */
+export { getList as getPublicList }
+
+/** Who may not read the record learns which form it is of, so that the page can say so. */
+export const getInfo = query(recordVisitor, {}, async ({ db, record, ...visitor }) => {
+  const { form, rights } = await formOfRecord(db, record, visitor)
+  const { fieldValues, ...rest } = record
+  if (!rights.mayRead) {
+    const nothing = { recNo: 0, recStatus: '', creatorUserId: '', creatorUserName: '', createDate: '' }
+    return { ...rest, ...nothing, valueList: [], replyList: [], rights }
+  }
+  return {
+    ...rest,
+    valueList: fieldsSeen(form, rights).map(({ fieldId }) => ({ fieldId, value: fieldValues[fieldId] ?? '' })),
+    replyList: await commentsOn(db, [record.recId]),
+    rights,
+  }
+})
+
+const creatorUserName = fields.requiredText('提交人', 50)
+
+/** The form is locked meanwhile: of two records of one person at the same moment, the second finds the first. */
+export const create = command(
+  formVisitor,
+  { creatorUserName, valueList: fieldValues, wxFormId: fields.text('表单编号') },
+  async ({ db, record: form, ...visitor }, { creatorUserName, valueList }) => {
+    const { formId, teamId, ifPostOnlyOne, recStatus } = form
+    const rights = rightsOn(form, visitor)
+    if (form.ifValue === 'N') refuse('今日已禁用，不能提交')
+    if (!rights.mayCreate) refuse('您无权提交')
+    if (ifPostOnlyOne === 'Y' && (await countOwn(db, formId, visitor.userId))) refuse('该今日只能提交一次')
+    const [{ recNo }] = (await db
+      .update(customForm)
+      .set({ lastRecNo: sql`${customForm.lastRecNo} + 1` })
+      .where(eq(customForm.formId, formId))
+      .returning({ recNo: customForm.lastRecNo })) as [{ recNo: number }]
+    const recId = randomRecordId()
+    await db.insert(formRecord).values({
+      ...{ recId, teamId, formId, recNo, creatorUserName, creatorUserId: visitor.userId },
+      recStatus: recStatus.split(',')[0],
+      fieldValues: await valuesFrom(db, form, rights, valueList),
+    })
+    return saved({ recId }, '提交成功')
+  },
+)
+
+const countOwn = (db: Database, formId: string, userId: string) =>
+  db.$count(formRecord, and(eq(formRecord.formId, formId), eq(formRecord.creatorUserId, userId)))
+
+/** How many records of the form the caller has handed in. */
+export const getRecQtyByUserId = query(formVisitor, {}, ({ db, record, userId }) => countOwn(db, record.formId, userId))
+
+/** What is left out stays as it is: who changes the status doesn't undo what somebody else writes meanwhile. */
+export const update = command(
+  recordVisitor,
+  {
+    recStatus: v.optional(fields.text('状态')),
+    creatorUserName: v.optional(creatorUserName),
+    valueList: v.optional(fieldValues),
+    wxFormId: fields.text('表单编号'),
+  },
+  async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {
+    const { form, rights } = await formOfRecord(db, record, visitor)
+    if (!rights.mayEdit) refuseRight()
+    const changed: Partial<FormRecord> = {}
+    if (creatorUserName) changed.creatorUserName = creatorUserName
+    if (valueList) {
+      if (form.ifValue === 'N') refuse('今日已禁用，不能提交')
+      changed.fieldValues = await valuesFrom(db, form, rights, valueList, record)
+    }
+    if (rights.manages && recStatus && recStatus !== record.recStatus) {
+      if (!form.recStatus.split(',').includes(recStatus)) refuse('状态不存在，请重新选择')
+      changed.recStatus = recStatus
+    }
+    if (Object.keys(changed).length) {
+      await db.update(formRecord).set(changed).where(eq(formRecord.recId, record.recId))
+    }
+    return saved()
+  },
+)
+
+/**
+ * What the record holds from now on; ends the call when something is missing or isn't what its field asks for. Private
+ * fields are for the form's managers alone, and results of formulas for nobody to send.
+ */
+async function valuesFrom(
+  db: Database,
+  { teamId, fieldList }: CustomForm,
+  { manages }: Pick<FormRights, 'manages'>,
+  valueList: v.InferOutput<typeof fieldValues>,
+  before?: FormRecord,
+) {
+  const values = { ...(before?.fieldValues ?? firstValues(fieldList)) }
+  const files: string[] = []
+  for (const field of fieldList) {
+    const { fieldId } = field
+    const kind = kindOf(field)
+    if (kind === 'formula' || (field.ifPrivate === 'Y' && !manages)) continue
+    const sent = valueList.find((one) => one.fieldId === fieldId)
+    if (!sent && !before && field.ifRequire === 'Y') refuse('今日的内容项刚刚修改过，请重新打开后填写')
+    const value = sent?.value ?? values[fieldId] ?? ''
+    // What was right when it was written stays, though it couldn't be chosen any more.
+    const isKept = value && value === before?.fieldValues[fieldId]
+    const problem = !isKept && problemWith(field, value)
+    if (problem) refuse(problem, fieldId)
+    if (kind === 'file' && value && !isKept) files.push(value)
+    values[fieldId] = (kind === 'number' && parseDecimal(value, 10)) || value
+  }
+  await requireFiles(db, teamId, files)
+  return withFormulas(fieldList, values)
+}
+
+/** Without private fields for those who may not know them. */
+export const getReport = query(formVisitor, recordFilter, ({ db, record: form, ...visitor }, filter) =>
+  reportOn(db, form, fieldsSeen(form, rightsOn(form, visitor)), recordsFound(form, visitor, filter)),
+)
+
+/** The members who handed in what the filter finds. */
+export const getCreateUserList = query(formManager, recordFilter, async ({ db, record: form, member }, filter) => {
+  const found = recordsFound(form, { userId: member.userId, member }, filter)
+  const creators = db.select({ userId: formRecord.creatorUserId }).from(formRecord).where(found)
+  const list = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, form.teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, creators)))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  return { list }
+})
+
+const remove = command(recordVisitor, {}, async ({ db, record, ...visitor }) => {
+  const { rights } = await formOfRecord(db, record, visitor)
+  if (!rights.manages) refuseRight()
+  await db.delete(formRecord).where(eq(formRecord.recId, record.recId))
+  await removeReactions(db, record.teamId, record.recId)
+  return deleted()
+})
+export { remove as delete }

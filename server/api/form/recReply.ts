@@ -1,0 +1,36 @@
+import { eq } from 'drizzle-orm'
+import { command, deleted, saved } from '../../calls/endpoint'
+import { linkedTo } from '../../calls/guards'
+import { refuseRight } from '../../calls/refusal'
+import { addComment, commentContent } from '../../subjects/comments'
+import { formOfRecord, recordVisitor, type FormRecord } from '../../subjects/customForms'
+import { comment } from '../../tables/comments'
+import { account } from '../../tables/people'
+
+const kind = {
+  table: comment,
+  id: 'recId',
+  page: ({ recId, teamId }: FormRecord) => `/form/rec/info?recId=${recId}&teamId=${teamId}`,
+}
+
+/** By all who read the record, people outside the team included. */
+export const create = command(
+  recordVisitor,
+  commentContent,
+  async ({ db, afterwards, record, team, userId, member }, content) => {
+    const { rights } = await formOfRecord(db, record, { userId, member })
+    if (!rights.mayRead) refuseRight()
+    const [person] = await db.select().from(account).where(eq(account.userId, userId))
+    const userName = member?.userName ?? person!.userName
+    const found = { team, member: { userId, userName }, kind, docType: 'rec', docId: record.recId, document: record }
+    afterwards(await addComment(db, found, content))
+    return saved(null, '评论成功')
+  },
+)
+
+const remove = command(linkedTo(comment, 'replyId'), {}, async ({ db, record, team, userId }) => {
+  if (record.userId !== userId && team.adminId !== userId) refuseRight()
+  await db.delete(comment).where(eq(comment.replyId, record.replyId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,107 @@
+import { and, eq, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { formRights, type FormField, type FormRights } from '../../rules/customForms'
+import { kindOf } from '../../rules/definedFields'
+import * as fields from '../calls/fields'
+import { linkedTo, narrowed, ownerOf, type Member } from '../calls/guards'
+import { refuseGone } from '../calls/refusal'
+import type { Database } from '../database'
+import { customForm, formRecord } from '../tables/customForms'
+
+export type CustomForm = typeof customForm.$inferSelect
+export type FormRecord = typeof formRecord.$inferSelect
+
+/** Who came by a link, and who they are in the team. */
+export interface Visitor {
+  userId: string
+  member: Member | null
+}
+
+export const rightsOn = (form: CustomForm, { userId, member }: Visitor) =>
+  formRights(
+    { ...form, dataAdminerId: form.dataAdminerId ?? '' },
+    { userId, role: member?.ifValue === 'Y' ? member.role : undefined },
+  )
+
+export const formVisitor = linkedTo(customForm, 'formId')
+export const recordVisitor = linkedTo(formRecord, 'recId')
+
+export const formAdministrator = narrowed(
+  ownerOf(customForm, 'formId'),
+  'administrator of the form',
+  ({ record, member }) => rightsOn(record, { userId: member.userId, member }).administers,
+)
+export const formManager = narrowed(
+  ownerOf(customForm, 'formId'),
+  'manager of the form',
+  ({ record, member }) => rightsOn(record, { userId: member.userId, member }).manages,
+)
+
+/** The form of a record, and what the visitor may do with the record. */
+export async function formOfRecord(db: Database, record: FormRecord, visitor: Visitor) {
+  const [form] = await db.select().from(customForm).where(eq(customForm.formId, record.formId))
+  if (!form) refuseGone()
+  const rights = rightsOn(form, visitor)
+  const isOwn = record.creatorUserId === visitor.userId
+  return {
+    form,
+    rights: {
+      ...rights,
+      mayRead: rights.mayRead || isOwn,
+      mayEdit: rights.manages || (isOwn && rights.mayCreate && form.ifEnableCreatorEdit === 'Y'),
+    },
+  }
+}
+
+/** The fields whose values may leave the server for this visitor. */
+export const fieldsSeen = ({ fieldList }: CustomForm, { seesPrivate }: Pick<FormRights, 'seesPrivate'>) =>
+  fieldList.filter(({ ifPrivate }) => seesPrivate || ifPrivate === 'N')
+
+const searched = fields.text('搜索内容')
+
+/** How lists, reports and notices choose among the records of a form. */
+export const recordFilter = {
+  creatorUserId: fields.optionalId,
+  /** A part of it. */
+  creatorUserName: searched,
+  recStatus: searched,
+  customFieldFilter: v.optional(
+    v.pipe(
+      v.array(v.object({ fieldId: v.pipe(v.string(), v.maxLength(64)), value: searched }), '搜索条件不正确'),
+      v.maxLength(100, '搜索条件不正确'),
+    ),
+    [],
+  ),
+}
+type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
+
+/** The records that the filter finds among those that the visitor may read. */
+export function recordsFound(form: CustomForm, { userId, member }: Visitor, filter: Filter): SQL {
+  const rights = rightsOn(form, { userId, member })
+  const seen = fieldsSeen(form, rights)
+  const { creatorUserId, creatorUserName, recStatus, customFieldFilter } = filter
+  return and(
+    eq(formRecord.formId, form.formId),
+    rights.mayRead ? undefined : eq(formRecord.creatorUserId, userId),
+    creatorUserId ? eq(formRecord.creatorUserId, creatorUserId) : undefined,
+    creatorUserName ? contains(sql`${formRecord.creatorUserName}`, creatorUserName) : undefined,
+    recStatus ? eq(formRecord.recStatus, recStatus) : undefined,
+    ...customFieldFilter.map(({ fieldId, value }) => {
+      const field = seen.find((one) => one.fieldId === fieldId)
+      // A colleague may have removed the field since the filter was opened.
+      return value ? (field ? holds(field, value) : sql`false`) : undefined
+    }),
+  )!
+}
+
+const contains = (text: SQL, part: string) => sql`strpos(lower(${text}), lower(${part})) > 0`
+
+export const valueOf = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
+  sql<string>`coalesce(${formRecord.fieldValues} ->> ${fieldId}::text, '')`
+
+function holds(field: FormField, value: string) {
+  const kind = kindOf(field)
+  if (kind === 'choices') return sql`${value} = any(string_to_array(${valueOf(field)}, ','))`
+  if (kind === 'choice' || kind === 'date') return sql`${valueOf(field)} = ${value}`
+  return contains(valueOf(field), value)
+}

@@ -1,0 +1,64 @@
+import * as v from 'valibot'
+import { isDate, isDateTime } from '../../rules/dates'
+import { parseDecimal } from '../../rules/decimals'
+import { kindOf, optionsOf, type DefinedField } from '../../rules/definedFields'
+import * as fields from '../calls/fields'
+import { refuse } from '../calls/refusal'
+import { randomSecretId } from '../randomIds'
+
+/** The fields of a form as its designer sends them, with what this product's fields have beside. */
+export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEntries = {}>(
+  types: readonly Type[],
+  rest = {} as Rest,
+) =>
+  v.pipe(
+    v.array(
+      v.object({
+        // One that the phone has just added has an id already when other parts of the design refer to it.
+        fieldId: v.optional(v.pipe(v.string(), v.regex(/^[\w-]{0,64}$/, '内容项不正确')), ''),
+        fieldName: fields.requiredText('内容项名称', 50),
+        fieldType: v.picklist(types, '内容项类型不正确'),
+        ifRequire: v.optional(fields.yesNo, 'N'),
+        fieldData: fields.text('选项', 5000),
+        ...rest,
+      }),
+      '内容项不正确',
+    ),
+    v.maxLength(100, '内容项不能超过100个'),
+  )
+
+export function withId<Field extends DefinedField>(field: Field): Field {
+  const isChoice = ['choice', 'choices'].includes(kindOf(field))
+  if (isChoice && !field.fieldData) refuse(`请设置“${field.fieldName}”的选项`)
+  return { ...field, fieldId: field.fieldId || randomSecretId() }
+}
+
+export const fieldValue = {
+  fieldId: v.pipe(v.string(), v.maxLength(64)),
+  value: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(20_000, '填写的内容不能超过20000个字')), ''),
+}
+
+/** What has been filled in, a field each. */
+export const fieldValues = v.optional(
+  v.pipe(v.array(v.object(fieldValue), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
+  [],
+)
+
+/** Why the field can't hold this, in words for whoever fills it in. A draft may miss anything. */
+export function problemWith(field: DefinedField, value: string, isDraft = false) {
+  const { fieldName, ifRequire } = field
+  if (!value) return ifRequire === 'Y' && !isDraft && `请填写“${fieldName}”`
+  const options = optionsOf(field)
+  switch (kindOf(field)) {
+    case 'number':
+      return parseDecimal(value) === undefined && `“${fieldName}”必须是数字`
+    case 'date':
+      return !isDate(value) && `“${fieldName}”的日期不正确`
+    case 'time':
+      return !isDate(value) && !isDateTime(value) && `“${fieldName}”的时间不正确`
+    case 'choice':
+      return !options.includes(value) && `请重新选择“${fieldName}”`
+    case 'choices':
+      return !value.split(',').every((one) => options.includes(one)) && `请重新选择“${fieldName}”`
+  }
+}
