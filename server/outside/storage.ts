@@ -5,7 +5,7 @@ import { Hono } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { createWriteStream, existsSync } from 'node:fs'
-import { mkdir, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -63,6 +63,14 @@ export async function keepFile(teamId: string, fileId: string, content: Buffer) 
     if (!response.ok) throw new Error(`the storage answered ${response.status}`)
   }
   return fileAddress(teamId, fileId)
+}
+
+/** What the file holds, wherever it is stored. */
+export async function readStored(teamId: string, fileId: string) {
+  if (isStoredHere()) return readFile(join(folder(), teamId, fileId))
+  const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
+  if (!response.ok) throw new Error(`the storage answered ${response.status}`)
+  return Buffer.from(await response.arrayBuffer())
 }
 
 const signatureOf = (policy: string) => createHmac('sha1', secret).update(policy).digest('base64')

@@ -14,8 +14,18 @@ export interface PrintedNote {
   numbers: readonly string[]
   /** What stands below the lines, such as totals. */
   foot: Facts
+  /** What stands at the end. */
+  pictures?: readonly PrintedPicture[]
 }
 export type Facts = Readonly<Record<string, string>>
+
+export interface PrintedPicture {
+  label: string
+  /** As JPEG. */
+  content: Buffer
+  /** The most that it takes on paper, in points. */
+  height: number
+}
 
 /** Phones name their platform when they show the document on their screen, where not all can show a PDF. */
 export const printFields = { platform: fields.text('平台') }
@@ -26,7 +36,7 @@ export async function printedNote(note: PrintedNote, { platform }: { platform: s
   return platform
     ? respond(String(notePage(filled)), {
         'content-type': 'text/html; charset=utf-8',
-        'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'",
+        'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'; img-src data:",
       })
     : respond(await notePdf(filled), { 'content-type': 'application/pdf' })
 }

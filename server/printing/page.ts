@@ -2,7 +2,7 @@ import { html, raw } from 'hono/html'
 import type { Facts, FilledNote } from './note'
 
 /** The note on a screen, and on paper of any width. */
-export const notePage = ({ teamName, title, head, titles, lines, numbers, foot }: FilledNote) => {
+export const notePage = ({ teamName, title, head, titles, lines, numbers, foot, pictures = [] }: FilledNote) => {
   const align = (column: string) => (numbers.includes(column) ? 'right' : 'left')
   return html`<!doctype html>
     <html lang="zh-CN">
@@ -33,6 +33,13 @@ export const notePage = ({ teamName, title, head, titles, lines, numbers, foot }
         </tbody>
       </table>
       ${list(foot)}
+      ${pictures.map(
+        ({ label, content, height }) =>
+          html`<figure>
+            <figcaption>${label}：</figcaption>
+            <img src="data:image/jpeg;base64,${content.toString('base64')}" alt="" style="max-height: ${height}pt" />
+          </figure>`,
+      )}
     </html>`
 }
 
@@ -61,6 +68,8 @@ th, td { border: 1px solid #000; padding: 4px 6px; vertical-align: top; overflow
 th { white-space: nowrap }
 td { white-space: pre-line }
 td[align=right] { white-space: nowrap; font-variant-numeric: tabular-nums }
-tr { break-inside: avoid }
+tr, figure { break-inside: avoid }
+figure { margin: 8px 0 }
+img { display: block; max-width: 100% }
 @media print { body { max-width: none; padding: 0 1px } }
 `

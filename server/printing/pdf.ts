@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import type { Facts, FilledNote } from './note'
+import type { Facts, FilledNote, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined
 
@@ -31,6 +31,7 @@ export async function notePdf(note: FilledNote) {
   drawFacts(paper, note.head)
   drawTable(paper, note)
   drawFacts(paper, note.foot)
+  for (const picture of note.pictures ?? []) drawPicture(paper, picture)
   paper.end()
   return new Uint8Array(await content)
 }
@@ -38,6 +39,13 @@ export async function notePdf(note: FilledNote) {
 function drawFacts(paper: PDFKit.PDFDocument, facts: Facts) {
   for (const [label, value] of Object.entries(facts)) paper.text(`${label}：${value}`, margin)
   paper.moveDown(0.5)
+}
+
+function drawPicture(paper: PDFKit.PDFDocument, { label, content, height }: PrintedPicture) {
+  const withLabel = height + 2 * paper.currentLineHeight(true)
+  if (paper.y + withLabel > paper.page.height - margin) paper.addPage()
+  paper.text(`${label}：`, margin)
+  paper.image(content, { fit: [paper.page.width - 2 * margin, height] }).moveDown(0.5)
 }
 
 /** Drawn by hand: the package's own tables cut off text that fills its cell. */

@@ -1,11 +1,15 @@
 import { eq } from 'drizzle-orm'
 import type { ApprovalField } from '../../rules/approvals'
 import { formatDate } from '../../rules/dates'
+import { fileKind } from '../../rules/files'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
-import type { Facts, PrintedNote } from '../printing/note'
+import { readStored } from '../outside/storage'
+import type { Facts, PrintedNote, PrintedPicture } from '../printing/note'
+import { redraw } from '../redraw'
 import type { apprApply } from '../tables/approvals'
 import { fieldsOf, formOf } from './approvals'
+import { withFiles } from './files'
 import { copiesOf, flows, stepsOf } from './flow'
 
 const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
@@ -22,6 +26,7 @@ export async function applicationNote(
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   const steps = await stepsOf(db, applyId, '')
   const copies = await copiesOf(db, applyId)
+  const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   return {
     teamName: team.teamName,
     title: formName,
@@ -41,7 +46,34 @@ export async function applicationNote(
       }),
       ['抄送', copies.map(({ userName }) => userName).join('、')],
     ]),
+    pictures: await drawPictures(team, [
+      ...steps.map((step) => ({ label: `${step.approverName}的签名`, fileId: step.signFileId, height: 50 })),
+      ...[{ list: mainList, values: main }, ...items.map((values) => ({ list: itemList, values }))].flatMap(filesIn),
+      ...withAttachments!.fileList.map(({ fileId }) => ({ label: '附件', fileId, height: 300 })),
+    ]),
   }
+}
+
+const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Readonly<Record<string, string>> }) =>
+  list
+    .filter(({ fieldType }) => fieldType === '文件框')
+    .map(({ fieldId, fieldName }) => ({ label: fieldName, fileId: values[fieldId] ?? '', height: 300 }))
+
+/** Files that aren't pictures, or can't be read, are only named on paper. */
+async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
+  const drawn: PrintedPicture[] = []
+  for (const { fileId, ...picture } of files) {
+    if (fileKind(fileId) !== 'picture') continue
+    const content = await readStored(teamId, fileId)
+      .then((stored) =>
+        redraw(stored, (whole) =>
+          whole.resize(1200, 1200, { fit: 'inside', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
+        ),
+      )
+      .catch(() => undefined)
+    if (content) drawn.push({ ...picture, content })
+  }
+  return drawn
 }
 
 type Fact = [label: string, value: string]

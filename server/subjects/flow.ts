@@ -347,6 +347,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
     approverAvatarUrl: approverAvatarUrl ?? '',
     approveResult: step.result ?? waiting,
     approveRemark: step.remark,
+    signFileId: step.signFileId,
     signFileUrl: step.signFileId && fileAddress(step.teamId, step.signFileId),
     actedAt: step.actedAt,
   }))
