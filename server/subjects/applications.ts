@@ -1,4 +1,5 @@
 import { and, desc, eq, sql, type SQL } from 'drizzle-orm'
+import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import { applyStatuses } from '../../rules/flow'
 import * as fields from '../calls/fields'
@@ -6,10 +7,12 @@ import type { Member, Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { apprApply, apprForm } from '../tables/approvals'
+import { flow } from '../tables/flow'
+import { teamMember } from '../tables/teams'
 import { fieldsOf, peopleFor, type ApprovalForm } from './approvals'
 import { fieldValue, fieldValues, problemWith } from './definedFields'
 import { attachFiles, fileList, requireFiles } from './files'
-import { flows, type Plan } from './flow'
+import { flows, stepsOf, type Plan } from './flow'
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -33,7 +36,8 @@ export const applicationContent = {
 }
 type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
 
-const asValues = (list: Sent['mainList']) => Object.fromEntries(list.map(({ fieldId, value }) => [fieldId, value]))
+export const asValues = (list: Sent['mainList']) =>
+  Object.fromEntries(list.map(({ fieldId, value }) => [fieldId, value]))
 
 /** Keeps what was sent in place of what the application held. */
 export async function writeContent(
@@ -67,6 +71,34 @@ export async function fixedPeople(
     ...(form.ifFixApprover === 'Y' && { approvers }),
     ...(form.ifFixCcer === 'Y' && { copyTo: ccerIds }),
   }
+}
+
+/**
+ * What the form insists on when an approver changes a value that its rules look at: others may come after them.
+ * Steps that were taken stay, and so does the open one.
+ */
+export async function fixedAfterChange(
+  db: Database,
+  { applyId, teamId, main }: Application,
+  form: ApprovalForm,
+  changed: Values,
+): Promise<Partial<Plan>> {
+  const [found] = await db
+    .select({ applicant: teamMember })
+    .from(flow)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, flow.applicantId)))
+    .where(eq(flow.docId, applyId))
+  const [before, after] = [
+    await fixedPeople(db, found!.applicant, form, main),
+    await fixedPeople(db, found!.applicant, form, changed),
+  ]
+  if (isDeepStrictEqual(before, after)) return {}
+  if (!after.approvers) return after
+  const steps = await stepsOf(db, applyId, '')
+  const taken = steps.filter(({ approveResult }) => approveResult)
+  const decided = taken.filter(({ approveResult }) => approveResult !== '转交')
+  const kept = steps.slice(0, taken.length + 1).map(({ approverId: userId, stepName }) => ({ userId, stepName }))
+  return { ...after, approvers: [...kept, ...after.approvers.slice(decided.length + 1)] }
 }
 
 type Values = Readonly<Record<string, string>>

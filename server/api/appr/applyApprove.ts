@@ -3,7 +3,14 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { applicationContent, applicationFilter, listApplications, writeContent } from '../../subjects/applications'
+import {
+  applicationContent,
+  applicationFilter,
+  asValues,
+  fixedAfterChange,
+  listApplications,
+  writeContent,
+} from '../../subjects/applications'
 import { formOf, withStepNames } from '../../subjects/approvals'
 import { changeFlow, decide, flowsOf, forwardStep } from '../../subjects/flow'
 import { apprApply } from '../../tables/approvals'
@@ -43,15 +50,16 @@ export const forward = command(
   },
 )
 
-/** The approver corrects the application before deciding on it. Whom the form insists on stays. */
+/** The approver corrects the application before deciding on it. Whom the form insists on is up to its rules. */
 export const update = command(
   owned,
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await formOf(db, record.formId)
     const plan = {
-      approvers: form.ifFixApprover === 'Y' ? undefined : withStepNames(approverIds, stepNames),
-      copyTo: form.ifFixCcer === 'Y' ? undefined : ccerIds,
+      ...(form.ifFixApprover === 'N' && { approvers: withStepNames(approverIds, stepNames) }),
+      ...(form.ifFixCcer === 'N' && { copyTo: ccerIds }),
+      ...(await fixedAfterChange(db, record, form, asValues(body.mainList))),
     }
     await changeFlow(db, membership, record.applyId, plan, stepId)
     await writeContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds }, false)

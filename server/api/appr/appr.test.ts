@@ -199,6 +199,25 @@ test('the form decides on fixed approvers and signatures, whatever the calls say
   expect(await standing(draft.applyId)).toBe('审批中赵立春 赵审批中 林审批中')
 })
 
+test('an approver who changes the amount brings in those whom the form then insists on', async () => {
+  formId = await design({
+    ifFixApprover: 'Y',
+    approverIds: 'supervisor',
+    ruleList: [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: `supervisor,${lin.userId}` }],
+  })
+  const applyId = await apply('')
+  const change = (caller: Caller, value: string) =>
+    caller('/appr/applyApprove/update', { applyId, ...contentFor('', { mainList: [{ fieldId: 'amount', value }] }) })
+  await zhao('/appr/applyApprove/forward', { applyId, forwardUserId: wu.userId })
+  await change(wu, '900')
+  expect(await standing(applyId)).toBe('审批中吴霜降 赵转交 吴审批中')
+  await change(wu, '6000')
+  expect(await standing(applyId)).toBe('审批中吴霜降 赵转交 吴审批中 林审批中')
+  await allow(wu, applyId)
+  await change(lin, '900')
+  expect(await standing(applyId)).toBe('审批中林小满 赵转交 吴同意 林审批中')
+})
+
 test('applications keep their fields while their form is changed, renamed or deleted', async () => {
   const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
   const other = { ...amount, fieldId: 'other', fieldName: '数量' }
