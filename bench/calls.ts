@@ -18,7 +18,7 @@ const sold = [1, 2, 3].map((place) => ({ prodId: String(4000000 + place), qty: 1
 const month = { startDate: monthStart(-1), endDate: monthEnd(-1) }
 const lastMonth = { ym: month.startDate.slice(0, 7) }
 
-/** What a CRM is opened for, with 100,000 customers. */
+/** What a CRM is opened for, with 100,000 customers, as many deals and 300,000 follow-ups. */
 const customerCalls = [
   { name: 'customers', path: '/crm/cus/getList', body: { ifPublic: 'claim' } },
   { name: 'customers by last follow-up', path: '/crm/cus/getList', body: { ifPublic: 'claim', sort: 'lastActDate' } },
@@ -30,6 +30,16 @@ const customerCalls = [
   { name: 'CRM home, pool alerts', path: '/crm/salesProcess/getSetPublicQty' },
   { name: 'CRM home, by status', path: '/crm/cus/getAllStatusSumList' },
   { name: 'CRM home, by tag', path: '/crm/cus/getCusTagSumList' },
+  { name: 'follow-ups', path: '/crm/act/getList' },
+  { name: 'follow-ups of a month, by day', path: '/crm/act/getList', body: { ...month, sort: 'actDate' } },
+  { name: 'follow-ups of a month, report', path: '/crm/report/getActList', body: { actDate: lastMonth.ym } },
+  { name: 'deals', path: '/crm/bizrecord/getListWithItem' },
+  { name: 'deals of a month, by salesperson', path: '/crm/report/getAmtList', body: month },
+  {
+    name: 'deals of a year, by month',
+    path: '/crm/report/getAmtListByYear',
+    body: { year: month.startDate.slice(0, 4) },
+  },
 ]
 
 export const calls: MeasuredCall[] = [

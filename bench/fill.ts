@@ -77,4 +77,22 @@ export const fill = (records: number) => `
         where dictionary_entry.team_id = team.team_id and list = 'crm/cusstatus') as statuses
     from team where project_id = 'crm') sample_team;
 
+  insert into crm_act (team_id, cus_id, act_date, act_type, detail, editor_id, create_date)
+  select team_id, 7000001 + n % ${records}, current_date - n / ${records / 100},
+    (array['打电话', '发微信', '拜访', '发邮件', '其它'])[1 + n % 5], '第' || n || '次跟进', members[1 + n % array_length(members, 1)],
+    localtimestamp - n / ${records / 100} * interval '1 day'
+  from generate_series(0, ${records * 3 - 1}) n, (
+    select team_id, array_agg(user_id) as members from team_member join team using (team_id)
+    where project_id = 'crm' group by team_id) sample_team;
+
+  insert into crm_deal (team_id, cus_id, sales_id, rec_date, amount)
+  select team_id, 7000001 + n * 7 % ${records}, members[1 + n % array_length(members, 1)], current_date - n % 1000, 100 + n % 900
+  from generate_series(1, ${records}) n, (
+    select team_id, array_agg(user_id) as members from team_member join team using (team_id)
+    where project_id = 'crm' group by team_id) sample_team;
+
+  insert into crm_deal_line (rec_id, position, team_id, prod_id, qty, price)
+  select rec_id, position, crm_deal.team_id, (select min(prod_id) from goods where goods.team_id = crm_deal.team_id), 1, 50
+  from crm_deal, generate_series(0, 1) position where cus_id > 7000000;
+
   analyze;`

@@ -1,0 +1,24 @@
+import { init, use, type ECharts, type EChartsCoreOption } from 'echarts/core'
+import { SVGRenderer } from 'echarts/renderers'
+import { onMounted, onUnmounted, watch, type Ref } from 'vue'
+
+use([SVGRenderer])
+
+/** Draws a chart into an element, and again when the options change. */
+export function useChart(place: Readonly<Ref<HTMLElement | null>>, options: Readonly<Ref<EChartsCoreOption>>) {
+  let chart: ECharts | undefined
+  const draw = () => chart?.setOption(options.value)
+
+  // A section that opens gives the chart its width only then.
+  const resized = new ResizeObserver(() => chart?.resize())
+  onMounted(() => {
+    chart = init(place.value, undefined, { renderer: 'svg' })
+    resized.observe(place.value!)
+    draw()
+  })
+  watch(options, draw)
+  onUnmounted(() => {
+    resized.disconnect()
+    chart?.dispose()
+  })
+}
