@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let manager: Phone, seller: Phone
+let teamId: string
+beforeAll(async () => {
+  app = await startApp()
+  ;[manager, seller] = [await app.phone(), await app.phone()]
+  await manager.signIn()
+  await seller.signIn('孙芒种')
+  teamId = await manager.page.evaluate(async () => {
+    const reply = await fetch('/center/userTeam/getJoinedTeamListByCo2', { method: 'POST', body: '{}' })
+    const { obj: companies } = await reply.json()
+    const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+    return teams.find(({ projectId }: { projectId: string }) => projectId === 'crm').teamId
+  })
+})
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+
+test('a visit is noted on the spot with its customer and what comes next, and the manager answers', async () => {
+  await seller.page.context().grantPermissions(['geolocation'])
+  await seller.page.context().setGeolocation({ latitude: 30.2291, longitude: 120.1291 })
+  await seller.open(`/crm/act/main?teamId=${teamId}`)
+  await seller.tap('新增跟进')
+  await seller.tap('添加下次跟进提醒')
+  await seller.sees('请选择客户')
+  await seller.tap('确认')
+  await seller.tap('签到位置')
+  await seller.tap('示例便利店1')
+  await seller.sees('根据当前位置自动匹配到最近的客户是：拾光民宿, 确认使用该客户吗？')
+  await seller.tap('确定')
+  await seller.tap('跟进类型')
+  await seller.tap('拜访')
+  await seller.type('跟进内容', '早餐区想加一款贝果')
+  await seller.tap('添加下次跟进提醒')
+  await seller.tap('提醒时间')
+  await seller.tap('下一步')
+  await seller.tap('确定')
+  await seller.type('跟进内容', '带贝果样品')
+  await seller.tap('确定')
+  await seller.sees('添加成功')
+  await seller.tap('保存')
+  await seller.sees('早餐区想加一款贝果')
+
+  await manager.open(`/crm/act/main?teamId=${teamId}`)
+  const visit = top(manager).locator('.record').filter({ hasText: '早餐区想加一款贝果' })
+  await visit.getByRole('button', { name: '评论', exact: true }).click()
+  await top(manager).getByRole('textbox').fill('周末我一起去')
+  await manager.tap('发表')
+  await expect.poll(() => visit.innerText()).toContain('周末我一起去')
+
+  await seller.open(`/crm/remind/main?teamId=${teamId}`)
+  // The next full hour is tomorrow's when the test runs late in the evening.
+  if (!(await seller.shown('带贝果样品').count())) await seller.tap('未来')
+  await seller.sees('带贝果样品')
+})
