@@ -61,6 +61,7 @@ export async function startApp() {
         isMobile: true,
         hasTouch: true,
         locale: 'zh-CN',
+        timezoneId: 'Asia/Shanghai',
       })
       context.setDefaultTimeout(20_000)
       const page = await context.newPage()
