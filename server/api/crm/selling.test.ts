@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
+import crm from '../../products/crm'
 import { sendReminders } from '../../subjects/reminders'
 import { reminder } from '../../tables/selling'
 import { openTestServer, teamOf, type Caller } from '../../testing'
@@ -167,6 +168,15 @@ test('an activity’s customers are changed by whoever entered them and by super
   expect((await zhou('/crm/marketActCus/delete', entry)).state).toBe('noPermit')
   expect((await zhao('/crm/marketActCus/update', { ...entry, remark: '常客' })).msg).toBe('保存成功')
   expect((await zhou('/crm/marketActCus/getList', { actId })).obj.list).toMatchObject([{ cusId, remark: '常客' }])
+})
+
+test('the daily report tells what the whole team did that day', async () => {
+  const report = () => crm.dailyReport(testServer.db, teamId, today())
+  const acts = async () => Number(/跟进(\d+)次/.exec((await report())!)![1])
+  const before = await acts()
+  await sun('/crm/act/create', { ...followUp, cusId: await createCustomer(sun) })
+  expect(await acts()).toBe(before + 1)
+  expect(await crm.dailyReport(testServer.db, teamId, '2001-01-01')).toBeUndefined()
 })
 
 test('the nearest customer is found within a walk', async () => {
