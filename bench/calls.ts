@@ -18,6 +18,9 @@ const sold = [1, 2, 3].map((place) => ({ prodId: String(4000000 + place), qty: 1
 const month = { startDate: monthStart(-1), endDate: monthEnd(-1) }
 const lastMonth = { ym: month.startDate.slice(0, 7) }
 
+const smallOnes = { customFieldFilter: [{ fieldId: 'size', value: '小' }] }
+const called = (value: string) => ({ customFieldFilter: [{ fieldId: 'title', value }] })
+
 /** What a CRM is opened for, with 100,000 customers, as many deals and 300,000 follow-ups. */
 const customerCalls = [
   { name: 'customers', path: '/crm/cus/getList', body: { ifPublic: 'claim' } },
@@ -67,6 +70,11 @@ export const calls: MeasuredCall[] = [
   { name: 'the store’s home', path: '/vip/report/getTodayInfo', teamOf: 'vip' },
   { name: 'a month of 500 people’s clocks', path: '/attend/rec/getStatList', teamOf: 'attend', body: lastMonth },
   { name: 'store members with balances', path: '/vip/cus/getList', teamOf: 'vip' },
+  { name: 'form records, 100,000', path: '/form/rec/getList', body: { formId: '8000000' } },
+  { name: 'form records, by an option', path: '/form/rec/getList', body: { formId: '8000000', ...smallOnes } },
+  { name: 'form records, by a text', path: '/form/rec/getList', body: { formId: '8000000', ...called('蛋糕7777') } },
+  { name: 'form report', path: '/form/rec/getReport', body: { formId: '8000000' } },
+  { name: 'form report, by an option', path: '/form/rec/getReport', body: { formId: '8000000', ...smallOnes } },
   ...customerCalls.flatMap((call) => [
     { ...call, name: `${call.name}, manager`, teamOf: 'crm' },
     { ...call, name: `${call.name}, salesperson`, teamOf: 'crm', as: 'sun' as const },

@@ -95,4 +95,19 @@ export const fill = (records: number) => `
   select rec_id, position, crm_deal.team_id, (select min(prod_id) from goods where goods.team_id = crm_deal.team_id), 1, 50
   from crm_deal, generate_series(0, 1) position where cus_id > 7000000;
 
+  insert into custom_form (form_id, team_id, form_name, owner_user_id, rec_status, field_list, last_rec_no)
+  select 8000000, team_id, '订单', 100001, '新,已做', '[
+      {"fieldId": "title", "fieldName": "品名", "fieldType": "单行框", "fieldData": "", "ifPrivate": "N"},
+      {"fieldId": "size", "fieldName": "大小", "fieldType": "单选框", "fieldData": "大,中,小", "ifPrivate": "N"},
+      {"fieldId": "taste", "fieldName": "口味", "fieldType": "多选框", "fieldData": "甜,咸", "ifPrivate": "N"},
+      {"fieldId": "qty", "fieldName": "数量", "fieldType": "数字框", "fieldData": "", "ifPrivate": "N"}]', ${records}
+  from team where project_id = 'form';
+
+  insert into form_record (rec_id, team_id, form_id, rec_no, rec_status, field_values, creator_user_id,
+    creator_user_name)
+  select 8000000 + n, team_id, 8000000, n, case when n % 3 = 0 then '新' else '已做' end,
+    jsonb_build_object('title', '蛋糕' || n, 'size', (array['大', '中', '小'])[1 + n % 3],
+      'taste', (array['甜', '咸', '甜,咸'])[1 + n % 3], 'qty', (n % 9)::text), 100001, '林小满'
+  from generate_series(1, ${records}) n, team where project_id = 'form';
+
   analyze;`

@@ -49,7 +49,8 @@ export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team;
   fields: { teamId: id },
   async admit(db, call, { teamId }) {
     const found = await findMembership(db, teamId, call.userId!)
-    if (found?.team.projectId !== call.projectId || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
+    const inProduct = !call.projectId || found?.team.projectId === call.projectId
+    if (!inProduct || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
     return { userId: call.userId!, ...found }
   },
 }

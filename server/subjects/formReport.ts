@@ -1,9 +1,9 @@
-import { and, count, sql, type SQL } from 'drizzle-orm'
+import { count, sql, type SQL } from 'drizzle-orm'
 import type { FormField } from '../../rules/customForms'
 import { kindOf } from '../../rules/definedFields'
 import type { Database } from '../database'
 import { formRecord } from '../tables/customForms'
-import type { CustomForm } from './customForms'
+import { valueOf, type CustomForm } from './customForms'
 
 interface Section {
   id: string
@@ -13,70 +13,43 @@ interface Section {
 
 /** How often each status and option was chosen in these records, and what their numbers come to. */
 export async function reportOn(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
-  const ofKinds = (...kinds: string[]) => fields.filter((field) => kinds.includes(kindOf(field)))
-  const choices = ofKinds('choice', 'choices')
-  const numbers = ofKinds('number', 'formula')
-  const statuses = form.recStatus
-    ? await db
-        .select({ text: formRecord.recStatus, value: count() })
-        .from(formRecord)
-        .where(found)
-        .groupBy(formRecord.recStatus)
-    : []
-  const chosen = await answers<{ fieldId: string; text: string; value: number }>(
-    db,
-    choices,
-    found,
-    sql`select key as "fieldId", text, count(*)::int as value
-      from answer, unnest(string_to_array(answer.value, ',')) text group by key, text`,
-  )
-  const sums = await answers<{ fieldId: string; value: number }>(
-    db,
-    numbers,
-    found,
-    sql`select key as "fieldId", sum(value::numeric)::float8 as value
-      from answer where value ~ '^-?[0-9]+([.][0-9]+)?$' group by key`,
-  )
-  const sections: Section[] = choices.map(({ fieldId, fieldName, fieldData }) =>
-    section(
-      fieldId,
-      fieldName,
-      fieldData,
-      chosen.filter((one) => one.fieldId === fieldId),
-    ),
-  )
-  if (form.recStatus) sections.unshift(section('recStatus', '状态', form.recStatus, statuses))
-  const total = (fieldId: string) => sums.find((one) => one.fieldId === fieldId)?.value ?? 0
-  if (numbers.length) {
-    const data = numbers.map(({ fieldId, fieldName }) => ({ text: fieldName, value: total(fieldId), rate: 0 }))
-    sections.push({ id: 'sum', name: '合计', data })
+  /** How many records hold which text. One quick query a field: taking all fields apart at once is much slower. */
+  const countBy = (text: SQL) =>
+    db
+      .select({ text: text.mapWith(String).as('text'), times: count().as('times') })
+      .from(formRecord)
+      .where(found)
+      .groupBy(sql`1`)
+  const sections: Section[] = []
+  if (form.recStatus) {
+    sections.push(section('recStatus', '状态', form.recStatus, await countBy(sql`${formRecord.recStatus}`)))
   }
-  return sections
-}
-
-/** Runs `select` over the `answer`s to these fields, one row a field and record. */
-async function answers<Row>(db: Database, fields: readonly FormField[], found: SQL, select: SQL) {
-  if (!fields.length) return []
-  const ids = fields.map(({ fieldId }) => fieldId)
-  const { rows } = (await db.execute(sql`with answer as materialized (
-      select key, value from ${formRecord}, jsonb_each_text(${formRecord.fieldValues})
-      where ${and(found, sql`key = any(${sql.param(ids)}::text[]) and value <> ''`)})
-    ${select}`)) as unknown as { rows: Row[] }
-  return rows
+  const totals: Section['data'] = []
+  for (const field of fields) {
+    const { fieldId, fieldName, fieldData } = field
+    const kind = kindOf(field)
+    if (kind === 'choice' || kind === 'choices') {
+      sections.push(section(fieldId, fieldName, fieldData, await countBy(valueOf(field))))
+    }
+    if (kind === 'number' || kind === 'formula') {
+      const counted = countBy(valueOf(field)).as('counted')
+      const [total] = await db
+        .select({ value: sql<number>`coalesce(sum(text::numeric * times), 0)::float8` })
+        .from(counted)
+        // The field may have been one for texts before.
+        .where(sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`)
+      totals.push({ text: fieldName, value: total!.value, rate: 0 })
+    }
+  }
+  return totals.length ? [...sections, { id: 'sum', name: '合计', data: totals }] : sections
 }
 
 /** All options in their order, also those that nobody chose, and then what could be chosen in former times. */
-function section(
-  id: string,
-  name: string,
-  options: string,
-  found: readonly { text: string; value: number }[],
-): Section {
-  const total = found.reduce((sum, { value }) => sum + value, 0)
-  const texts = new Set([...options.split(','), ...found.map(({ text }) => text)])
-  const valueOf = (text: string) => found.find((one) => one.text === text)?.value ?? 0
-  const data = [...texts]
-    .filter(Boolean)
-    .map((text) => ({ text, value: valueOf(text), rate: valueOf(text) / (total || 1) }))
-  return { id, name, data }
+function section(id: string, name: string, options: string, counted: readonly { text: string; times: number }[]) {
+  const timesOf = new Map(options.split(',').map((option) => [option, 0]))
+  for (const { text, times } of counted) {
+    for (const chosen of text.split(',').filter(Boolean)) timesOf.set(chosen, (timesOf.get(chosen) ?? 0) + times)
+  }
+  const total = [...timesOf.values()].reduce((sum, times) => sum + times, 0)
+  return { id, name, data: [...timesOf].map(([text, value]) => ({ text, value, rate: value / (total || 1) })) }
 }

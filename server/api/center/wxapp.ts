@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { invitationRoute, shareAddress } from '../../../rules/sharing'
 import { view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember } from '../../calls/guards'
+import { invited } from '../../calls/guards'
 import { qrCodePicture } from '../../codePicture'
 import { shopCode } from '../../outside/wechat'
 import { settings } from '../../settings'
@@ -15,10 +15,10 @@ const opened = {
 
 /**
  * The picture that one scans to ask for a place in the team, to open a page of it (type "url") or, of type "vipBuyer",
- * to enter its members' shop.
+ * to enter its members' shop. Whoever has the link to a form of the team may hand it on.
  */
 export const getWxaCode = view(
-  anyMember,
+  invited,
   { type: fields.text('类型'), ...opened },
   async ({ team }, { type, page, url }) => {
     if (type === 'vipBuyer') {
