@@ -35,7 +35,16 @@ export function withId<Field extends DefinedField>(field: Field): Field {
 
 export const fieldValue = {
   fieldId: v.pipe(v.string(), v.maxLength(64)),
-  value: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(20_000, '填写的内容不能超过20000个字')), ''),
+  value: v.optional(
+    v.pipe(
+      // Results of formulas come as numbers.
+      v.union([v.string(), v.number()], '填写的内容不正确'),
+      v.transform(String),
+      v.trim(),
+      v.maxLength(20_000, '填写的内容不能超过20000个字'),
+    ),
+    '',
+  ),
 }
 
 /** What has been filled in, a field each. */

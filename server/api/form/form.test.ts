@@ -70,6 +70,7 @@ test('an outsider fills in a form, and those who manage it work on with the reco
   await lin('/form/rec/update', { recId, recStatus: '已做' })
   // Neither the status nor the private value is for the outsider to change.
   await outsider('/form/rec/update', { recId, recStatus: '新', ...filled({ title: '婚礼蛋糕', score: '5' }) })
+  expect(await outsider('/form/rec/update', { recId, recStatus: '新' })).toMatchObject({ state: 'noPermit' })
   const { obj } = await lin('/form/rec/getInfo', { recId })
   expect(obj).toMatchObject({ recStatus: '已做', recNo: 1 })
   expect(await valuesOf(lin, recId)).toMatchObject({ title: '婚礼蛋糕', score: '1' })

@@ -112,7 +112,8 @@ export const update = command(
   },
   async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {
     const { form, rights } = await formOfRecord(db, record, visitor)
-    if (!rights.mayEdit) refuseRight()
+    const isOnlyStatus = !valueList && !creatorUserName
+    if (isOnlyStatus ? !rights.manages : !rights.mayEdit) refuseRight()
     const changed: Partial<FormRecord> = {}
     if (creatorUserName) changed.creatorUserName = creatorUserName
     if (valueList) {
@@ -149,7 +150,7 @@ async function valuesFrom(
     if (kind === 'formula' || (field.ifPrivate === 'Y' && !manages)) continue
     const sent = valueList.find((one) => one.fieldId === fieldId)
     if (!sent && !before && field.ifRequire === 'Y') refuse('今日的内容项刚刚修改过，请重新打开后填写')
-    const value = sent?.value ?? values[fieldId] ?? ''
+    const value = sent?.value ?? before?.fieldValues[fieldId] ?? ''
     // What was right when it was written stays, though it couldn't be chosen any more.
     const isKept = value && value === before?.fieldValues[fieldId]
     const problem = !isKept && problemWith(field, value)

@@ -3,15 +3,17 @@ import { command, deleted, saved } from '../../calls/endpoint'
 import { linkedTo } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import { addComment, commentContent } from '../../subjects/comments'
-import { formOfRecord, recordVisitor, type FormRecord } from '../../subjects/customForms'
+import { formOfRecord, recordVisitor } from '../../subjects/customForms'
+import { documentKind } from '../../products/types'
 import { comment } from '../../tables/comments'
+import { formRecord } from '../../tables/customForms'
 import { account } from '../../tables/people'
 
-const kind = {
-  table: comment,
-  id: 'recId',
-  page: ({ recId, teamId }: FormRecord) => `/form/rec/info?recId=${recId}&teamId=${teamId}`,
-}
+const kind = documentKind(formRecord, 'recId', {
+  maySee: async (db, { member }, record) =>
+    (await formOfRecord(db, record, { userId: member.userId, member })).rights.mayRead,
+  page: ({ recId, teamId }) => `/form/rec/info?recId=${recId}&teamId=${teamId}`,
+})
 
 /** By all who read the record, people outside the team included. */
 export const create = command(
