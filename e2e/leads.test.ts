@@ -95,3 +95,23 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await manager.open(`/crm/cus/map?teamId=${teamId}`)
   await top(manager).getByTitle('云上花店').click()
 })
+
+test('a customer given away while a manager writes stays with its new salesperson; switches show what was chosen', async () => {
+  const { obj } = await post(manager, '/crm/cus/getList', { teamId, keyword: '湖畔书房' })
+  const { cusId } = obj.list[0]
+  const { obj: members } = await post(manager, '/crm/user/getList', { teamId })
+  const { userId: salesId } = members.find(({ userName }: { userName: string }) => userName === '周白露')
+  await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${cusId}`)
+  await field(manager, '备注').fill('改由后门送货')
+  await post(manager, '/crm/cus/updateSales', { teamId, cusIds: cusId, salesId })
+  await manager.tap('保存')
+  await manager.sees('保存成功')
+  const { obj: customer } = await post(manager, '/crm/cus/getInfo', { cusId })
+  expect(customer).toMatchObject({ salesName: '周白露', remark: '改由后门送货' })
+
+  await manager.open(`/crm/setting/baseinfosetting?teamId=${teamId}`)
+  await manager.tap('开启公海线索功能')
+  await manager.tap('关闭')
+  await manager.tap('确认')
+  await manager.sees('未开启')
+})

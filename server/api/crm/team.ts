@@ -24,15 +24,16 @@ export const updateCusLabel = command(
   { cusLabel: fields.requiredText('客户名称', 10) },
   async ({ db, team }, { cusLabel }) => {
     await changeSettings(db, team, { cusLabel })
-    return saved()
+    return { cusLabel }
   },
 )
 
 /** A switch under the name of its own setting. */
 const switching = <Flag extends string>(flag: Flag) =>
   command(administrator, { [flag]: fields.yesNo } as Record<Flag, typeof fields.yesNo>, async ({ db, team }, body) => {
-    await changeSettings(db, team, { [flag]: (body as unknown as Record<Flag, string>)[flag] })
-    return saved()
+    const changed = { [flag]: (body as unknown as Record<Flag, string>)[flag] }
+    await changeSettings(db, team, changed)
+    return changed
   })
 export const updateIfEnablePublicLead = switching('ifEnablePublicLead')
 export const updateIfFreeClainLead = switching('ifFreeClainLead')
