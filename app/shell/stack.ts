@@ -92,9 +92,10 @@ export const hasStarted = ref(false)
 /** The app always starts at the home; an address of an inner page opens above it. */
 export async function start() {
   const { pathname, search } = window.location
-  const asked = pathname + search
-  await relaunch(pathname === homePath ? asked : homePath)
-  if (pathname !== homePath && hasPage(asked)) await open(asked)
+  // Invitations may name a product's home to go on from, though outsiders have no team there.
+  const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
+  await relaunch(homePath + (isHome ? search : ''))
+  if (!isHome && hasPage(pathname + search)) await open(pathname + search)
   hasStarted.value = true
 }
 
