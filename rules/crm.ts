@@ -37,6 +37,7 @@ export const systemFields = {
   cusStatus: { name: '状态' },
   tag: { name: '标签' },
   level: { name: '级别' },
+  agentName: { name: '代理商' },
   manName: { name: '联系人' },
   mobile: { name: '手机' },
   tel: { name: '座机' },

@@ -140,6 +140,7 @@ const textFilters = {
   address: crmRecord.address,
   comeFrom: crmRecord.comeFrom,
   remark: crmRecord.remark,
+  agentName: sql`(select ${crmAgent.agentName} from ${crmAgent} where ${crmAgent.agentId} = ${crmRecord.agentId})`,
 }
 type TextFilter = keyof typeof textFilters
 
