@@ -2,6 +2,7 @@ import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import { useAsking } from './asking'
+import { getValue, setValue } from './localstore'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
@@ -10,6 +11,11 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   load?: '' | false | (() => Promise<{ obj: { [Name in keyof Fields]?: Fields[Name] | null } }>)
   /** After saving, an empty form follows for the next record. */
   goesOn?: boolean
+  /**
+   * The name under which the device keeps, letter by letter, what is typed. It is there again the next time, whatever
+   * happened meanwhile, until it has been saved; `load` isn't asked then.
+   */
+  draftAs?: string
 }
 
 /**
@@ -20,10 +26,13 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
 export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
   blank: Fields,
   send: (record: Fields & { formId: string }) => Sent,
-  { load, goesOn, ...settings }: Settings<Fields, Awaited<Sent>> = {},
+  { load, goesOn, draftAs, ...settings }: Settings<Fields, Awaited<Sent>> = {},
 ) {
   type Name = keyof Fields & string
-  const record = reactive({ ...blank }) as Fields
+  const { page } = useFrame()
+  const draft = draftAs ? getValue<Partial<Fields> | null>(page.query.teamId ?? '', draftAs) : undefined
+  if (draft) load = undefined
+  const record = reactive({ ...blank, ...draft }) as Fields
   const errors = reactive({}) as Partial<Record<Name, string>>
   const bound = new Set<string>()
 
@@ -62,8 +71,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const remember = () => (known = JSON.stringify(record))
   const isChanged = () => JSON.stringify(record) !== known
   onMounted(remember)
-  const { page } = useFrame()
-  page.holdsUnsaved = () => isChanged() && !isSaving.value
+  if (!draftAs) page.holdsUnsaved = () => isChanged() && !isSaving.value
 
   if (load) {
     ask(load, ({ obj }) => {
@@ -77,10 +85,23 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     (form) => {
       const sent = send({ ...record, ...form })
       sent.then(remember, () => undefined)
+      if (draftAs) sent.then(() => keepDraft(null)).catch(() => undefined)
       return sent
     },
     { ...settings, startsAnew: () => goesOn || isGoingOn },
   )
+
+  const keepDraft = (draft: Fields | null) => setValue(page.query.teamId ?? '', draftAs!, draft)
+  if (draftAs) {
+    let hasBegun = false
+    watch(
+      () => JSON.stringify(record),
+      () => {
+        hasBegun ||= isChanged()
+        if (hasBegun) keepDraft(record)
+      },
+    )
+  }
 
   async function save() {
     try {

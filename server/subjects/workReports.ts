@@ -45,6 +45,7 @@ export const selectReports = (db: Database) =>
       creatorId: workReport.creatorId,
       reptType: workReport.reptType,
       reptDate: workReport.reptDate,
+      endDate: workReport.endDate,
       detail: workReport.detail,
       createDate: workReport.createDate,
       userName: sql<string>`coalesce(${teamMember.userName}, ${account.userName})`,
@@ -77,9 +78,9 @@ export async function reportsByPeriod(
   const readable = await selectReports(db).where(and(ofPeriods, readBy(membership)))
   const reports = await withReactions(db, readable, membership.member.userId)
   const blank = { recId: '0', createDate: '', fileList: [], replyList: [], zanList: [], ifZan: 'N' as const }
-  return periods.map(({ reptDate }) => {
+  return periods.map(({ reptDate, endDate }) => {
     const isWritten = written.some((report) => report.reptDate === reptDate)
-    const unread = { ...blank, reptType, reptDate, detail: isWritten ? '无权查看' : '' }
+    const unread = { ...blank, reptType, reptDate, endDate, detail: isWritten ? '无权查看' : '' }
     return reports.find((report) => report.reptDate === reptDate) ?? unread
   })
 }

@@ -1,0 +1,25 @@
+import { tell } from '@/app/shell/dialogs'
+import { open } from '@/app/shell/stack'
+import type { useTeam } from '@/app/utils/useTeam'
+import { today } from '@/rules/dates'
+import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/workReports'
+
+/** What lists open with: this month for daily reports, this year for the others. */
+export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
+
+type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
+
+/** Whether one's report can still be changed; tells the person when it can't. */
+export async function mayChange(team: Team, { endDate }: { endDate: string }) {
+  const isOpen = isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
+  if (!isOpen) await tell(closedForEditing)
+  return isOpen
+}
+
+export async function editReport(
+  team: Team,
+  report: { recId: string; reptDate: string; reptType: ReportType; endDate: string },
+) {
+  const { recId, reptDate, reptType } = report
+  if (await mayChange(team, report)) open('/workrept/rept/edit', { recId, reptDate, reptType, teamId: team.teamId })
+}

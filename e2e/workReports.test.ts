@@ -1,0 +1,67 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let accountant: Phone
+let colleague: Phone
+let teamId: string
+beforeAll(async () => {
+  app = await startApp()
+  ;[accountant, colleague] = [await app.phone(), await app.phone()]
+  await accountant.signIn('吴霜降')
+  await colleague.signIn('周白露')
+  const session = (await accountant.page.context().cookies())[0]!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept').teamId
+})
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+/** Today's card comes first. */
+const today = (phone: Phone) => top(phone).locator('.record').first()
+
+test('a report outlives a lost connection and a restart, and is read by those whom it is for', async () => {
+  await accountant.open(`/workrept/home/main?teamId=${teamId}`)
+  await today(accountant).click()
+  await accountant.type('报告内容', '对完本月的账，差两张发票')
+  await accountant.page.getByPlaceholder('请输入内容').first().fill('12.5')
+  await accountant.tap('请选择')
+  await accountant.tap('孙芒种')
+
+  await accountant.page.context().setOffline(true)
+  await accountant.tap('提交上传')
+  await accountant.sees(/填写的内容还在/)
+  await accountant.page.context().setOffline(false)
+  await accountant.page.reload()
+  await accountant.sees('孙芒种')
+  await accountant.tap('提交上传')
+  await accountant.sees(/主送：孙芒种/)
+  await accountant.sees('12.5')
+
+  // The next report begins with the template, and goes to the same person.
+  await accountant.open(`/workrept/home/main?teamId=${teamId}`)
+  await top(accountant).locator('.record').nth(1).click()
+  await accountant.sees('孙芒种')
+  expect(await accountant.page.getByPlaceholder('报告内容').inputValue()).toContain('今日完成：')
+
+  await colleague.open(`/workrept/rept/search?flag=all&teamId=${teamId}`)
+  await colleague.tap('搜索团队成员')
+  await colleague.tap('吴霜降')
+  await colleague.sees('无权查看')
+})
+
+test('a report is handed to somebody outside the team, who reads it and no more', async () => {
+  const session = (await colleague.page.context().cookies())[0]!.value
+  const ask = async (path: string, body: object) => (await app.server.post(`/workrept/${path}`, body, session)).obj
+  const { userId } = await ask('my/getInfo', { teamId })
+  const { recId } = (await ask('rept/getList', { teamId, userId })).list[0]
+  const { guid, detail } = await ask('rept/getInfo', { recId })
+
+  const outsider = await app.phone()
+  await outsider.signIn('郑新来')
+  await outsider.open(`/workrept/rept/info?guid=${guid}&teamId=${teamId}`)
+  await outsider.sees('非团队成员')
+  await outsider.sees(detail)
+  expect(await top(outsider).getByRole('button').count()).toBe(1)
+})
