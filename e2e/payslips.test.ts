@@ -97,4 +97,7 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await manager.sees('撤回成功')
   await employee.page.goBack()
   await expect.poll(() => employee.shown('年终奖').count()).toBe(0)
+
+  await employee.open(manager.page.url())
+  await employee.sees('您无权查看')
 })
