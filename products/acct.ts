@@ -34,5 +34,6 @@ export default {
   tabColor: '#DD1310',
   ownPage: { page: 'my/main', title: '我的' },
   sharesIntroduction: true,
+  otherSettings: { ifEnableProject: 'N', ifEnableDept: 'N', ifEnableClerk: 'N' },
   teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
 } satisfies Product

@@ -29,7 +29,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
 } & (
   | {
       /** By which records name an entry. One that is named can't be deleted. */
-      usedIn: PgColumn
+      usedIn: PgColumn | readonly PgColumn[]
     }
   | {
       /** Where records keep an entry's name in place of its id; see keptNames.ts. No name is there twice then. */
@@ -162,9 +162,10 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
 
     remove: command(entryFor(changedBy), {}, async ({ db, record }) => {
       if ('usedIn' in settings) {
-        const { usedIn } = settings
-        const used = await db.select({ usedIn }).from(usedIn.table).where(eq(usedIn, record.entryId)).limit(1)
-        if (used.length) refuse(`该${noun}已有记录，不能删除`)
+        for (const usedIn of [settings.usedIn].flat() as PgColumn[]) {
+          const used = await db.select({ usedIn }).from(usedIn.table).where(eq(usedIn, record.entryId)).limit(1)
+          if (used.length) refuse(`该${noun}已有记录，不能删除`)
+        }
       } else await removeFromRecords(db, settings.keptIn, record)
       await db.delete(dictionaryEntry).where(eq(entryId, record.entryId))
       return deleted()

@@ -1,0 +1,131 @@
+import { and, eq, like, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, permit } from '../../calls/guards'
+import { refuse, refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/books'
+import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../subjects/chartOfAccounts'
+import { acctAccount, acctLine, acctOpening } from '../../tables/accounting'
+
+const asked = { acType: accountType, keyword: fields.text('关键字'), ...fields.paging }
+
+export const getList = query(anyMember, asked, async ({ db, team }, { acType, keyword, page, rows }) => {
+  const { teamId, acId, acName, selfName, path, type, dc } = acctAccount
+  const list = await db
+    .select({ acId, acName, selfName, path, type, dc, ifCanVoucher })
+    .from(acctAccount)
+    .where(
+      and(
+        eq(teamId, team.teamId),
+        acType ? eq(type, acType) : undefined,
+        sql`(starts_with(${acId}, ${keyword}) or strpos(lower(${acName}), lower(${keyword})) > 0)`,
+      ),
+    )
+    .orderBy(chartOrder)
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list }
+})
+
+/** What a new account below this one could be called. */
+export const getNewAc = query(anyMember, { pId: accountNumber }, async ({ db, team: { teamId } }, { pId }) => {
+  const above = await findAccount(db, teamId, pId)
+  const [last] = await db
+    .select({ place: sql<number>`coalesce(max(substr(${acctAccount.acId}, ${pId.length + 1})::bigint), 0)::int` })
+    .from(acctAccount)
+    .where(and(eq(acctAccount.teamId, teamId), eq(acctAccount.pId, pId)))
+  return {
+    pId,
+    pName: above.acName,
+    selfId: placeNumber(last!.place + 1),
+    selfName: '',
+    ifCanAdd: (await isBooked(db, teamId, pId)) ? ('N' as const) : ('Y' as const),
+  }
+})
+
+const selfName = fields.requiredText('科目名称', 50)
+
+export const create = command(
+  anyMember,
+  {
+    pId: accountNumber,
+    selfId: v.pipe(v.string('请输入科目编号'), v.regex(/^\d{2,4}$/, '科目编号应为2到4位数字')),
+    selfName,
+  },
+  async ({ db, team: { teamId } }, { pId, selfId, selfName }) => {
+    await lockBooks(db, teamId)
+    const above = await findAccount(db, teamId, pId)
+    if (await isBooked(db, teamId, pId)) refuse('该会计科目已在记账凭证中使用,无法添加下级科目')
+    const account = accountBelow(above, selfId, selfName)
+    if (account.acId.length > 18) refuse('科目层级太多，不能再添加下级科目')
+    await add(db, account)
+    // An account that is divided holds nothing of its own: what it held goes to the first below it.
+    await db
+      .update(acctOpening)
+      .set({ acId: account.acId })
+      .where(and(eq(acctOpening.teamId, teamId), eq(acctOpening.acId, pId)))
+    return saved({ acId: account.acId })
+  },
+)
+
+export const addMainAc = command(
+  permit('ac_admin'),
+  { acId: accountNumber },
+  async ({ db, team: { teamId } }, { acId }) => {
+    const account = systemAccounts.find((each) => each.acId === acId) ?? refuse('没有这个一级科目')
+    await add(db, firstLevelAccount(teamId, account))
+    return saved(null, '添加成功')
+  },
+)
+
+export const updateAcName = command(
+  permit('ac_admin'),
+  { acId: accountNumber, selfName },
+  async ({ db, team: { teamId } }, { acId, selfName }) => {
+    const account = await findAccount(db, teamId, acId)
+    if (!account.pId) refuse('一级科目不能改名')
+    const acName = account.acName.slice(0, -account.selfName.length) + selfName
+    await db.update(acctAccount).set({ selfName }).where(accountOf(teamId, acId))
+    // Those below begin with its name.
+    await db
+      .update(acctAccount)
+      .set({ acName: sql`${acName} || substr(${acctAccount.acName}, ${account.acName.length + 1})` })
+      .where(and(eq(acctAccount.teamId, teamId), sql`${acId} = any(string_to_array(${acctAccount.path}, '-'))`))
+    return saved()
+  },
+)
+
+const remove = command(permit('ac_admin'), { acId: accountNumber }, async ({ db, team: { teamId } }, { acId }) => {
+  await lockBooks(db, teamId)
+  const { path } = await findAccount(db, teamId, acId)
+  const isBelow = and(eq(acctAccount.teamId, teamId), like(acctAccount.path, `${path}-%`))
+  if (await db.$count(acctAccount, isBelow)) refuse('请先删除下级科目')
+  if (await isBooked(db, teamId, acId)) refuse('该会计科目已在记账凭证中使用，不能删除')
+  if (await db.$count(acctOpening, and(eq(acctOpening.teamId, teamId), eq(acctOpening.acId, acId)))) {
+    refuse('该会计科目有期初余额，不能删除')
+  }
+  await db.delete(acctAccount).where(accountOf(teamId, acId))
+  return deleted()
+})
+export { remove as delete }
+
+async function findAccount(db: Database, teamId: string, acId: string) {
+  const [account] = await db.select().from(acctAccount).where(accountOf(teamId, acId))
+  return account ?? refuseGone('会计科目不存在或已被删除')
+}
+
+async function isBooked(db: Database, teamId: string, acId: string) {
+  const lines = await db
+    .select({ acId: acctLine.acId })
+    .from(acctLine)
+    .where(and(eq(acctLine.teamId, teamId), eq(acctLine.acId, acId)))
+    .limit(1)
+  return lines.length > 0
+}
+
+async function add(db: Database, account: typeof acctAccount.$inferInsert) {
+  const added = await db.insert(acctAccount).values(account).onConflictDoNothing().returning({ acId: acctAccount.acId })
+  if (!added.length) refuse(`科目编号${account.acId}已被使用`, 'selfId')
+}

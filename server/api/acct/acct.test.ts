@@ -1,0 +1,122 @@
+import { sql } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { monthEnd, monthStart } from '../../../rules/dates'
+import { openTestServer, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(() => testServer.close())
+
+const newBooks = async (): Promise<string> => (await lin('/acct/team/create', { teamName: '新账套' })).obj.teamId
+
+/** [account, debit, credit] */
+type Line = [acId: string, debit: string, credit: string, more?: object]
+const linesOf = (lines: readonly Line[]) =>
+  lines.map(([acId, debit, credit, more]) => ({ acId, debit, credit, detail: '', ...more }))
+const book = (teamId: string, vDate: string, lines: readonly Line[], more: object = {}) =>
+  lin('/acct/voucher/create', { teamId, vDate, vNo: 1, itemList: linesOf(lines), ...more })
+
+const sale: readonly Line[] = [
+  ['1002', '1,130.00', ''],
+  ['5001', '', '1000'],
+  ['222101', '', '130'],
+]
+
+test('vouchers that would spoil the books are refused', async () => {
+  const [teamId, foreign] = [await newBooks(), await newBooks()]
+  const [inMonth, before] = [monthStart(), monthStart(-1)]
+  const { acId: foreignAccount } = (
+    await lin('/acct/ac/create', { teamId: foreign, pId: '1002', selfId: '01', selfName: '工商银行' })
+  ).obj
+  const wrong: [string, Line[], string?][] = [
+    [
+      '借贷不平',
+      [
+        ['1001', '100', ''],
+        ['1002', '', '99.99'],
+      ],
+    ],
+    [
+      '非明细科目',
+      [
+        ['5602', '100', ''],
+        ['1002', '', '100'],
+      ],
+    ],
+    [
+      '不存在',
+      [
+        [foreignAccount, '100', ''],
+        ['1002', '', '100'],
+      ],
+    ],
+    [
+      '没有金额',
+      [
+        ['1001', '', ''],
+        ['1002', '', ''],
+      ],
+    ],
+    [
+      '金额不正确',
+      [
+        ['1001', 'abc', ''],
+        ['1002', '', '100'],
+      ],
+    ],
+    ['同时', [['1001', '100', '100']]],
+    ['添加分录', []],
+    ['已结账', [...sale], before],
+  ]
+  for (const [reason, lines, date = inMonth] of wrong) {
+    expect((await book(teamId, date, lines)).msg, reason).toContain(reason)
+  }
+  // Nor does the database take one, whoever writes it.
+  const { vId } = (await book(teamId, inMonth, sale)).obj
+  const spoil = testServer.db.execute(sql`update acct_line set debit = 1 where v_id = ${vId} and position = 0`)
+  await expect(spoil).rejects.toMatchObject({ cause: { message: 'debit and credit of a voucher differ' } })
+  expect((await lin('/acct/voucher/update', { vId, vNo: 1, vDate: monthStart(1), itemList: linesOf(sale) })).msg).toBe(
+    '不可更改月份',
+  )
+})
+
+test('five people who write at once get five numbers; a typed one is kept or refused', async () => {
+  const teamId = await newBooks()
+  const proposed = (await lin('/acct/voucher/getNewNo', { teamId, vDate: monthEnd() })).obj
+  const replies = await Promise.all(Array.from({ length: 5 }, () => book(teamId, monthEnd(), sale, { vNo: proposed })))
+  expect(replies.map(({ obj }) => obj.vNo).sort()).toEqual([1, 2, 3, 4, 5])
+  expect((await book(teamId, monthEnd(), sale, { vNo: 3, ifTypedNo: 'Y' })).msg).toBe('该凭证号已被使用')
+  expect((await book(teamId, monthEnd(), sale, { vNo: 9, ifTypedNo: 'Y' })).obj.vNo).toBe(9)
+  expect((await lin('/acct/voucher/getNewNo', { teamId, vDate: monthStart(1) })).obj).toBe(1)
+})
+
+test('a divided account hands what it held to the first below it; one with vouchers isn’t divided', async () => {
+  const teamId = await newBooks()
+  const list = [
+    { acId: '1002', debit: '5,000.00', credit: '' },
+    { acId: '3001', debit: '', credit: '5000' },
+  ]
+  expect((await lin('/acct/acinit/update', { teamId, list: list.slice(1) })).msg).toContain('借贷不平')
+  await lin('/acct/acinit/update', { teamId, list })
+  const { selfId, ifCanAdd } = (await lin('/acct/ac/getNewAc', { teamId, pId: '1002' })).obj
+  expect([selfId, ifCanAdd]).toEqual(['01', 'Y'])
+  await lin('/acct/ac/create', { teamId, pId: '1002', selfId, selfName: '工商银行' })
+  const openings = (await lin('/acct/acinit/getList', { teamId })).obj as { acId: string; debit: string }[]
+  expect(openings.filter(({ debit }) => debit)).toMatchObject([{ acId: '100201', debit: '5000.00' }])
+
+  await book(teamId, monthStart(), [
+    ['100201', '1', ''],
+    ['1001', '', '1'],
+  ])
+  expect((await lin('/acct/ac/getNewAc', { teamId, pId: '1001' })).obj.ifCanAdd).toBe('N')
+  expect((await lin('/acct/ac/create', { teamId, pId: '1001', selfId: '01', selfName: '门店' })).msg).toContain(
+    '已在记账凭证中使用',
+  )
+  await lin('/acct/ac/updateAcName', { teamId, acId: '100201', selfName: '建设银行' })
+  const { list: found } = (await lin('/acct/ac/getList', { teamId, keyword: '建设银行' })).obj
+  expect(found).toMatchObject([{ acId: '100201', acName: '银行存款-建设银行', path: '0-1002-100201' }])
+})

@@ -1,0 +1,16 @@
+import * as v from 'valibot'
+import { permit } from '../../calls/guards'
+import { dictionary } from '../../subjects/dictionary'
+import { acctLine } from '../../tables/accounting'
+
+/** The projects, departments and clerks that voucher lines name beside an account. */
+const { getCountedList, create, rename, remove } = dictionary({
+  list: 'acct/assit',
+  id: 'entryId',
+  name: 'entryName',
+  details: { entryType: v.picklist(['项目', '部门', '职员'], '请选择核算项目类别') },
+  noun: '核算项目',
+  changedBy: permit('assit_admin'),
+  usedIn: [acctLine.projectId, acctLine.deptId, acctLine.clerkId],
+})
+export { getCountedList as getList, create, rename as updateEntryName, remove as delete }

@@ -1,0 +1,19 @@
+import { eq } from 'drizzle-orm'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { systemAccounts } from '../../subjects/chartOfAccounts'
+import { acctAccount } from '../../tables/accounting'
+import { accountType } from '../../subjects/books'
+
+/** What the team's chart lacks of the first level. */
+export const getListForAdd = query(
+  anyMember,
+  { acType: accountType, ...fields.paging },
+  async ({ db, team }, { acType, page, rows }) => {
+    const own = await db.select({ acId: acctAccount.acId }).from(acctAccount).where(eq(acctAccount.teamId, team.teamId))
+    const numbers = new Set(own.map(({ acId }) => acId))
+    const missing = systemAccounts.filter(({ acId, type }) => !numbers.has(acId) && (!acType || type === acType))
+    return { list: missing.slice((page - 1) * rows, page * rows).map(({ acId, acName }) => ({ acId, acName })) }
+  },
+)

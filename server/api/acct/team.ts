@@ -1,0 +1,18 @@
+import { command, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { permit } from '../../calls/guards'
+import { changeSettings } from '../../subjects/teamRecord'
+
+/** Whether voucher lines name auxiliary items of one kind. */
+const switching = <Flag extends string>(flag: Flag) =>
+  command(
+    permit('assit_admin'),
+    { [flag]: fields.yesNo } as Record<Flag, typeof fields.yesNo>,
+    async ({ db, team }, body) => {
+      await changeSettings(db, team, { [flag]: (body as unknown as Record<Flag, string>)[flag] })
+      return saved()
+    },
+  )
+export const updateIfEnableProject = switching('ifEnableProject')
+export const updateIfEnableDept = switching('ifEnableDept')
+export const updateIfEnableClerk = switching('ifEnableClerk')

@@ -1,0 +1,218 @@
+import { and, asc, desc, eq, exists, gte, lte, ne, sql } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { accountNumber, amountOrEmpty, bookedAmount, lockBooks, period, periodOf } from '../../subjects/books'
+import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/vouchers'
+import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
+import { dictionaryEntry } from '../../tables/dictionary'
+import { teamMember } from '../../tables/teams'
+
+const [project, dept, clerk] = ['project', 'dept', 'clerk'].map((kind) => alias(dictionaryEntry, kind)) as [
+  typeof dictionaryEntry,
+  typeof dictionaryEntry,
+  typeof dictionaryEntry,
+]
+const approver = alias(teamMember, 'approver')
+
+const idOrEmpty = (id: unknown) => sql<string>`coalesce(${id}::text, '')`
+const nameOrEmpty = (item: typeof dictionaryEntry) => sql<string>`coalesce(${item.name}, '')`
+const ifApprove = sql<'Y' | 'N'>`case when ${acctVoucher.approverId} is null then 'N' else 'Y' end`
+
+const selectLines = (db: Database) =>
+  db
+    .select({
+      vId: acctVoucher.vId,
+      vNo: acctVoucher.vNo,
+      vDate: acctVoucher.vDate,
+      ifApprove,
+      position: acctLine.position,
+      acId: acctLine.acId,
+      acName: acctAccount.acName,
+      debit: amountOrEmpty(acctLine.debit),
+      credit: amountOrEmpty(acctLine.credit),
+      detail: acctLine.detail,
+      projectId: idOrEmpty(acctLine.projectId),
+      projectName: nameOrEmpty(project),
+      deptId: idOrEmpty(acctLine.deptId),
+      deptName: nameOrEmpty(dept),
+      clerkId: idOrEmpty(acctLine.clerkId),
+      clerkName: nameOrEmpty(clerk),
+    })
+    .from(acctVoucher)
+    .innerJoin(acctLine, eq(acctLine.vId, acctVoucher.vId))
+    .innerJoin(acctAccount, and(eq(acctAccount.teamId, acctLine.teamId), eq(acctAccount.acId, acctLine.acId)))
+    .leftJoin(project, eq(project.entryId, acctLine.projectId))
+    .leftJoin(dept, eq(dept.entryId, acctLine.deptId))
+    .leftJoin(clerk, eq(clerk.entryId, acctLine.clerkId))
+
+const optionalPeriod = v.optional(v.union([v.literal(''), period], '请选择期间'), '')
+
+const filters = {
+  startPeriod: optionalPeriod,
+  endPeriod: optionalPeriod,
+  ifApprove: fields.yesNoOrBoth,
+  /** A part of the number or of a summary. */
+  detail: fields.text('关键字'),
+  acId: v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), ''),
+  projectId: fields.optionalId,
+  deptId: fields.optionalId,
+  clerkId: fields.optionalId,
+}
+
+/** The lines of the vouchers that match, newest voucher first; the lines of one follow each other. */
+export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, asked) => {
+  const { startPeriod, endPeriod, detail, acId, projectId, deptId, clerkId, page, rows } = asked
+  const line = alias(acctLine, 'matching')
+  const isAccount = sql`${line.acId} in (select ac_id from acct_account account
+    where account.team_id = ${team.teamId} and ${acId} = any(string_to_array(account.path, '-')))`
+  const ofLine = [
+    acId ? isAccount : undefined,
+    projectId ? eq(line.projectId, projectId) : undefined,
+    deptId ? eq(line.deptId, deptId) : undefined,
+    clerkId ? eq(line.clerkId, clerkId) : undefined,
+    detail
+      ? sql`(strpos(${acctVoucher.vNo}::text, ${detail}) > 0 or strpos(lower(${line.detail}), lower(${detail})) > 0)`
+      : undefined,
+  ].filter(Boolean)
+  const list = await selectLines(db)
+    .where(
+      and(
+        eq(acctVoucher.teamId, team.teamId),
+        startPeriod ? gte(acctVoucher.period, startPeriod) : undefined,
+        endPeriod ? lte(acctVoucher.period, endPeriod) : undefined,
+        asked.ifApprove ? eq(ifApprove, asked.ifApprove) : undefined,
+        ofLine.length
+          ? exists(
+              db
+                .select({ one: sql`1` })
+                .from(line)
+                .where(and(eq(line.vId, acctVoucher.vId), ...ofLine)),
+            )
+          : undefined,
+      ),
+    )
+    .orderBy(desc(acctVoucher.period), desc(acctVoucher.vNo), asc(acctLine.position))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list }
+})
+
+export const getInfo = query(ownerOf(acctVoucher, 'vId'), {}, async ({ db, record }) => {
+  const { vId, teamId, vNo, vDate, period, flag, approverId } = record
+  const [approvedBy] = approverId
+    ? await db
+        .select({ userName: approver.userName })
+        .from(approver)
+        .where(and(eq(approver.teamId, teamId), eq(approver.userId, approverId)))
+    : []
+  const lines = await selectLines(db).where(eq(acctVoucher.vId, vId)).orderBy(acctLine.position)
+  return {
+    vId,
+    vNo,
+    vDate,
+    period,
+    flag,
+    approverName: approvedBy?.userName ?? '',
+    ifApprove: approverId ? ('Y' as const) : ('N' as const),
+    itemList: lines.map(({ vId: _, vNo: __, vDate: ___, ifApprove: ____, ...line }) => line),
+  }
+})
+
+const vDate = fields.date('凭证日期')
+
+export const getNewNo = query(anyMember, { vDate }, ({ db, team }, { vDate }) => nextVoucherNo(db, team.teamId, vDate))
+
+const content = {
+  vDate,
+  vNo: fields.wholeNumber('凭证号', 1),
+  itemList: v.pipe(
+    v.array(
+      v.object({
+        acId: accountNumber,
+        debit: bookedAmount('借方金额'),
+        credit: bookedAmount('贷方金额'),
+        detail: fields.text('摘要', 500),
+        projectId: fields.optionalId,
+        deptId: fields.optionalId,
+        clerkId: fields.optionalId,
+      }),
+      '请添加分录',
+    ),
+    v.maxLength(500, '一张凭证最多500条分录'),
+  ),
+}
+
+export const create = command(
+  permit('voucher_edit'),
+  {
+    ...content,
+    /** "Y" when a person typed the number. Another one that is taken meanwhile becomes the next free one. */
+    ifTypedNo: v.optional(fields.yesNo, 'N'),
+  },
+  async ({ db, team: { teamId }, member }, { vDate, vNo, itemList, ifTypedNo }) => {
+    const { nowPeriod } = await lockBooks(db, teamId)
+    if (periodOf(vDate) < nowPeriod) refuse('该日期所在的期间已结账', 'vDate')
+    const isTaken = await isNumberTaken(db, { teamId, period: periodOf(vDate), vId: '0' }, vNo)
+    if (isTaken && ifTypedNo === 'Y') refuse('该凭证号已被使用', 'vNo')
+    const freeNo = isTaken ? await nextVoucherNo(db, teamId, vDate) : vNo
+    const voucher = await addVoucher(db, { teamId, vDate, vNo: freeNo, creatorId: member.userId }, itemList)
+    return saved({ vId: voucher.vId, vNo: freeNo })
+  },
+)
+
+const editable = ownerOf(acctVoucher, 'vId', permit('voucher_edit'))
+
+export const update = command(editable, content, async ({ db, record }, { vDate, vNo, itemList }) => {
+  await requireOpen(db, record)
+  if (record.flag) refuse('结转凭证不能修改，请删除后重新生成')
+  if (periodOf(vDate) !== record.period) refuse('不可更改月份', 'vDate')
+  if (await isNumberTaken(db, record, vNo)) refuse('该凭证号已被使用', 'vNo')
+  await db.update(acctVoucher).set({ vDate, vNo }).where(eq(acctVoucher.vId, record.vId))
+  await replaceLines(db, record, itemList)
+  return saved()
+})
+
+const remove = command(editable, {}, async ({ db, record }) => {
+  await requireOpen(db, record)
+  await db.delete(acctLine).where(eq(acctLine.vId, record.vId))
+  await db.delete(acctVoucher).where(eq(acctVoucher.vId, record.vId))
+  return deleted()
+})
+export { remove as delete }
+
+const approvable = ownerOf(acctVoucher, 'vId', permit('voucher_approve'))
+
+export const approve = command(approvable, {}, async ({ db, record, member }) => {
+  await requireOpen(db, record)
+  await db.update(acctVoucher).set({ approverId: member.userId }).where(eq(acctVoucher.vId, record.vId))
+  return saved(null, '审批成功')
+})
+
+export const unApprove = command(approvable, {}, async ({ db, record }) => {
+  await requireOpen(db, { ...record, approverId: null })
+  await db.update(acctVoucher).set({ approverId: null }).where(eq(acctVoucher.vId, record.vId))
+  return saved(null, '已取消审批')
+})
+
+type Voucher = typeof acctVoucher.$inferSelect
+
+async function requireOpen(db: Database, { teamId, period, approverId }: Voucher) {
+  const { nowPeriod } = await lockBooks(db, teamId)
+  if (period < nowPeriod) refuse('该凭证所在的期间已结账')
+  if (approverId) refuse('该凭证已审批，请先取消审批')
+}
+
+async function isNumberTaken(
+  db: Database,
+  { teamId, period, vId }: Pick<Voucher, 'teamId' | 'period' | 'vId'>,
+  vNo: number,
+) {
+  const { teamId: ofTeam, period: ofPeriod, vNo: number, vId: id } = acctVoucher
+  const isOther = and(eq(ofTeam, teamId), eq(ofPeriod, period), eq(number, vNo), ne(id, vId))
+  return (await db.$count(acctVoucher, isOther)) > 0
+}

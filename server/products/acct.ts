@@ -1,0 +1,11 @@
+import { today } from '../../rules/dates'
+import { periodOf, startBooks } from '../subjects/books'
+import { addFirstAccounts } from '../subjects/chartOfAccounts'
+import type { ProductWork } from './types'
+
+export default {
+  async addFirstRecords(db, teamId) {
+    await addFirstAccounts(db, teamId)
+    await startBooks(db, teamId, periodOf(today()))
+  },
+} satisfies ProductWork
