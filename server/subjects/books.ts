@@ -56,6 +56,9 @@ export const bookedAmount = (label: string) =>
 /** For filters: "" finds all. */
 export const accountType = v.optional(v.picklist([...accountTypes, ''], '请选择科目类别'), '')
 
+/** The kinds of auxiliary items that voucher lines name beside an account. */
+export const entryType = v.picklist(['项目', '部门', '职员'], '请选择核算项目类别')
+
 export const accountOf = (teamId: string, acId: string) =>
   and(eq(acctAccount.teamId, teamId), eq(acctAccount.acId, acId))
 

@@ -1,5 +1,5 @@
-import * as v from 'valibot'
 import { permit } from '../../calls/guards'
+import { entryType } from '../../subjects/books'
 import { dictionary } from '../../subjects/dictionary'
 import { acctLine } from '../../tables/accounting'
 
@@ -8,7 +8,7 @@ const { getCountedList, create, rename, remove } = dictionary({
   list: 'acct/assit',
   id: 'entryId',
   name: 'entryName',
-  details: { entryType: v.picklist(['项目', '部门', '职员'], '请选择核算项目类别') },
+  details: { entryType },
   noun: '核算项目',
   changedBy: permit('assit_admin'),
   usedIn: [acctLine.projectId, acctLine.deptId, acctLine.clerkId],

@@ -1,0 +1,79 @@
+import { and, asc, eq, gte, lte, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { compare, negate, round } from '../../../rules/decimals'
+import type { Money } from '../../../rules/money'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { accountBalances } from '../../subjects/bookBalances'
+import { accountNumber, accountOf, amountOrEmpty, period } from '../../subjects/books'
+import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
+
+const optionalAccount = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
+const range = { startPeriod: period, endPeriod: period }
+
+/** On the side on which it lies; "" on the other. */
+const sidesOf = (balance: Money) => ({
+  debit: compare(balance, '0') > 0 ? balance : '',
+  credit: compare(balance, '0') < 0 ? round(negate(balance), 2) : '',
+})
+
+/** An account with all below it: what it held before, its lines, and their totals. */
+export const getAcDetail = query(
+  anyMember,
+  { ...range, acId: optionalAccount, ...fields.paging },
+  async ({ db, team: { teamId } }, { startPeriod, endPeriod, acId, page, rows }) => {
+    const [account] = acId ? await accountBalances(db, teamId, startPeriod, endPeriod, accountOf(teamId, acId)) : []
+    if (!account) return { list: [], debit: '0.00', credit: '0.00' }
+    const isWithin = sql`${acctLine.acId} in (select ac_id from acct_account account
+      where account.team_id = ${teamId} and ${acId} = any(string_to_array(account.path, '-')))`
+    const lines = await db
+      .select({
+        vId: acctVoucher.vId,
+        vNo: acctVoucher.vNo,
+        vDate: acctVoucher.vDate,
+        position: acctLine.position,
+        detail: acctLine.detail,
+        debit: amountOrEmpty(acctLine.debit),
+        credit: amountOrEmpty(acctLine.credit),
+      })
+      .from(acctLine)
+      .innerJoin(acctVoucher, eq(acctVoucher.vId, acctLine.vId))
+      .where(
+        and(eq(acctLine.teamId, teamId), isWithin, gte(acctLine.period, startPeriod), lte(acctLine.period, endPeriod)),
+      )
+      .orderBy(asc(acctVoucher.period), asc(acctVoucher.vNo), asc(acctLine.position))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sidesOf(account.opening) }
+    const hasOpening = page === 1 && (opening.debit || opening.credit)
+    return { list: hasOpening ? [opening, ...lines] : lines, debit: account.debit, credit: account.credit }
+  },
+)
+
+/** The accounts of the first level or, with `pId`, those below one. */
+export const getAcMoveList = query(
+  anyMember,
+  { ...range, pId: optionalAccount, ...fields.paging },
+  async ({ db, team }, { startPeriod, endPeriod, pId, page, rows }) => {
+    const accounts = await accountBalances(db, team.teamId, startPeriod, endPeriod, eq(acctAccount.pId, pId))
+    const list = accounts
+      .slice((page - 1) * rows, page * rows)
+      .map(({ acId, acName, dc, ifCanVoucher, opening, debit, credit, closing }) => {
+        const [before, after] = [sidesOf(opening), sidesOf(closing)]
+        return {
+          acId,
+          acName,
+          dc,
+          ifCanVoucher,
+          openDebit: before.debit,
+          openCredit: before.credit,
+          debit,
+          credit,
+          balDebit: after.debit,
+          balCredit: after.credit,
+        }
+      })
+    return { list }
+  },
+)

@@ -1,0 +1,94 @@
+import { and, asc, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import type { Money } from '../../../rules/money'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { accountBalances, balancesOf } from '../../subjects/bookBalances'
+import { accountNumber, chartOrder, entryType, ifCanVoucher, period } from '../../subjects/books'
+import { balanceSheet, profitStatement, returnTree } from '../../subjects/statements'
+import { acctAccount } from '../../tables/accounting'
+import { dictionaryEntry } from '../../tables/dictionary'
+
+const firstLevel = eq(acctAccount.pId, '')
+
+/** One row holds a line of each side. */
+export const getBalancesheet = query(anyMember, { period }, async ({ db, team }, { period }) => {
+  const { left, right } = balanceSheet(await accountBalances(db, team.teamId, period, period, firstLevel))
+  const total = right.pop()
+  return left.map(({ name, amount }, place) => {
+    // Both totals stand in the last row.
+    const beside = place === left.length - 1 ? total : right[place]
+    return { name1: name, amt1_2: amount, name2: beside?.name ?? '', amt2_2: beside?.amount ?? '' }
+  })
+})
+
+export const getProfitloss = query(anyMember, { period }, async ({ db, team }, { period }) =>
+  profitStatement(await accountBalances(db, team.teamId, period, period, firstLevel)),
+)
+
+export const dupont = query(anyMember, { period }, async ({ db, team }, { period }) =>
+  returnTree(await accountBalances(db, team.teamId, period, period, firstLevel)),
+)
+
+const year = fields.wholeNumber('年份', 1900, 9999)
+
+const months = ['01', '02', '03', '04', '05', '06', '07', '08', '09', '10', '11', '12'] as const
+
+/** Income minus expense of the year and of each month, before it was carried forward. */
+function monthly(sign = sql`1`) {
+  const sumOf = (isWanted: string) =>
+    sql<Money>`(coalesce(sum(balance.carried - balance.debit + balance.credit)
+      filter (where balance.period ${sql.raw(isWanted)}), 0.00) * ${sign})::text`
+  const ofMonths = Object.fromEntries(months.map((month) => [`m${month}`, sumOf(`like '%${month}'`)]))
+  return { total: sumOf(`<> ''`), ...(ofMonths as Record<`m${(typeof months)[number]}`, ReturnType<typeof sumOf>>) }
+}
+
+/** Accounts of profit and loss, expenses as positive amounts: those below `pId` if given, for all or for one auxiliary item. */
+export const getExpense = query(
+  anyMember,
+  {
+    year,
+    pId: v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), ''),
+    entryId: fields.optionalId,
+    entryType: v.optional(v.union([v.literal(''), entryType], '请选择核算项目类别'), ''),
+  },
+  ({ db, team }, { year, pId, entryId, entryType }) => {
+    const isOfItem = entryId ? sql`and balance.entry_id = ${entryId}` : sql``
+    return (
+      db
+        .select({
+          acId: acctAccount.acId,
+          acName: acctAccount.acName,
+          ifCanVoucher,
+          ...monthly(sql`-${acctAccount.dc}`),
+        })
+        .from(acctAccount)
+        .leftJoin(
+          balancesOf(team.teamId, `${year}01`, `${year}12`, entryType),
+          sql`balance.ac_id = ${acctAccount.acId} ${isOfItem}`,
+        )
+        .where(and(eq(acctAccount.teamId, team.teamId), eq(acctAccount.type, '损益'), eq(acctAccount.pId, pId)))
+        .groupBy(acctAccount.teamId, acctAccount.acId)
+        // Of an item only the accounts that it has something on.
+        .having(entryId ? sql`count(balance.ac_id) > 0` : undefined)
+        .orderBy(chartOrder)
+    )
+  },
+)
+
+/** What each auxiliary item of a kind earned, less what was spent on it. */
+export const getAssitExpense = query(anyMember, { year, entryType }, ({ db, team }, { year, entryType }) => {
+  const { entryId, name, teamId, list, details } = dictionaryEntry
+  const profitAccounts = sql`(select ac_id from acct_account where team_id = ${team.teamId} and p_id = '' and type = '损益')`
+  return db
+    .select({ acId: entryId, acName: name, ...monthly() })
+    .from(dictionaryEntry)
+    .leftJoin(
+      balancesOf(team.teamId, `${year}01`, `${year}12`, entryType),
+      sql`balance.entry_id = ${entryId} and balance.ac_id in ${profitAccounts}`,
+    )
+    .where(and(eq(teamId, team.teamId), eq(list, 'acct/assit'), eq(details, { entryType })))
+    .groupBy(entryId)
+    .orderBy(asc(entryId))
+})

@@ -1,0 +1,54 @@
+import { and, eq, isNull } from 'drizzle-orm'
+import { monthStart } from '../../../rules/dates'
+import { formatMoney } from '../../../rules/numbers'
+import { command, query, saved } from '../../calls/endpoint'
+import { anyMember, permit } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { firstDayOf, lockBooks, openPeriod, periodOf } from '../../subjects/books'
+import { carryProfit, profitToCarry } from '../../subjects/settlement'
+import { isNone } from '../../subjects/vouchers'
+import { acctVoucher } from '../../tables/accounting'
+
+export const getInfo = query(anyMember, {}, async ({ db, team }) => {
+  const nowPeriod = String(team.settings.nowPeriod)
+  const { teamId } = team
+  return {
+    nowPeriod,
+    totalQty: await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)),
+    unApproveQty: await countUnapproved(db, teamId, nowPeriod),
+    noSettleProfitLossAmt: await profitToCarry(db, teamId, nowPeriod),
+  }
+})
+
+export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team: { teamId }, member }) => {
+  const { nowPeriod } = await lockBooks(db, teamId)
+  await carryProfit(db, teamId, nowPeriod, member.userId)
+  return saved(null, '生成成功')
+})
+
+export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
+  const { nowPeriod } = await lockBooks(db, teamId)
+  const unapproved = await countUnapproved(db, teamId, nowPeriod)
+  if (unapproved) refuse(`还有${unapproved}张凭证待审批，不能结账`)
+  const profit = await profitToCarry(db, teamId, nowPeriod)
+  if (!isNone(profit)) refuse(`还有未结转损益${formatMoney(profit)}，请先生成结转凭证`)
+  await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
+  return saved(null, '结帐成功')
+})
+
+/** Opens the month before again. */
+export const settleBack = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
+  const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
+  if (nowPeriod <= startPeriod) refuse('当前期间是启用期间，没有可以反结账的期间')
+  await openPeriod(db, teamId, monthFrom(nowPeriod, -1))
+  return saved(null, '反结帐成功')
+})
+
+const monthFrom = (period: string, offset: number) => periodOf(monthStart(offset, firstDayOf(period)))
+
+const vouchersOf = (teamId: string, period: string) =>
+  and(eq(acctVoucher.teamId, teamId), eq(acctVoucher.period, period))
+
+const countUnapproved = (db: Database, teamId: string, period: string) =>
+  db.$count(acctVoucher, and(vouchersOf(teamId, period), isNull(acctVoucher.approverId)))
