@@ -7,6 +7,8 @@ export interface DefinedField {
   fieldData?: string | null
   /** "Y": it must be filled in. */
   ifRequire?: string | null
+  /** "Y": not everybody knows what it holds. */
+  ifPrivate?: string | null
 }
 
 export const optionsOf = ({ fieldData }: DefinedField) => fieldData?.split(',') ?? []

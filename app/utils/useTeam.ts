@@ -34,9 +34,13 @@ export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) 
 
 /**
  * The team of this page with the signed-in member in it: at once as the device knows it, then as the server
- * does. A team that is over, or that the person has left, leads to the home.
+ * does. A team that is over, or that the person has left, leads to the home, unless `mayStay` says that the page is
+ * for others, too.
  */
-export function useTeam(farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }) {
+export function useTeam(
+  farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' },
+  mayStay = async () => false,
+) {
   const { query, path } = usePage()
   const teamId = query.teamId ?? ''
   const projectId = productOf({ path, query })
@@ -58,6 +62,7 @@ export function useTeam(farewell = { message: '团队已解散或你已不是团
     }
     record.value = undefined
     forget(teamId)
+    if (await mayStay().catch(() => false)) return
     await tell(farewell.message, farewell)
     await relaunch(homePath)
     throw new HandledError('noTeam')

@@ -18,6 +18,10 @@ type Name<V> = keyof V & string
 export type Filter<V extends Values> =
   | { kind: 'keyword'; name: Name<V>; placeholder: string }
   | { kind: 'text'; title: string; name: Name<V> }
+  /** Typed or scanned. */
+  | { kind: 'code'; title: string; name: Name<V> }
+  /** A single day. */
+  | { kind: 'date'; title: string; name: Name<V> }
   /** "Y" while it is on; `chip` tells so beside the other filters. */
   | { kind: 'switch'; title: string; name: Name<V>; chip: string }
   /** Fills `selName`, `startDate` and `endDate`. */

@@ -1,0 +1,68 @@
+import { request } from '@/app/utils/request'
+import type { FormField } from '@/rules/customForms'
+
+export interface Person {
+  userId: string
+  userName: string
+}
+
+/** Whom the form is open to. */
+export const circles = ['所有人员', '团队用户', '指定用户'] as const
+export interface Circle {
+  who: (typeof circles)[number]
+  people: readonly Person[]
+}
+
+export const blankDesign = () => ({
+  formName: '',
+  remark: '',
+  ifStatus: false,
+  statuses: [] as string[],
+  fieldList: [] as FormField[],
+  owner: { userId: '', userName: '' } as Person,
+  dataAdminer: { userId: '', userName: '' } as Person,
+  creators: { who: '所有人员', people: [] } as Circle,
+  readers: { who: '所有人员', people: [] } as Circle,
+  ifEnableCreatorEdit: 'Y' as 'Y' | 'N',
+  ifPostOnlyOne: 'N' as 'Y' | 'N',
+})
+type Design = ReturnType<typeof blankDesign>
+
+const circleOf = (isPublic: string, isForMembers: string, people: Person[]): Circle => ({
+  who: isPublic === 'Y' ? '所有人员' : isForMembers === 'Y' ? '团队用户' : '指定用户',
+  people,
+})
+
+/** The form of that id, or what a template holds for a new one. */
+export async function loadDesign({ formId, templateId }: Readonly<Record<string, string>>): Promise<Partial<Design>> {
+  if (!formId && !templateId) return {}
+  const { obj: form } = formId
+    ? await request('/form/form/getInfo', { formId })
+    : await request('/form/form/getTemplateInfo', { formId: templateId! })
+  return {
+    ...form,
+    ifStatus: !!form.recStatus,
+    statuses: form.recStatus.split(',').filter(Boolean),
+    owner: { userId: form.ownerUserId, userName: form.ownerUserName },
+    dataAdminer: { userId: form.dataAdminerId, userName: form.dataAdminerName },
+    creators: circleOf(form.ifAllowPublicCreate, form.ifAllowAllMemberCreate, form.permitCreateUserList),
+    readers: circleOf(form.ifAllowPublicRead, form.ifAllowAllMemberRead, form.permitReadUserList),
+  }
+}
+
+const opensTo = ({ who }: Circle, circle: Circle['who']) => (who === circle ? 'Y' : 'N')
+const idsOf = ({ people }: Circle) => people.map(({ userId }) => userId).join()
+
+export const toBody = ({ statuses, owner, dataAdminer, creators, readers, ...design }: Design) =>
+  ({
+    ...design,
+    recStatus: statuses.join(),
+    ownerUserId: owner.userId,
+    dataAdminerId: dataAdminer.userId,
+    ifAllowPublicCreate: opensTo(creators, '所有人员'),
+    ifAllowAllMemberCreate: opensTo(creators, '团队用户'),
+    createUserIds: idsOf(creators),
+    ifAllowPublicRead: opensTo(readers, '所有人员'),
+    ifAllowAllMemberRead: opensTo(readers, '团队用户'),
+    readUserIds: idsOf(readers),
+  }) as const

@@ -1,0 +1,50 @@
+import type { Filter, Values } from '@/app/components/filters/filters'
+import { getUserId } from '@/app/utils/session'
+import type { FormField } from '@/rules/customForms'
+import { optionsOf } from '@/rules/definedFields'
+
+const neverListed = ['文件框', '日期时间框', '签名框']
+
+/** The fields that lists show and search by. */
+export const listedFields = ({ fieldList }: { fieldList: readonly FormField[] }) =>
+  fieldList.filter(({ fieldType, ifPrivate }) => ifPrivate === 'N' && !neverListed.includes(fieldType))
+
+const choiceOf = (name: string, title: string, options: readonly string[]): Filter<Values> => ({
+  ...{ kind: 'choice', title },
+  options: options.map((option) => ({ text: option, [name]: option })),
+})
+
+function filterFor(field: FormField): Filter<Values>[] {
+  const { fieldId: name, fieldName: title, fieldType } = field
+  switch (fieldType) {
+    case '公式框':
+      return []
+    case '日期框':
+      return [{ kind: 'date', title, name }]
+    case '扫码框':
+      return [{ kind: 'code', title, name }]
+    case '单选框':
+    case '多选框':
+      return [choiceOf(name, title, optionsOf(field))]
+    default:
+      return [{ kind: 'text', title, name }]
+  }
+}
+
+/** What a form's records can be searched by. */
+export const recordFilters = (form: { recStatus: string; fieldList: readonly FormField[] }): Filter<Values>[] => [
+  { kind: 'switch', title: '只看我提交的', name: 'isMine', chip: '' },
+  { kind: 'text', title: '填写人', name: 'creatorUserName' },
+  ...(form.recStatus ? [choiceOf('recStatus', '状态', form.recStatus.split(','))] : []),
+  ...listedFields(form).flatMap(filterFor),
+]
+
+/** The same as calls take it. */
+export const toReqParam = ({ isMine, creatorUserName, recStatus, ...values }: Values) => ({
+  creatorUserId: isMine && getUserId(),
+  creatorUserName,
+  recStatus,
+  customFieldFilter: Object.entries(values)
+    .filter(([, value]) => value)
+    .map(([fieldId, value]) => ({ fieldId, value })),
+})
