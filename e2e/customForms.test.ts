@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => (app = await startApp()))
+afterAll(() => app.close())
+
+/** Taps what leads to another page; a tap at once on the same place would count as the second half of a double tap. */
+async function go(phone: Phone, tap: () => Promise<unknown>, title: string) {
+  await tap()
+  await expect.poll(phone.title).toBe(title)
+  await phone.page.waitForTimeout(350)
+}
+
+const press = ({ page }: Phone, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
+
+const answer = ({ page }: Phone, question: string) => page.getByRole('group', { name: question, exact: true })
+
+test('a form is designed, filled in by somebody from outside, worked on and evaluated', async () => {
+  const manager = await app.phone()
+  await manager.signIn('林小满')
+  const design = '今日设计'
+  async function field(name: string, type?: string, formula?: string) {
+    await go(manager, () => press(manager, '添加内容项'), '新增内容项')
+    await manager.page.getByLabel('名称', { exact: true }).fill(name)
+    if (type) {
+      await manager.tap('单行框')
+      await manager.tap(type)
+    }
+    if (formula) await manager.page.getByLabel('公式', { exact: true }).fill(formula)
+  }
+  const done = () => go(manager, () => manager.tap('确定'), design)
+
+  await go(manager, () => manager.tap('小满今日'), '小满今日')
+  await go(manager, () => manager.tap('今日'), '今日')
+  await go(manager, () => manager.tap('新增今日'), '选择模板')
+  await go(manager, () => manager.tap('空白模板'), design)
+  await manager.type('请输入', '团购面包')
+  await manager.page.getByRole('switch', { name: '开启今日数据状态' }).click()
+  for (const status of ['新单', '已送']) {
+    await press(manager, '添加状态')
+    await manager.type('请输入状态', status)
+    await manager.tap('确定')
+  }
+  await field('单价', '数字框')
+  await done()
+  await field('数量', '数字框')
+  await done()
+  await field('金额', '公式框', '单价×数量')
+  await done()
+  await field('成本', '数字框')
+  await manager.page.getByRole('switch', { name: '隐藏项' }).click()
+  await done()
+  await go(manager, () => manager.tap('保存'), '今日')
+  await go(manager, () => manager.page.goBack(), '小满今日')
+  await go(manager, () => manager.tap('团购面包'), '团购面包')
+
+  const { searchParams } = new URL(manager.page.url())
+  const guest = await app.phone()
+  await guest.signIn('郑新来')
+  await guest.open(`/office/home/main?goto=${encodeURIComponent(`/form/rec/edit?${searchParams}`)}`)
+  await answer(guest, '单价').getByRole('textbox').fill('12.5')
+  await answer(guest, '数量').getByRole('textbox').fill('3')
+  expect(await answer(guest, '金额').getByRole('textbox').inputValue()).toBe('37.5')
+  expect(await answer(guest, '成本').count()).toBe(0)
+  await guest.tap('提交')
+  await guest.sees('提交后将不能更改,确定要提交吗?')
+  await go(guest, () => guest.tap('提交'), '提交成功')
+
+  await manager.page.reload()
+  await manager.tap('12.5 [新单]')
+  await press(manager, /^更改/)
+  await manager.tap('已送')
+  await manager.page.locator('.van-action-sheet').waitFor({ state: 'hidden' })
+  await manager.sees('已送')
+  await manager.page.goBack()
+  await manager.sees('12.5 [已送]')
+  await go(manager, () => manager.tap('数据统计'), '数据统计')
+  await manager.page.getByRole('row', { name: '已送 1 100%' }).waitFor()
+  await manager.page.getByRole('row', { name: '金额 37.5' }).waitFor()
+})
