@@ -30,14 +30,6 @@ const forTheAdministrator = [
   ...['user/approve', 'user/reject', 'user/setunvalue', 'user/setvalue', 'user/updateusername', 'user/updategroupname'],
   ...['user/getuserlist', 'user/importfromotherteam'],
   ...['user/updatepermitact', 'user/updatepermitactidlist', 'user/updatepermituserids', 'user/updatesupervisoruserid'],
-  ...['updatecarousel', 'updatenotice', 'updateprodlistshow', 'updatestdfreight'].map((name) => `vip/team/${name}`),
-  ...['cuslabel', 'ifenablepubliclead', 'iffreeclainlead', 'ifenablepubliccus', 'iffreeclaincus', 'saleprocess'].map(
-    (name) => `crm/team/update${name}`,
-  ),
-  'crm/team/getsalesprocessinfo',
-  ...['inouttime', 'inouttime2', 'multigps', 'pointtypetonone', 'reporttemplate', 'wifi'].map(
-    (name) => `attend/team/update${name}`,
-  ),
   ...Object.values(products).flatMap((product) =>
     Object.entries(settingChanges(product))
       .filter(([, { row }]) => row.kind !== 'switch' || row.turnedBy === 'administrator')
@@ -55,7 +47,9 @@ test('every endpoint about teams and members knows who may call it', async () =>
   const seen = new Set<Endpoint>()
   const found: Record<string, object> = {}
   const expected: Record<string, object> = {}
-  for (const { path: spelled, endpoint } of allEndpoints()) {
+  for (const { path: spelled, endpoint, file } of allEndpoints()) {
+    // What a product has of its own says in its guard for whom it is, and the test of rights tries it.
+    if (!file.includes('[projectId]')) continue
     const path = spelled.toLowerCase()
     const [, projectId = '', section = '', name = ''] = path.split('/')
     if (!products[projectId] || !['team', 'user', 'my'].includes(section) || seen.has(endpoint)) continue
