@@ -40,8 +40,8 @@ test('a person signs in, chooses a company, and arranges its teams', async () =>
 })
 
 test('an inner page is opened by its link and left to the home, also after a reload', async () => {
-  const [team] = await teamNames()
-  await phone.tap(team!)
+  const team = '白露借用'
+  await phone.tap(team)
   await expect.poll(phone.title).toBe(team)
   const link = phone.page.url()
   await phone.page.reload()
