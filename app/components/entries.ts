@@ -7,6 +7,8 @@ export interface Entry {
   /** Where it leads, or what it does instead. */
   page: string | (() => unknown)
   query?: Query
+  /** A page that adds one more of what the entry leads to, and who may. */
+  add?: { page: string; permit: string }
   /** Who sees it; everybody when left out. */
   permit?: string
   /** Team switches of which one must be on. */

@@ -1,3 +1,4 @@
+import { formatDate } from '@/rules/dates'
 import type { Query } from '../../shell/stack'
 
 export interface Period {
@@ -26,6 +27,8 @@ export type Filter<V extends Values> =
   | { kind: 'switch'; title: string; name: Name<V>; chip: string }
   /** Fills `selName`, `startDate` and `endDate`. */
   | { kind: 'period'; title?: string }
+  /** Fills two members with a first and a last month, as "2024-03". */
+  | { kind: 'months'; title: string; start: Name<V>; end: Name<V> }
   /** Each option is its text and the members that it fills: { text: '已启用', ifValue: 'Y' }. */
   | { kind: 'choice'; title: string; columns?: 2 | 3; options: readonly ({ text: string } & Partial<V>)[] }
   /** Chosen on another page. `takes` says which field of the record fills which member, `shows` which one people read. */
@@ -48,6 +51,8 @@ function filledBy<V extends Values>(filter: Filter<V>): string[] {
   switch (filter.kind) {
     case 'period':
       return ['selName', 'startDate', 'endDate']
+    case 'months':
+      return [filter.start, filter.end]
     case 'choice':
       return [...new Set(filter.options.flatMap(namesOf))]
     case 'page':
@@ -84,6 +89,8 @@ function chipOf<V extends Values>(filter: Filter<V>, values: V) {
       // "全部" filters nothing.
       return chosen && namesOf(chosen).some((name) => values[name]) ? chosen.text : ''
     }
+    case 'months':
+      return [filter.start, filter.end].map((name) => formatDate(values[name], 'YYYY年M月'))
     case 'page':
       return values[filter.shows]
     case 'switch':
@@ -94,4 +101,4 @@ function chipOf<V extends Values>(filter: Filter<V>, values: V) {
 }
 
 export const chipsOf = <V extends Values>(filters: readonly Filter<V>[], values: V) =>
-  filters.map((filter) => chipOf(filter, values)).filter(Boolean)
+  filters.flatMap((filter) => chipOf(filter, values)).filter(Boolean)

@@ -14,6 +14,8 @@ export const getListForAdd = query(
     const own = await db.select({ acId: acctAccount.acId }).from(acctAccount).where(eq(acctAccount.teamId, team.teamId))
     const numbers = new Set(own.map(({ acId }) => acId))
     const missing = systemAccounts.filter(({ acId, type }) => !numbers.has(acId) && (!acType || type === acType))
-    return { list: missing.slice((page - 1) * rows, page * rows).map(({ acId, acName }) => ({ acId, acName })) }
+    return {
+      list: missing.slice((page - 1) * rows, page * rows).map(({ acId, acName, type }) => ({ acId, acName, type })),
+    }
   },
 )

@@ -1,0 +1,27 @@
+import { dictionary } from '@/app/components/dictionary/dictionary'
+
+/** What voucher lines can name beside an account. */
+export const auxiliaryItems = dictionary('/acct/assit', {
+  id: 'entryId',
+  name: 'entryName',
+  noun: '核算项目',
+  title: '核算项目',
+  placeholder: '请输入核算项目名称',
+  parts: {
+    word: 'entryType',
+    tabs: { 项目: '项目', 部门: '部门', 职员: '职员' },
+    colors: {},
+  },
+  update: 'updateEntryName',
+  mayChange: (team) => team.has({ permit: 'assit_admin' }),
+  deletedOn: ['form'],
+  deleteQuestion: '确定要删除么',
+  searchHint: '搜索',
+})
+
+/** The kinds of items, each with the team's switch for it and the names it has in a voucher line. */
+export const itemKinds = [
+  { kind: '项目', flag: 'ifEnableProject', id: 'projectId', name: 'projectName' },
+  { kind: '部门', flag: 'ifEnableDept', id: 'deptId', name: 'deptName' },
+  { kind: '职员', flag: 'ifEnableClerk', id: 'clerkId', name: 'clerkName' },
+] as const

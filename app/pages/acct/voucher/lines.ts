@@ -1,0 +1,43 @@
+import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import { parseMoney, sumMoney } from '@/rules/money'
+import { formatMoney } from '@/rules/numbers'
+import { itemKinds } from '../dictionaries'
+
+/** A line of a voucher; the side without an amount is "". */
+export interface VoucherLine {
+  acId: string
+  acName: string
+  debit: string
+  credit: string
+  detail: string
+  projectId: string
+  projectName: string
+  deptId: string
+  deptName: string
+  clerkId: string
+  clerkName: string
+}
+
+/** "借:1,200.00", or the credit. An amount that is none yet stays as it was typed. */
+export function sideOf({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
+  const amount = debit || credit
+  return `${debit ? '借' : '贷'}:${/\d/.test(amount) ? formatMoney(amount) : amount}`
+}
+
+/** As the lines of a voucher are read; `noItems` stands where a line names no auxiliary items. */
+export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
+  name: `${line.acId} ${line.acName}`,
+  text:
+    itemKinds
+      .map(({ name }) => line[name])
+      .filter(Boolean)
+      .join(' ') || noItems,
+  note: line.detail,
+  end: sideOf(line),
+})
+
+/** Of both sides; what is no amount counts for nothing. */
+export function totalsOf(lines: readonly Pick<VoucherLine, 'debit' | 'credit'>[]) {
+  const total = (side: 'debit' | 'credit') => sumMoney(lines.map((line) => parseMoney(line[side]) ?? '0'))
+  return { debit: total('debit'), credit: total('credit') }
+}
