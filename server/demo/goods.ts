@@ -1,4 +1,4 @@
-import { dateBefore, today } from '../../rules/dates'
+import { addDays, today } from '../../rules/dates'
 import type { Direction } from '../../rules/stock'
 import { findMembership } from '../calls/guards'
 import type { Database } from '../database'
@@ -25,11 +25,7 @@ export async function addSampleGoods(db: Database, teamId: string, byCategory: R
   return prodIds
 }
 
-export function dateAgo(days: number) {
-  let date = today()
-  for (let day = 0; day < days; day++) date = dateBefore(date)
-  return date
-}
+export const dateAgo = (days: number) => addDays(today(), -days)
 
 export interface SampleNote {
   daysAgo: number
