@@ -49,7 +49,7 @@ async function asRow(db: Database, team: Team, ownId: string, form: Content, bef
   }
   return {
     ...{ opptName, opptType, opptStatus, winRate, joinerIds, remark, ownerId },
-    expectAmt: expectAmt === '0' ? null : expectAmt,
+    expectAmt: Number(expectAmt) ? expectAmt : null,
     expectDate: expectDate || null,
   }
 }

@@ -73,6 +73,17 @@ test('a deal sent twice is made once, whatever the lines say of their amounts', 
   expect((await sun('/crm/bizrecord/create', { ...deal, cusId: '', formId: '' })).msg).toBe('请选择客户')
 })
 
+test('an opportunity may have neither amount nor date, and is open to those who take part', async () => {
+  const cusId = await createCustomer(sun)
+  const oppt = { cusId, opptName: '每周茶歇', expectAmt: '', expectDate: '', joinerIds: zhou.userId }
+  const { opptId } = (await sun('/crm/oppt/create', oppt)).obj
+  const found = await zhou('/crm/oppt/getInfo', { opptId })
+  expect(found.obj).toMatchObject({ expectAmt: '', expectDate: '0001/1/1 0:00:00', ownerName: '孙芒种' })
+  await sun('/crm/oppt/update', { ...found.obj, expectAmt: '1,200', joinerIds: '' })
+  expect((await sun('/crm/oppt/getInfo', { opptId })).obj.expectAmt).toBe('1200.00')
+  expect((await zhou('/crm/oppt/getInfo', { opptId })).state).toBe('noPermit')
+})
+
 test('each report comes to what the lists behind it show, for managers and salespeople alike', async () => {
   const year = Number(today().slice(0, 4))
   const days = { startDate: `${year}-01-01`, endDate: `${year}-12-31` }
