@@ -2,7 +2,7 @@ import { ref, type Ref } from 'vue'
 import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
-import { refreshShown, replace, stack } from '../shell/stack'
+import { refreshShown, replace, stack, type Query } from '../shell/stack'
 import { HandledError } from './request'
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -16,6 +16,8 @@ export interface SaveSettings<Reply> {
   then?: (reply: Reply) => unknown
   /** Whether an empty form follows, for the next record, instead of going back to the caller. */
   startsAnew?: () => boolean
+  /** The query of that form, where it doesn't begin with what this page was told. */
+  nextQuery?: Query
 }
 
 /**
@@ -25,7 +27,7 @@ export interface SaveSettings<Reply> {
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
-  { busyText = '保存中...', handBack, then, startsAnew }: SaveSettings<Awaited<Sent>> = {},
+  { busyText = '保存中...', handBack, then, startsAnew, nextQuery }: SaveSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
@@ -43,7 +45,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       toast(reply.msg)
       // Whoever has gone back meanwhile finds there what was saved, and is led nowhere else.
       if (!stack.includes(page)) return refreshShown()
-      if (startsAnew?.()) return await replace(page.fullPath)
+      if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       await pause(400)
       close(handBack?.(reply))
     } finally {
