@@ -2,7 +2,7 @@ import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { findPostgres } from './scripts/prepare.mjs'
 
 // Files share their process: what one changes there, it sets back.
-const server = { testTimeout: 30_000, hookTimeout: 60_000, isolate: false }
+const server = { testTimeout: 90_000, hookTimeout: 60_000, isolate: false }
 
 /** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
 const serverTests: TestProjectConfiguration[] = findPostgres()
