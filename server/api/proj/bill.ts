@@ -1,0 +1,54 @@
+import { and, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, deleted, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { billEditor, taskEditor } from '../../subjects/projects'
+import { projectBill } from '../../tables/projects'
+
+const billName = fields.requiredText('清单名称')
+const places = (taskId: string) => eq(projectBill.taskId, taskId)
+
+export const create = command(taskEditor, { billName }, async ({ db, record }, { billName }) => {
+  const { teamId, taskId } = record
+  const position = sql<number>`(select coalesce(max(${projectBill.position}), 0) + 1 from ${projectBill} where ${places(taskId)})`
+  await db.insert(projectBill).values({ teamId, taskId, billName, position })
+  return saved()
+})
+
+const change = (values: Partial<typeof projectBill.$inferInsert>) =>
+  command(billEditor, {}, async ({ db, record }) => {
+    await db.update(projectBill).set(values).where(eq(projectBill.billId, record.billId))
+    return saved(null, '设置成功')
+  })
+export const setFinish = change({ ifFinish: 'Y' })
+export const setUnFinish = change({ ifFinish: 'N' })
+
+export const update = command(billEditor, { billName }, async ({ db, record }, { billName }) => {
+  await db.update(projectBill).set({ billName }).where(eq(projectBill.billId, record.billId))
+  return saved()
+})
+
+/**
+ * Takes the order and nothing else from the list: of two people who sort at once the later one is right, and what
+ * somebody added or deleted meanwhile stays so. New items come last.
+ */
+export const updateSortId = command(
+  taskEditor,
+  { billList: v.pipe(v.array(v.object({ billId: fields.id }), '清单不正确'), v.maxLength(1000, '清单太长')) },
+  async ({ db, record: { taskId } }, { billList }) => {
+    const order = billList.map(({ billId }) => billId)
+    const place = sql`array_position(${sql.param(order)}::bigint[], ${projectBill.billId})`
+    const isSent = sql`${place} is not null`
+    await db
+      .update(projectBill)
+      .set({ position: sql`case when ${isSent} then ${place} else ${order.length} + ${projectBill.position} end` })
+      .where(places(taskId))
+    return saved()
+  },
+)
+
+const remove = command(billEditor, {}, async ({ db, record }) => {
+  await db.delete(projectBill).where(and(places(record.taskId), eq(projectBill.billId, record.billId)))
+  return deleted()
+})
+export { remove as delete }

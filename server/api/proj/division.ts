@@ -1,0 +1,29 @@
+import { eq } from 'drizzle-orm'
+import { command, deleted, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { deleteTasks, divisionManager, noteEdit, projectManager } from '../../subjects/projects'
+import { projectDivision, projectTask } from '../../tables/projects'
+
+const divisionName = fields.requiredText('分组名', 50)
+
+export const create = command(projectManager, { divisionName }, async ({ db, record, member }, { divisionName }) => {
+  const { teamId, projectId } = record
+  await db.insert(projectDivision).values({ teamId, projectId, divisionName })
+  await noteEdit(db, projectId, member, `添加了分组“${divisionName}”`)
+  return saved()
+})
+
+export const update = command(divisionManager, { divisionName }, async ({ db, record }, { divisionName }) => {
+  await db.update(projectDivision).set({ divisionName }).where(eq(projectDivision.divisionId, record.divisionId))
+  return saved()
+})
+
+/** With its tasks. */
+const remove = command(divisionManager, {}, async ({ db, record, member }) => {
+  const { teamId, projectId, divisionId, divisionName } = record
+  await deleteTasks(db, teamId, eq(projectTask.divisionId, divisionId))
+  await db.delete(projectDivision).where(eq(projectDivision.divisionId, divisionId))
+  await noteEdit(db, projectId, member, `删除了分组“${divisionName}”`)
+  return deleted()
+})
+export { remove as delete }

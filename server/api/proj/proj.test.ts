@@ -1,0 +1,203 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { addDays, today } from '../../../rules/dates'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, outsider: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  zhou = await testServer.signIn('zhou')
+  outsider = await testServer.signIn('new')
+  teamId = await teamOf(lin, 'proj')
+})
+afterAll(() => testServer.close())
+
+/** Calls that must succeed. */
+async function ask(caller: Caller, path: string, body: object) {
+  const { state, msg, obj } = await caller(`/proj/${path}`, body)
+  if (state !== 'success') throw new Error(`${path}: ${state} ${msg}`)
+  return obj
+}
+
+const boardOf = async (caller: Caller, projectId: string) =>
+  (await ask(caller, 'project/getFullInfo', { projectId })).divisionList
+
+/** A project of 孙芒种 with one task in one division. */
+async function start(projectName: string, members: Caller[] = []) {
+  const memberUserIds = members.map(({ userId }) => userId).join()
+  const { projectId } = await ask(sun, 'project/create', { teamId, projectName, memberUserIds, ifTemplate: 'N' })
+  await ask(sun, 'division/create', { projectId, divisionName: '准备' })
+  const [{ divisionId }] = await boardOf(sun, projectId)
+  const { taskId } = await ask(sun, 'task/create', { projectId, divisionId, taskName: `${projectName}的任务` })
+  return { projectId, divisionId, taskId }
+}
+
+test('a private project shows in nothing that others can ask for', async () => {
+  const secret = '收购隔壁店'
+  const { projectId, divisionId, taskId } = await start(secret, [zhou])
+  await ask(sun, 'reply/create', { taskId, detail: `${secret}的价格` })
+  await ask(sun, 'task/updateMember', { taskId, memberUserIds: zhou.userId })
+
+  const year = new Date().getFullYear()
+  const everything = async (caller: Caller) => {
+    const calls: [string, object][] = [
+      ['project/getList', { teamId }],
+      ['project/getList', { teamId, keyword: secret }],
+      ['project/getInfo', { projectId }],
+      ['project/getFullInfo', { projectId }],
+      ['project/copy', { projectId, projectName: '复制', ifCopyTask: 'Y' }],
+      ['task/getList', { teamId }],
+      ['task/getFullInfo', { taskId }],
+      ['task/create', { projectId, divisionId, taskName: '混进来' }],
+      ['taskFile/getList', { teamId, projectId }],
+      ['reply/getList', { teamId, projectId }],
+      ['reply/getInfoList', { taskId }],
+      ['reply/create', { taskId, detail: '看到了' }],
+      ['report/getTaskOwnList', { teamId, projectId }],
+      ['report/getReplyList', { teamId, projectId, year }],
+    ]
+    const replies = []
+    for (const [path, body] of calls) replies.push(await caller(`/proj/${path}`, body))
+    return { states: replies.map(({ state }) => state), found: JSON.stringify(replies).includes(secret) }
+  }
+  const totalOf = async (caller: Caller) =>
+    (await ask(caller, 'report/getTaskJoinList', { teamId })).find(
+      ({ userId }: { userId: string }) => userId === zhou.userId,
+    ).total
+  const before = await totalOf(zhao)
+
+  expect((await everything(outsider)).found).toBe(true)
+  await ask(sun, 'project/setPrivate', { projectId })
+  const refused = Array(7).fill('noPermit')
+  // 赵立春 is a supervisor, and still not in the project.
+  expect(await everything(zhao)).toEqual({
+    states: ['success', 'success', 'noPermit', 'noPermit', 'noPermit', 'success', ...refused, 'noPermit'],
+    found: false,
+  })
+  expect((await everything(outsider)).found).toBe(false)
+  expect(await totalOf(zhao)).toBe(before - 1)
+  expect(await totalOf(zhou)).toBe(before)
+  expect((await zhou('/proj/task/getFullInfo', { taskId })).state).toBe('success')
+
+  const handOver = await sun('/proj/task/updateOwner', { taskId, ownerUserId: zhao.userId })
+  expect(handOver.msg).toBe('这是私有项目，请先将该成员加入项目')
+})
+
+test('people with the link read and comment, and members add tasks and no more', async () => {
+  const { projectId, divisionId, taskId } = await start('公开的项目')
+  const outcomes = async (caller: Caller) => {
+    const calls: [string, object][] = [
+      ['reply/create', { taskId, detail: '路过' }],
+      ['task/create', { projectId, divisionId, taskName: '加一个' }],
+      ['task/updateName', { taskId, taskName: '改名' }],
+      ['task/delete', { taskId }],
+      ['division/delete', { divisionId }],
+      ['project/updateName', { projectId, projectName: '改名' }],
+      ['project/delete', { projectId }],
+    ]
+    const states = []
+    for (const [path, body] of calls) states.push((await caller(`/proj/${path}`, body)).state)
+    return states
+  }
+  expect(await outcomes(outsider)).toEqual(['success', ...Array(6).fill('noMember')])
+  expect(await outcomes(zhou)).toEqual(['success', 'success', ...Array(5).fill('noPermit')])
+  const { task, permit } = await ask(outsider, 'task/getFullInfo', { taskId })
+  expect(task.replyList.map(({ userName }: { userName: string }) => userName)).toEqual(['郑新来', '周白露'])
+  expect(permit).toEqual({ ifCanEdit: 'N', ifMember: 'N' })
+
+  // What goes on in the team as a whole is not for them.
+  expect((await outsider('/proj/report/getTaskOwnList', { teamId })).state).toBe('noPermit')
+  expect((await testServer.stranger('/proj/task/getFullInfo', { taskId })).state).toBe('sessionTimeout')
+})
+
+test('copies are whole and stand on their own, in however wide a circle they are made', async () => {
+  const { projectId, taskId } = await start('样板房', [zhou])
+  await ask(sun, 'bill/create', { taskId, billName: '量尺寸' })
+  await ask(sun, 'bill/create', { taskId, billName: '拍照' })
+  await ask(sun, 'task/updateMember', { taskId, memberUserIds: zhou.userId })
+  await ask(sun, 'task/setFinish', { taskId })
+
+  const withPeople = { ifCopyTask: 'N', ifCopyTaskAndMember: 'Y' }
+  const template = await ask(sun, 'project/copy', { projectId, projectName: '模板', ifTemplate: 'Y', ...withPeople })
+  const again = { templateId: template.projectId, projectId: '', projectName: '样板房', ...withPeople }
+  const copy = await ask(zhou, 'project/copy', again)
+  await ask(zhou, 'project/copy', { projectId: copy.projectId, projectName: '模板', ifTemplate: 'Y', ...withPeople })
+  // Every member looks after templates.
+  await ask(zhou, 'project/delete', { projectId: template.projectId })
+  await ask(sun, 'project/delete', { projectId })
+
+  const [division] = await boardOf(zhou, copy.projectId)
+  expect(division.taskList).toMatchObject([
+    { taskName: '样板房的任务', ifFinish: 'N', memberUserIds: zhou.userId, checkQty: 2, finishCheckQty: 0 },
+  ])
+  const { task } = await ask(zhou, 'task/getFullInfo', { taskId: division.taskList[0].taskId })
+  expect(task.ownerUserId).toBe(sun.userId)
+
+  const bare = await ask(zhou, 'project/copy', { projectId: copy.projectId, projectName: '只要成员' })
+  expect(await boardOf(zhou, bare.projectId)).toEqual([])
+})
+
+test('two people sort a checklist at once, and no item is lost', async () => {
+  const { taskId } = await start('布置展台')
+  for (const billName of ['甲', '乙', '丙']) await ask(sun, 'bill/create', { taskId, billName })
+  const items = async () => (await ask(sun, 'task/getFullInfo', { taskId })).task.billList
+  const [first, second, third] = await items()
+  await ask(zhao, 'bill/create', { taskId, billName: '丁' })
+  await ask(zhao, 'bill/delete', { billId: second.billId })
+  await ask(zhao, 'bill/setFinish', { billId: first.billId })
+  const sort = (caller: Caller, ...billList: object[]) => ask(caller, 'bill/updateSortId', { taskId, billList })
+  await Promise.all([sort(sun, third, second, first), sort(zhao, third, first, second)])
+  expect(await items()).toMatchObject([
+    { billName: '丙' },
+    { billName: '甲', ifFinish: 'Y' },
+    { billName: '丁', ifFinish: 'N' },
+  ])
+})
+
+test('a task finds no place in a deleted division, and goes with its own', async () => {
+  const { projectId, divisionId, taskId } = await start('拆掉的分组')
+  await ask(sun, 'division/delete', { divisionId })
+  const late = await zhou('/proj/task/create', { projectId, divisionId, taskName: '来晚了' })
+  expect(late).toMatchObject({ state: 'error', msg: '分组已被删除，请选择其他分组' })
+  const elsewhere = await start('别的项目')
+  const strange = { projectId, divisionId: elsewhere.divisionId, taskName: '放错了' }
+  expect((await zhou('/proj/task/create', strange)).state).toBe('error')
+  expect((await sun('/proj/task/getFullInfo', { taskId })).state).toBe('error')
+})
+
+test('reports tell what was done in time', async () => {
+  const { projectId, divisionId, taskId } = await start('统计')
+  const dueOn = (taskId: string, days: number) =>
+    ask(sun, 'task/updateDueDate', { taskId, dueDate: addDays(today(), days) })
+  const add = async (days: number, isDone: boolean) => {
+    const made = await ask(sun, 'task/create', { projectId, divisionId, taskName: '一件事' })
+    await dueOn(made.taskId, days)
+    if (isDone) await ask(sun, 'task/setFinish', made)
+  }
+  await dueOn(taskId, 0)
+  await add(-1, false)
+  await add(0, true)
+  await add(-1, true)
+  await add(-2, true)
+  expect(await ask(lin, 'report/getTaskOwnList', { teamId, projectId })).toMatchObject([
+    { userName: '孙芒种', 按时完成: 1, 延期完成: 2, 进行中: 1, 已延期: 1, total: 5 },
+  ])
+})
+
+test('the lists count what stands in each project, and show the last word on each task', async () => {
+  const { projectId, divisionId, taskId } = await start('清单里的项目')
+  await ask(sun, 'task/create', { projectId, divisionId, taskName: '还没做' })
+  await ask(sun, 'task/setFinish', { taskId })
+  await ask(zhou, 'reply/create', { taskId, detail: '先说一句' })
+  await ask(zhou, 'reply/create', { taskId, detail: '干得好' })
+  const { list } = await ask(zhou, 'project/getList', { teamId, keyword: '清单里的' })
+  expect(list).toMatchObject([{ projectId, taskQty: 2, taskFinishQty: 1 }])
+  const own = (await ask(sun, 'task/getMyOwnList', { teamId, rows: 100 })).list
+  expect(own.find((task: { taskId: string }) => task.taskId === taskId).lastReplyDetail).toBe('干得好')
+  expect((await ask(sun, 'report/getTaskList', { teamId }))['今日完成']).toBeGreaterThan(0)
+})

@@ -1,0 +1,228 @@
+import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import {
+  copyBoard,
+  deleteTasks,
+  isMember,
+  managesProject,
+  noteEdit,
+  peopleOf,
+  projectEditor,
+  projectManager,
+  projectReader,
+  projectsSeenBy,
+  requirePeople,
+  type Project,
+} from '../../subjects/projects'
+import { project, projectBill, projectDivision, projectTask } from '../../tables/projects'
+
+const tasksOf = (isWanted?: SQL) =>
+  sql<number>`(select count(*)::int from ${projectTask} where ${and(eq(projectTask.projectId, project.projectId), isWanted)})`
+
+/** Pinned ones first, then as they were last worked on. */
+export const getList = query(
+  anyMember,
+  {
+    ifTemplate: v.optional(fields.yesNo, 'N'),
+    ifFinish: fields.yesNoOrBoth,
+    keyword: fields.text('搜索内容'),
+    ...fields.paging,
+  },
+  async ({ db, ...membership }, { ifTemplate, ifFinish, keyword, page, rows }) => {
+    const { projectId, projectName, createDate, lastEditDetail, lastEditDate } = project
+    const list = await db
+      .select({
+        ...{ projectId, projectName, createDate, lastEditDetail, lastEditDate },
+        ifFinish: project.ifFinish,
+        ifSetTop: project.ifSetTop,
+        ifPrivate: project.ifPrivate,
+        taskQty: tasksOf(),
+        taskFinishQty: tasksOf(eq(projectTask.ifFinish, 'Y')),
+      })
+      .from(project)
+      .where(
+        and(
+          projectsSeenBy(membership),
+          eq(project.ifTemplate, ifTemplate),
+          ifFinish ? eq(project.ifFinish, ifFinish) : undefined,
+          keyword ? sql`strpos(lower(${projectName}), lower(${keyword})) > 0` : undefined,
+        ),
+      )
+      .orderBy(desc(project.ifSetTop), desc(lastEditDate), desc(projectId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list }
+  },
+)
+
+async function described(db: Database, record: Project) {
+  const memberList = await peopleOf(db, record.teamId, record.memberUserIds)
+  const [owner] = await peopleOf(db, record.teamId, [record.ownerUserId])
+  return {
+    ...record,
+    memberList,
+    memberUserIds: memberList.map(({ userId }) => userId).join(),
+    ownerUserName: owner?.userName ?? '',
+  }
+}
+
+export const getInfo = query(projectReader, {}, ({ db, record }) => described(db, record))
+
+/** With its board. */
+export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visitor }) => {
+  const { projectId } = record
+  const bills = (isWanted?: SQL) =>
+    sql<number>`(select count(*)::int from ${projectBill} where ${and(eq(projectBill.taskId, projectTask.taskId), isWanted)})`
+  const tasks = await db
+    .select({
+      taskId: projectTask.taskId,
+      divisionId: projectTask.divisionId,
+      taskName: projectTask.taskName,
+      ifFinish: projectTask.ifFinish,
+      priority: projectTask.priority,
+      dueDate: projectTask.dueDate,
+      memberUserIds: sql<string>`coalesce((select string_agg(userid, ',') from jsonb_array_elements_text(${projectTask.memberUserIds}) userid), '')`,
+      checkQty: bills(),
+      finishCheckQty: bills(eq(projectBill.ifFinish, 'Y')),
+    })
+    .from(projectTask)
+    .where(eq(projectTask.projectId, projectId))
+    .orderBy(asc(projectTask.position))
+  const divisions = await db
+    .select({ divisionId: projectDivision.divisionId, divisionName: projectDivision.divisionName })
+    .from(projectDivision)
+    .where(eq(projectDivision.projectId, projectId))
+    .orderBy(asc(projectDivision.divisionId))
+  const tasksIn = groupBy(tasks, 'divisionId')
+  const yesNo = (is: boolean) => (is ? 'Y' : 'N')
+  return {
+    ...(await described(db, record)),
+    divisionList: divisions.map((division) => ({ ...division, taskList: tasksIn(division.divisionId) })),
+    permit: { ifMember: yesNo(isMember(visitor)), ifCanManage: yesNo(managesProject(record, visitor)) },
+  }
+})
+
+const projectName = fields.requiredText('名称', 100)
+const detail = fields.text('说明', 5000)
+
+export const create = command(
+  anyMember,
+  { projectName, detail, memberUserIds: v.optional(fields.ids, ''), ifTemplate: v.optional(fields.yesNo, 'N') },
+  async ({ db, team: { teamId }, member }, { projectName, detail, memberUserIds, ifTemplate }) => {
+    await requirePeople(db, teamId, memberUserIds)
+    const [made] = await db
+      .insert(project)
+      .values({ teamId, projectName, detail, memberUserIds, ifTemplate, ownerUserId: member.userId })
+      .returning()
+    return saved({ projectId: made!.projectId })
+  },
+)
+
+/** The project or template to copy; pages that only know of a template name it as such. */
+const copied: Guard<
+  { projectId: typeof fields.optionalId; templateId: typeof fields.optionalId },
+  Awaited<ReturnType<typeof projectEditor.admit>>
+> = {
+  ...projectEditor,
+  fields: { projectId: fields.optionalId, templateId: fields.optionalId },
+  admit: (db, call, { projectId, templateId }) =>
+    projectEditor.admit(db, call, { projectId: projectId ?? templateId ?? '0' }),
+}
+
+/** What is left out is as in the source. */
+export const copy = command(
+  copied,
+  {
+    projectName,
+    detail: v.optional(detail),
+    memberUserIds: v.optional(fields.ids),
+    ifTemplate: v.optional(fields.yesNo, 'N'),
+    ifCopyTask: v.optional(fields.yesNo, 'N'),
+    ifCopyTaskAndMember: v.optional(fields.yesNo, 'N'),
+  },
+  async ({ db, record: from, member }, { ifCopyTask, ifCopyTaskAndMember, ...given }) => {
+    const { teamId } = from
+    if (given.memberUserIds) await requirePeople(db, teamId, given.memberUserIds)
+    const [to] = await db
+      .insert(project)
+      .values({
+        teamId,
+        ownerUserId: member.userId,
+        projectName: given.projectName,
+        detail: given.detail ?? from.detail,
+        memberUserIds: given.memberUserIds ?? from.memberUserIds,
+        ifTemplate: given.ifTemplate,
+        // Templates are for everybody to start from.
+        ifPrivate: given.ifTemplate === 'Y' ? 'N' : from.ifPrivate,
+      })
+      .returning()
+    if (ifCopyTask === 'Y' || ifCopyTaskAndMember === 'Y') {
+      await copyBoard(db, { from, to: to!, copierId: member.userId, withPeople: ifCopyTaskAndMember === 'Y' })
+    }
+    return saved({ projectId: to!.projectId })
+  },
+)
+
+const update = (db: Database, { projectId }: Project, values: Partial<Project>) =>
+  db.update(project).set(values).where(eq(project.projectId, projectId))
+
+/** One of a pair of calls that turn something in a project on and off. */
+const turn = (values: Partial<Project>, what?: string) =>
+  command(projectManager, {}, async ({ db, record, member }) => {
+    await update(db, record, values)
+    if (what) await noteEdit(db, record.projectId, member, what)
+    return saved(null, '设置成功')
+  })
+export const setFinish = turn({ ifFinish: 'Y' }, '完成了项目')
+export const setUnFinish = turn({ ifFinish: 'N' }, '重新打开了项目')
+export const setTop = turn({ ifSetTop: 'Y' })
+export const setUnTop = turn({ ifSetTop: 'N' })
+export const setPrivate = turn({ ifPrivate: 'Y' })
+export const setUnPrivate = turn({ ifPrivate: 'N' })
+
+export const updateName = command(projectEditor, { projectName }, async ({ db, record, member }, { projectName }) => {
+  await update(db, record, { projectName })
+  await noteEdit(db, record.projectId, member, '修改了名称')
+  return saved()
+})
+
+export const updateDetail = command(projectEditor, { detail }, async ({ db, record, member }, { detail }) => {
+  await update(db, record, { detail })
+  await noteEdit(db, record.projectId, member, '修改了说明')
+  return saved()
+})
+
+export const updateOwner = command(
+  projectManager,
+  { ownerUserId: fields.chosenId('请选择负责人') },
+  async ({ db, record, member }, { ownerUserId }) => {
+    await requirePeople(db, record.teamId, [ownerUserId])
+    await update(db, record, { ownerUserId })
+    await noteEdit(db, record.projectId, member, '更换了负责人')
+    return saved()
+  },
+)
+
+export const updateMember = command(
+  projectEditor,
+  { memberUserIds: fields.ids },
+  async ({ db, record, member }, { memberUserIds }) => {
+    await requirePeople(db, record.teamId, memberUserIds)
+    await update(db, record, { memberUserIds })
+    await noteEdit(db, record.projectId, member, '调整了成员')
+    return saved()
+  },
+)
+
+const remove = command(projectEditor, {}, async ({ db, record: { projectId, teamId } }) => {
+  await deleteTasks(db, teamId, eq(projectTask.projectId, projectId))
+  await db.delete(projectDivision).where(eq(projectDivision.projectId, projectId))
+  await db.delete(project).where(eq(project.projectId, projectId))
+  return deleted()
+})
+export { remove as delete }

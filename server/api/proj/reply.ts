@@ -1,0 +1,56 @@
+import { and, desc, eq } from 'drizzle-orm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { linkedTo, narrowed } from '../../calls/guards'
+import work from '../../products/proj'
+import { addComment, commentContent } from '../../subjects/comments'
+import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../subjects/projects'
+import { comment } from '../../tables/comments'
+import { account } from '../../tables/people'
+import { projectTask } from '../../tables/projects'
+import { teamMember } from '../../tables/teams'
+
+/** The comments on all tasks of a project, newest first. */
+export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
+  const { replyId, detail, replyDate, docId: taskId } = comment
+  const found = await db
+    .select({ replyId, detail, replyDate, taskId, userName: teamMember.userName, accountName: account.userName })
+    .from(comment)
+    .innerJoin(projectTask, eq(projectTask.taskId, comment.docId))
+    .innerJoin(account, eq(account.userId, comment.userId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, comment.teamId), eq(teamMember.userId, comment.userId)))
+    .where(eq(projectTask.projectId, record.projectId))
+    .orderBy(desc(replyId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return {
+    list: found.map(({ userName, accountName, ...reply }) => ({ ...reply, replyUserName: userName ?? accountName })),
+  }
+})
+
+/** By all who may open the task, people outside the team included. */
+export const create = command(
+  taskReader,
+  commentContent,
+  async ({ db, afterwards, record, team, userId, member }, content) => {
+    const [person] = await db.select().from(account).where(eq(account.userId, userId))
+    const author = { userId, userName: member?.userName ?? person!.userName }
+    const task = { kind: work.documents.task, docType: 'task', docId: record.taskId, document: record }
+    afterwards(await addComment(db, { team, member: author, ...task }, content))
+    return saved(null, '评论成功')
+  },
+)
+
+/** By its author, and by those who may change the task. */
+const mayDelete = narrowed(linkedTo(comment, 'replyId'), 'invited', async ({ record, userId, ...visitor }, db) => {
+  const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.docId))
+  if (!task) return false
+  const isOwn = record.userId === userId && (await maySeeProject(db, visitor, task.projectId))
+  return isOwn || (isMember(visitor) && mayEditTask(db, visitor, task))
+})
+
+const remove = command(mayDelete, {}, async ({ db, record }) => {
+  await db.delete(comment).where(eq(comment.replyId, record.replyId))
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,137 @@
+import { and, asc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { period, type PeriodName } from '../../../rules/dates'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, invited, narrowed } from '../../calls/guards'
+import type { Database } from '../../database'
+import { isMember, maySeeProject, projectsSeenBy, tasksSeenBy, type Visitor } from '../../subjects/projects'
+import { comment } from '../../tables/comments'
+import { project, projectTask } from '../../tables/projects'
+import { teamMember } from '../../tables/teams'
+
+const isOpen = eq(projectTask.ifFinish, 'N')
+const isOverdue = sql`${projectTask.dueDate} < current_date`
+const isLate = sql`coalesce(${projectTask.finishedAt}::date > ${projectTask.dueDate}, false)`
+const many = (isCounted?: SQL) =>
+  isCounted ? sql<number>`(count(*) filter (where ${isCounted}))::int` : sql<number>`count(*)::int`
+
+/** The member's own tasks. */
+export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) => {
+  const finishedIn = (name: PeriodName) => {
+    const { startDate, endDate } = period(name)
+    return many(
+      sql`${projectTask.ifFinish} = 'Y' and ${projectTask.finishedAt}::date between ${startDate} and ${endDate}`,
+    )
+  }
+  const [counts] = await db
+    .select({
+      今日完成: finishedIn('今日'),
+      昨日完成: finishedIn('昨日'),
+      本周完成: finishedIn('本周'),
+      上周完成: finishedIn('上周'),
+      本月完成: finishedIn('本月'),
+      上月完成: finishedIn('上月'),
+      逾期未完成: many(sql`${isOpen} and ${isOverdue}`),
+    })
+    .from(projectTask)
+    .where(and(tasksSeenBy(db, membership), eq(projectTask.ownerUserId, membership.member.userId)))
+  return counts!
+})
+
+const isActive = ({ team }: Visitor) => and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y'))
+
+/** Projects that the caller may open, by who is responsible for them. */
+export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
+  db
+    .select({
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      已完成: many(eq(project.ifFinish, 'Y')),
+      进行中: many(eq(project.ifFinish, 'N')),
+      total: many(),
+    })
+    .from(teamMember)
+    .innerJoin(project, eq(project.ownerUserId, teamMember.userId))
+    .where(and(isActive(membership), projectsSeenBy(membership), eq(project.ifTemplate, 'N')))
+    .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
+)
+
+const scope = { projectId: fields.optionalId }
+/** People outside the team see what belongs to a project that they may open, and nothing of the team as a whole. */
+const readsScope = narrowed(
+  {
+    ...invited,
+    fields: { ...invited.fields, ...scope },
+    admit: async (db, call, body: { teamId: string; projectId?: string }) => ({
+      ...(await invited.admit(db, call, body)),
+      projectId: body.projectId,
+    }),
+  },
+  'invited',
+  async ({ projectId, ...visitor }, db) => (projectId ? maySeeProject(db, visitor, projectId) : isMember(visitor)),
+)
+
+const taskCounts = (isTheirs: SQL) =>
+  query(readsScope, {}, ({ db, projectId, ...visitor }) =>
+    db
+      .select({
+        userId: teamMember.userId,
+        userName: teamMember.userName,
+        按时完成: many(sql`not ${isOpen} and not ${isLate}`),
+        延期完成: many(sql`not ${isOpen} and ${isLate}`),
+        进行中: many(sql`${isOpen} and not coalesce(${isOverdue}, false)`),
+        已延期: many(sql`${isOpen} and ${isOverdue}`),
+        total: many(),
+      })
+      .from(teamMember)
+      .innerJoin(projectTask, isTheirs)
+      .where(and(isActive(visitor), tasksSeenBy(db, visitor, projectId)))
+      .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
+      .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
+  )
+export const getTaskOwnList = taskCounts(sql`${projectTask.ownerUserId} = ${teamMember.userId}`)
+export const getTaskJoinList = taskCounts(
+  sql`${projectTask.memberUserIds} @> jsonb_build_array(${teamMember.userId}::text)`,
+)
+
+const months = Array.from({ length: 12 }, (_, place) => place + 1)
+type MonthKey = `month${number}`
+
+function commentCounts<Columns extends Record<string, SQL<number>>>(
+  db: Database,
+  visitor: Visitor,
+  projectId: string | undefined,
+  columns: Columns,
+  isWanted?: SQL,
+) {
+  const tasks = db
+    .select({ taskId: projectTask.taskId })
+    .from(projectTask)
+    .where(tasksSeenBy(db, visitor, projectId))
+  return db
+    .select({ userId: teamMember.userId, userName: teamMember.userName, ...columns, total: many() })
+    .from(teamMember)
+    .innerJoin(comment, and(eq(comment.userId, teamMember.userId), eq(comment.teamId, teamMember.teamId)))
+    .where(and(isActive(visitor), inArray(comment.docId, tasks), isWanted))
+    .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+}
+
+/** Comments by month. */
+export const getReplyList = query(
+  readsScope,
+  { year: fields.wholeNumber('年份', 2000, 2999) },
+  ({ db, projectId, ...visitor }, { year }) => {
+    const isIn = (month: number) => many(sql`extract(month from ${comment.replyDate}) = ${month}`)
+    const columns = Object.fromEntries(months.map((month) => [`month${month}`, isIn(month)])) as Record<
+      MonthKey,
+      SQL<number>
+    >
+    return commentCounts(db, visitor, projectId, columns, sql`extract(year from ${comment.replyDate}) = ${year}`)
+  },
+)
+
+export const getReplyListByProject = query(readsScope, {}, ({ db, projectId, ...visitor }) =>
+  commentCounts(db, visitor, projectId, {}),
+)

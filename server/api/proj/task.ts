@@ -1,0 +1,194 @@
+import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { priorities } from '../../../rules/projects'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, type Membership } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { commentsOn } from '../../subjects/comments'
+import { withFiles } from '../../subjects/files'
+import {
+  deleteTasks,
+  findProject,
+  holdsPerson,
+  isMember,
+  mayEditTask,
+  noteEdit,
+  peopleOf,
+  projectVisitor,
+  requireAdmitted,
+  taskEditor,
+  taskReader,
+  tasksSeenBy,
+  type Task,
+} from '../../subjects/projects'
+import { comment } from '../../tables/comments'
+import { projectBill, projectDivision, projectTask } from '../../tables/projects'
+
+const lastReply = (column: typeof comment.detail | typeof comment.replyDate) =>
+  sql<string>`coalesce((select ${column}::text from ${comment} where ${eq(comment.docId, projectTask.taskId)}
+    order by ${comment.replyId} desc limit 1), '')`
+
+/** Open ones first, the most pressing on top. */
+const listed = (isWanted: (membership: Membership) => SQL | undefined) =>
+  query(anyMember, fields.paging, async ({ db, ...membership }, { page, rows }) => {
+    const { taskId, projectId, taskName, ifFinish, priority, dueDate } = projectTask
+    const list = await db
+      .select({
+        ...{ taskId, projectId, taskName, ifFinish, priority, dueDate },
+        lastReplyDetail: lastReply(comment.detail),
+        lastReplyDate: lastReply(comment.replyDate),
+      })
+      .from(projectTask)
+      .where(and(tasksSeenBy(db, membership), isWanted(membership)))
+      .orderBy(asc(ifFinish), asc(dueDate), desc(projectTask.position))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list }
+  })
+export const getList = listed(() => undefined)
+export const getMyOwnList = listed(({ member }) => eq(projectTask.ownerUserId, member.userId))
+export const getMyJoinList = listed(({ member }) => holdsPerson(projectTask.memberUserIds, member.userId))
+
+export const getFullInfo = query(taskReader, {}, async ({ db, record, ...visitor }) => {
+  const { teamId, taskId, ownerUserId, creatorId } = record
+  const memberList = await peopleOf(db, teamId, record.memberUserIds)
+  const others = await peopleOf(db, teamId, [ownerUserId, creatorId])
+  const nameOf = (userId: string) => others.find((one) => one.userId === userId)?.userName ?? ''
+  const { billId, billName, ifFinish } = projectBill
+  const billList = await db
+    .select({ billId, billName, ifFinish })
+    .from(projectBill)
+    .where(eq(projectBill.taskId, taskId))
+    .orderBy(asc(projectBill.position), asc(billId))
+  const [{ fileList } = { fileList: [] }] = await withFiles(db, [{ taskId }], 'taskId')
+  return {
+    task: {
+      ...record,
+      memberList,
+      memberUserIds: memberList.map(({ userId }) => userId).join(),
+      ownerUserName: nameOf(ownerUserId),
+      creatorName: nameOf(creatorId),
+      fileList,
+      billList,
+      replyList: await commentsOn(db, [taskId]),
+    },
+    permit: {
+      ifCanEdit: (await mayEditTask(db, visitor, record)) ? ('Y' as const) : ('N' as const),
+      ifMember: isMember(visitor) ? ('Y' as const) : ('N' as const),
+    },
+  }
+})
+
+const taskName = fields.requiredText('任务名', 200)
+const priority = v.optional(v.picklist(priorities, '请选择优先级'), '普通')
+
+export const create = command(
+  projectVisitor,
+  { divisionId: fields.chosenId('请选择分组'), taskName, ownerUserId: fields.optionalId, priority },
+  async ({ db, record, member }, { divisionId, taskName, priority, ownerUserId = member.userId }) => {
+    const { teamId, projectId } = record
+    // Whoever deletes the division at this moment deletes this task too, or is found to have done so.
+    const [division] = await db
+      .select()
+      .from(projectDivision)
+      .where(and(eq(projectDivision.divisionId, divisionId), eq(projectDivision.projectId, projectId)))
+      .for('update')
+    if (!division) refuse('分组已被删除，请选择其他分组')
+    await requireAdmitted(db, record, ownerUserId === member.userId ? [] : [ownerUserId])
+    const [made] = await db
+      .insert(projectTask)
+      .values({ teamId, projectId, divisionId, taskName, priority, ownerUserId, creatorId: member.userId })
+      .returning()
+    await noteEdit(db, projectId, member, `添加了任务“${taskName}”`)
+    return saved({ taskId: made!.taskId })
+  },
+)
+
+async function change(
+  db: Database,
+  { taskId, projectId, taskName }: Task,
+  { member }: Membership,
+  values: Partial<Task>,
+  what: string,
+) {
+  await db.update(projectTask).set(values).where(eq(projectTask.taskId, taskId))
+  await noteEdit(db, projectId, member, `${what}任务“${taskName}”`)
+  return saved()
+}
+
+/** The project's owner hears of it. */
+const finish = (ifFinish: 'Y' | 'N') =>
+  command(taskEditor, {}, async ({ db, record, afterwards, ...membership }) => {
+    // A second tap, or a colleague's, doesn't move the day on which it was done.
+    if (record.ifFinish === ifFinish) return saved(null, '设置成功')
+    const finishedAt = ifFinish === 'Y' ? (sql`localtimestamp` as unknown as string) : null
+    const what = ifFinish === 'Y' ? '完成了' : '重新打开了'
+    await change(db, record, membership, { ifFinish, finishedAt }, what)
+    const { ownerUserId } = (await findProject(db, record.projectId))!
+    const { userId, userName } = membership.member
+    afterwards(
+      await noticeTo(db, ownerUserId === userId ? [] : [ownerUserId], {
+        text: `${userName}${what}任务“${record.taskName}”`,
+        page: taskPage(record),
+      }),
+    )
+    return saved(null, '设置成功')
+  })
+export const setFinish = finish('Y')
+export const setUnFinish = finish('N')
+
+const taskPage = ({ taskId, teamId }: Task) => `/proj/task/info?taskId=${taskId}&teamId=${teamId}`
+
+export const updateName = command(taskEditor, { taskName }, ({ db, record, ...membership }, values) =>
+  change(db, record, membership, { taskName: values.taskName }, '修改了'),
+)
+export const updateDetail = command(
+  taskEditor,
+  { detail: fields.text('说明', 5000) },
+  ({ db, record, ...membership }, { detail }) => change(db, record, membership, { detail }, '修改了'),
+)
+export const updatePriority = command(taskEditor, { priority }, ({ db, record, ...membership }, { priority }) =>
+  change(db, record, membership, { priority }, '修改了'),
+)
+export const updateStartDate = command(
+  taskEditor,
+  { startDate: fields.optionalDate('开始日期') },
+  ({ db, record, ...membership }, { startDate }) =>
+    change(db, record, membership, { startDate: startDate || null }, '修改了'),
+)
+export const updateDueDate = command(
+  taskEditor,
+  { dueDate: fields.optionalDate('截止日期') },
+  ({ db, record, ...membership }, { dueDate }) =>
+    change(db, record, membership, { dueDate: dueDate || null }, '修改了'),
+)
+
+export const updateOwner = command(
+  taskEditor,
+  { ownerUserId: fields.chosenId('请选择负责人') },
+  async ({ db, record, ...membership }, { ownerUserId }) => {
+    await requireAdmitted(db, record, [ownerUserId])
+    return change(db, record, membership, { ownerUserId }, '更换了负责人：')
+  },
+)
+
+export const updateMember = command(
+  taskEditor,
+  { memberUserIds: fields.ids },
+  async ({ db, record, ...membership }, { memberUserIds }) => {
+    // Who was in it before may stay, though the project may have become private since.
+    const added = memberUserIds.filter((userId) => !record.memberUserIds.includes(userId))
+    await requireAdmitted(db, record, added)
+    return change(db, record, membership, { memberUserIds }, '调整了成员：')
+  },
+)
+
+const remove = command(taskEditor, {}, async ({ db, record, member }) => {
+  await deleteTasks(db, record.teamId, eq(projectTask.taskId, record.taskId))
+  await noteEdit(db, record.projectId, member, `删除了任务“${record.taskName}”`)
+  return deleted()
+})
+export { remove as delete }
