@@ -1,6 +1,31 @@
-const requirementNames = ['不填', '选填', '必填']
+import { fileKind } from './files'
 
-/** Whether a patrol point's entry is left out (0), optional (1) or required (2). */
-export function requirementName(flag: number | string) {
-  return requirementNames[Number(flag)] ?? ''
+export const requirements = { 不填: 0, 选填: 1, 必填: 2 } as const
+/** Whether an entry of an inspection is left out, optional or required. */
+export type Requirement = (typeof requirements)[keyof typeof requirements]
+
+export const requirementName = (flag: number | string) => Object.keys(requirements)[Number(flag)] ?? ''
+
+export interface Point {
+  remarkFlag: Requirement
+  imgFlag: Requirement
+  videoFlag: Requirement
+}
+
+/** What was found of one thing to check; the value is empty when nobody looked. */
+export interface ItemResult {
+  name: string
+  value: 'Y' | 'N' | ''
+  detail: string
+}
+
+/** What the point asks for and the inspection lacks, as people are told; nothing when all is there. */
+export function missingEntry(
+  { remarkFlag, imgFlag, videoFlag }: Point,
+  { remark, fileList }: { remark: string; fileList: readonly { fileUrl: string }[] },
+) {
+  const has = (kind: string) => fileList.some(({ fileUrl }) => fileKind(fileUrl) === kind)
+  if (remarkFlag === 2 && !remark.trim()) return '请填写巡检情况说明'
+  if (imgFlag === 2 && !has('picture')) return '请上传图片'
+  if (videoFlag === 2 && !has('video')) return '请上传视频'
 }

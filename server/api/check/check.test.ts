@@ -1,0 +1,137 @@
+import { eq, sql } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { today } from '../../../rules/dates'
+import { productWork } from '../../products'
+import { storedFile } from '../../tables/files'
+import { checkRecord } from '../../tables/patrol'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, outsider: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  zhou = await testServer.signIn('zhou')
+  outsider = await testServer.signIn('new')
+  teamId = await teamOf(lin, 'check')
+})
+afterAll(() => testServer.close())
+
+const addPoint = async (caller: Caller, point: object) => {
+  const { obj } = await caller('/check/point/create', { teamId, pointName: '锅炉房', ...point })
+  return obj.pointId as string
+}
+const inspect = (caller: Caller, pointId: string, found: object = {}) =>
+  caller('/check/check/create', { pointId, checkResult: 'Y', ...found })
+
+/** A file that has arrived. */
+async function upload(caller: Caller, fileName: string) {
+  const { obj } = await caller('/ossUpload/getSignature', { teamId, fileName, fileSize: 3 })
+  const { fileId } = obj
+  await testServer.db
+    .update(storedFile)
+    .set({ storedAt: sql`localtimestamp` })
+    .where(eq(storedFile.fileId, fileId))
+  return { fileId, fileName }
+}
+
+test('a code leads to one point of its own team', async () => {
+  const pointId = await addPoint(sun, { pointNo: 'G-1' })
+  const scan = (caller: Caller, team = teamId) => caller('/check/point/getInfoByNo', { teamId: team, pointNo: ' G-1 ' })
+  expect((await scan(zhou)).obj.pointId).toBe(pointId)
+  expect((await scan(outsider)).state).toBe('noMember')
+
+  const { obj: other } = await lin('/check/team/create', { teamName: '别处' })
+  expect((await scan(lin, other.teamId)).msg).toBe('这个码不是本团队的巡检点')
+
+  const copy = { teamId, pointNo: 'G-1', pointName: '新锅炉房' }
+  expect(await sun('/check/point/create', copy)).toMatchObject({ state: 'error', msg: '编号已用于巡检点“锅炉房”' })
+  expect((await zhou('/check/point/update', { ...copy, pointId })).state).toBe('noPermit')
+  expect((await sun('/check/point/update', { ...copy, pointId })).state).toBe('success')
+
+  // The number is free again, and what was inspected is still known.
+  const { obj: made } = await inspect(zhou, pointId)
+  await zhao('/check/point/delete', { pointId })
+  await addPoint(sun, { pointNo: 'G-1' })
+  expect((await inspect(zhou, pointId)).state).toBe('error')
+  expect((await lin('/check/check/getInfo', { checkId: made.checkId })).obj.pointName).toBe('新锅炉房')
+})
+
+test('an inspection has what its point asks for: a photo is no video', async () => {
+  const pointId = await addPoint(lin, { remarkFlag: 2, imgFlag: 2, videoFlag: 2 })
+  const photo = await upload(sun, 'a.jpg')
+  const film = await upload(sun, 'a.mp4')
+  const { obj: running } = await sun('/ossUpload/getSignature', { teamId, fileName: 'b.jpg', fileSize: 3 })
+  const cases: [found: object, answer: string][] = [
+    [{ fileList: [photo, film] }, '请填写巡检情况说明'],
+    [{ remark: '好', fileList: [{ ...film, fileName: 'a.jpg' }] }, '请上传图片'],
+    [{ remark: '好', fileList: [{ ...photo, fileName: 'a.mp4' }] }, '请上传视频'],
+    [{ remark: '好', fileList: [{ ...running, fileName: 'b.jpg' }, film] }, '附件不存在或未上传完成，请重新上传'],
+    [{ remark: '好', fileList: [photo, film] }, '巡检成功'],
+  ]
+  for (const [found, answer] of cases) expect((await inspect(sun, pointId, found)).msg).toBe(answer)
+  const { list } = (await sun('/check/check/getList', { teamId, pointId })).obj
+  expect(list).toHaveLength(1)
+})
+
+test('who made an inspection can delete it for six minutes, supervisors always', async () => {
+  const pointId = await addPoint(lin, {})
+  const made = async (secondsAgo: number) => {
+    const { checkId } = (await inspect(sun, pointId)).obj
+    await testServer.db
+      .update(checkRecord)
+      .set({ checkDate: sql`date_trunc('second', localtimestamp) - ${secondsAgo} * interval '1 second'` })
+      .where(eq(checkRecord.checkId, checkId))
+    return { checkId }
+  }
+  const [fresh, old] = [await made(350), await made(360)]
+  const answersTo = async (caller: Caller, check: object) => [
+    (await caller('/check/check/getInfo', check)).obj.ifCanDel,
+    (await caller('/check/check/delete', check)).state,
+  ]
+  expect(await answersTo(zhou, fresh)).toEqual(['N', 'noPermit'])
+  expect(await answersTo(sun, old)).toEqual(['N', 'noPermit'])
+  expect(await answersTo(sun, fresh)).toEqual(['Y', 'success'])
+  expect(await answersTo(zhao, old)).toEqual(['Y', 'success'])
+})
+
+test('groups are found by their members, and keep nobody from another team', async () => {
+  const pointIds = [await addPoint(lin, { pointName: '乙' }), await addPoint(lin, { pointName: '甲' })]
+  const group = { teamId, groupName: '夜班', pointIds: pointIds.join(), userIds: zhou.userId }
+  expect((await sun('/check/group/create', group)).state).toBe('success')
+  expect((await sun('/check/group/create', { ...group, userIds: outsider.userId })).msg).toBe('该用户不是团队成员')
+  expect((await sun('/check/group/create', { ...group, pointIds: '1' })).msg).toBe('巡检点不存在')
+
+  const groupsOf = async ({ userId }: Caller, keyword = '') =>
+    (await lin('/check/group/getFullList', { teamId, userId, keyword })).obj.list
+  expect(await groupsOf(sun, '夜班')).toEqual([])
+  await lin('/check/point/delete', { pointId: pointIds[0] })
+  expect(await groupsOf(zhou, '甲')).toMatchObject([{ groupName: '夜班', pointIds: pointIds[1] }])
+})
+
+test('the report counts a month by day, for people and points alike', async () => {
+  const pointId = await addPoint(lin, { pointName: '水泵' })
+  for (const _ of [1, 2]) await inspect(zhao, pointId, { checkResult: 'N' })
+  const asked = { teamId, checkDate: today().slice(0, 7) }
+  const day = String(Number(today().slice(8)))
+  const { columnList, list } = (await sun('/check/report/getPointList', asked)).obj
+  expect(columnList.slice(0, 3)).toEqual(['巡检点', '合计', '1'])
+  expect(list.find((row: { pointId: string }) => row.pointId === pointId)).toMatchObject({ 合计: '2', [day]: '2' })
+  const people = (await sun('/check/report/getUserList', asked)).obj.list
+  expect(people.find((row: { userId: string }) => row.userId === zhao.userId)).toMatchObject({
+    姓名: '赵立春',
+    合计: '2',
+  })
+  expect(people.map((row: Record<string, string>) => Number(row.合计))).toEqual(
+    people.map((row: Record<string, string>) => Number(row.合计)).sort((a: number, b: number) => b - a),
+  )
+  const leapYear = await sun('/check/report/getUserList', { teamId, checkDate: '2028-02' })
+  expect(leapYear.obj.columnList.at(-1)).toBe('29')
+  expect(await productWork.check!.dailyReport!(testServer.db, teamId, today())).toMatch(
+    /^今日巡检\d+次，其中异常\d+次$/,
+  )
+})

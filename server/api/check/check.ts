@@ -1,0 +1,125 @@
+import { and, desc, eq, gte, ne, or, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { missingEntry } from '../../../rules/patrol'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf, type Team } from '../../calls/guards'
+import { refuse, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { attachFiles, fileList, withFiles } from '../../subjects/files'
+import { mayDelete, selectChecks } from '../../subjects/patrol'
+import { settingsOf } from '../../subjects/teamRecord'
+import { checkPoint, checkRecord } from '../../tables/patrol'
+import { teamMember } from '../../tables/teams'
+
+const filters = {
+  userId: fields.optionalId,
+  pointId: fields.optionalId,
+  checkResult: fields.yesNoOrBoth,
+  startDate: fields.optionalDate('开始日期'),
+  endDate: fields.optionalDate('结束日期'),
+}
+
+export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db }, asked) => ({
+  list: await selectChecks(db)
+    .where(
+      and(
+        eq(checkRecord.teamId, asked.teamId),
+        asked.userId ? eq(checkRecord.userId, asked.userId) : undefined,
+        asked.pointId ? eq(checkRecord.pointId, asked.pointId) : undefined,
+        asked.checkResult ? eq(checkRecord.checkResult, asked.checkResult) : undefined,
+        asked.startDate ? gte(checkRecord.checkDate, asked.startDate) : undefined,
+        asked.endDate ? sql`${checkRecord.checkDate} < ${asked.endDate}::date + 1` : undefined,
+      ),
+    )
+    .orderBy(desc(checkRecord.checkDate), desc(checkRecord.checkId))
+    .limit(asked.rows)
+    .offset((asked.page - 1) * asked.rows),
+}))
+
+/** How many inspections a member has made today. */
+export const getCount = query(anyMember, { userId: fields.id }, ({ db }, { teamId, userId }) =>
+  db.$count(
+    checkRecord,
+    and(eq(checkRecord.teamId, teamId), eq(checkRecord.userId, userId), sql`${checkRecord.checkDate} >= current_date`),
+  ),
+)
+
+const checkOfTeam = ownerOf(checkRecord, 'checkId')
+
+export const getInfo = query(checkOfTeam, {}, async ({ db, record, ...membership }) => {
+  const { checkId, pointId, remark, billResultList } = record
+  const ofCheck = eq(checkRecord.checkId, checkId)
+  const [whole] = await withFiles(db, await selectChecks(db).where(ofCheck), 'checkId')
+  const [point] = await db
+    .select({ remarkFlag: checkPoint.remarkFlag })
+    .from(checkPoint)
+    .where(eq(checkPoint.pointId, pointId))
+  const isDeletable = await db.$count(checkRecord, and(ofCheck, mayDelete(membership)))
+  return { ...whole!, ...point!, remark, billResultList, ifCanDel: isDeletable ? ('Y' as const) : ('N' as const) }
+})
+
+const inspection = {
+  checkResult: fields.yesNo,
+  remark: fields.text('巡检情况说明', 2000),
+  billResultList: v.optional(
+    v.pipe(
+      v.array(
+        v.object({
+          name: fields.requiredText('项目名称', 500),
+          value: v.picklist(['Y', 'N', ''], '巡检项目不正确'),
+          detail: fields.text('巡检说明', 2000),
+        }),
+        '巡检项目不正确',
+      ),
+      v.maxLength(100, '巡检项目不能超过100个'),
+    ),
+    [],
+  ),
+  fileList,
+}
+
+export const create = command(
+  ownerOf(checkPoint, 'pointId', anyMember, { only: { ifValue: 'Y' } }),
+  inspection,
+  async ({ db, afterwards, team, member, record: point }, { fileList, ...written }) => {
+    const { teamId } = team
+    const [created] = await db
+      .insert(checkRecord)
+      .values({ teamId, userId: member.userId, ...written })
+      .returning()
+    await attachFiles(db, teamId, created!.checkId, fileList)
+    const [whole] = await withFiles(db, [created!], 'checkId')
+    const missing = missingEntry(point, whole!)
+    if (missing) refuse(missing)
+
+    const isWell = written.checkResult === 'Y'
+    if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
+      const text = `${member.userName}巡检${point.pointName}：${isWell ? '正常' : '异常'}`
+      const page = `/check/check/info?checkId=${created!.checkId}&teamId=${teamId}`
+      afterwards(await noticeTo(db, await otherSupervisors(db, team, member.userId), { text, page }))
+    }
+    return saved({ checkId: created!.checkId }, '巡检成功')
+  },
+)
+
+async function otherSupervisors(db: Database, { teamId, adminId }: Team, userId: string) {
+  const isSupervisor = or(eq(teamMember.userId, adminId), eq(teamMember.role, '主管'))
+  const found = await db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), ne(teamMember.userId, userId), isSupervisor))
+  return found.map((member) => member.userId)
+}
+
+const remove = command(checkOfTeam, {}, async ({ db, team, member }, { checkId }) => {
+  await attachFiles(db, team.teamId, checkId, [])
+  const gone = await db
+    .delete(checkRecord)
+    .where(and(eq(checkRecord.checkId, checkId), mayDelete({ team, member })))
+    .returning({ checkId: checkRecord.checkId })
+  if (!gone.length) refuseRight()
+  return deleted()
+})
+export { remove as delete }

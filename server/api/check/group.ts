@@ -1,0 +1,82 @@
+import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, ownerOf } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { contains } from '../../subjects/crmRecords'
+import { wholeGroups } from '../../subjects/patrol'
+import { checkGroup, checkPoint } from '../../tables/patrol'
+import { teamMember } from '../../tables/teams'
+
+const listed = { keyword: fields.text('搜索内容'), ...fields.paging }
+
+export const getList = query(anyMember, listed, ({ db }, asked) => findGroups(db, asked))
+
+/** The groups that a member belongs to. */
+export const getFullList = query(anyMember, { userId: fields.id, ...listed }, ({ db }, asked) => findGroups(db, asked))
+
+interface Asked {
+  teamId: string
+  userId?: string
+  keyword: string
+  page: number
+  rows: number
+}
+
+async function findGroups(db: Database, { teamId, userId, keyword, page, rows }: Asked) {
+  const holdsPoint = sql`exists (select from ${checkPoint} where ${checkPoint.teamId} = ${teamId}
+    and ${checkPoint.ifValue} = 'Y' and ${checkGroup.pointIds} @> to_jsonb(${checkPoint.pointId}::text)
+    and (${contains(checkPoint.pointNo, keyword)} or ${contains(checkPoint.pointName, keyword)}))`
+  const found = await db
+    .select()
+    .from(checkGroup)
+    .where(
+      and(
+        eq(checkGroup.teamId, teamId),
+        userId ? sql`${checkGroup.userIds} @> to_jsonb(${userId}::text)` : undefined,
+        keyword ? or(contains(checkGroup.groupName, keyword), holdsPoint) : undefined,
+      ),
+    )
+    .orderBy(asc(checkGroup.groupId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list: await wholeGroups(db, found) }
+}
+
+const groupOfTeam = ownerOf(checkGroup, 'groupId')
+
+export const getInfo = query(groupOfTeam, {}, async ({ db, record }) => (await wholeGroups(db, [record]))[0]!)
+
+const content = { groupName: fields.requiredText('巡检组名称'), pointIds: fields.ids, userIds: fields.ids }
+
+export const create = command(anyMember, content, async ({ db }, group) => {
+  await requireOfTeam(db, group.teamId, group)
+  await db.insert(checkGroup).values(group)
+  return saved()
+})
+
+export const update = command(groupOfTeam, content, async ({ db, record }, { groupId, ...group }) => {
+  await requireOfTeam(db, record.teamId, group)
+  await db.update(checkGroup).set(group).where(eq(checkGroup.groupId, groupId))
+  return saved()
+})
+
+const remove = command(groupOfTeam, {}, async ({ db }, { groupId }) => {
+  await db.delete(checkGroup).where(eq(checkGroup.groupId, groupId))
+  return deleted()
+})
+export { remove as delete }
+
+/** Those that have gone while the group was being written do no harm: nobody is shown them. */
+async function requireOfTeam(
+  db: Database,
+  teamId: string,
+  { pointIds, userIds }: { pointIds: string[]; userIds: string[] },
+) {
+  const points = and(eq(checkPoint.teamId, teamId), inArray(checkPoint.pointId, pointIds))
+  if ((await db.$count(checkPoint as PgTable, points)) < pointIds.length) refuse('巡检点不存在')
+  const members = and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, userIds))
+  if ((await db.$count(teamMember as PgTable, members)) < userIds.length) refuse('该用户不是团队成员')
+}

@@ -1,0 +1,114 @@
+import { and, asc, eq, ne, or } from 'drizzle-orm'
+import * as v from 'valibot'
+import { longestCode } from '../../../rules/codes'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { contains } from '../../subjects/crmRecords'
+import { pointColumns } from '../../subjects/patrol'
+import { checkPoint } from '../../tables/patrol'
+
+const inUse = { only: { ifValue: 'Y' } } as const
+
+export const getList = query(
+  anyMember,
+  { keyword: fields.text('搜索内容'), ...fields.paging },
+  async ({ db }, { teamId, keyword, page, rows }) => ({
+    list: await db
+      // Who has added a point may change it.
+      .select({ ...pointColumns, salesId: checkPoint.creatorId })
+      .from(checkPoint)
+      .where(
+        and(
+          eq(checkPoint.teamId, teamId),
+          eq(checkPoint.ifValue, 'Y'),
+          keyword ? or(contains(checkPoint.pointNo, keyword), contains(checkPoint.pointName, keyword)) : undefined,
+        ),
+      )
+      .orderBy(asc(checkPoint.pointNo), asc(checkPoint.pointId))
+      .limit(rows)
+      .offset((page - 1) * rows),
+  }),
+)
+
+/** Deleted points too: their inspections lead here. */
+export const getInfo = query(ownerOf(checkPoint, 'pointId'), {}, async ({ record }) => record)
+
+/** The point whose code was scanned. */
+export const getInfoByNo = query(
+  anyMember,
+  { pointNo: fields.requiredText('编号', 1000) },
+  async ({ db }, { teamId, pointNo }) => {
+    const [found] = await db
+      .select(pointColumns)
+      .from(checkPoint)
+      .where(and(eq(checkPoint.teamId, teamId), eq(checkPoint.pointNo, pointNo), eq(checkPoint.ifValue, 'Y')))
+    return found ?? refuse('这个码不是本团队的巡检点')
+  },
+)
+
+const requirement = v.pipe(
+  v.optional(fields.wholeNumber('填写要求', 0, 2), 0),
+  v.transform((flag) => flag as 0 | 1 | 2),
+)
+const content = {
+  pointNo: fields.text('编号', longestCode),
+  pointName: fields.requiredText('名称'),
+  detail: fields.text('备注', 2000),
+  remarkFlag: requirement,
+  imgFlag: requirement,
+  videoFlag: requirement,
+  billList: v.optional(
+    v.pipe(
+      v.array(v.object({ name: fields.requiredText('项目名称', 500) }), '巡检项目不正确'),
+      v.maxLength(100, '巡检项目不能超过100个'),
+    ),
+    [],
+  ),
+}
+
+export const create = command(anyMember, content, async ({ db, member }, { teamId, ...point }) => {
+  await requireFreeNumber(db, teamId, point.pointNo)
+  const [created] = await db
+    .insert(checkPoint)
+    .values({ teamId, creatorId: member.userId, ...point })
+    .returning({ pointId: checkPoint.pointId })
+  return saved(created!)
+})
+
+const editor = narrowed(
+  ownerOf(checkPoint, 'pointId', anyMember, inUse),
+  'supervisor or who added the point',
+  ({ record, ...membership }) => isSupervisor(membership) || record.creatorId === membership.member.userId,
+)
+
+export const update = command(editor, content, async ({ db, record }, { pointId, ...point }) => {
+  await requireFreeNumber(db, record.teamId, point.pointNo, pointId)
+  await db.update(checkPoint).set(point).where(eq(checkPoint.pointId, pointId))
+  return saved()
+})
+
+const remove = command(editor, {}, async ({ db }, { pointId }) => {
+  await db.update(checkPoint).set({ ifValue: 'N' }).where(eq(checkPoint.pointId, pointId))
+  return deleted()
+})
+export { remove as delete }
+
+/** A code that stood for two places would put inspections down to the wrong one. */
+async function requireFreeNumber(db: Database, teamId: string, pointNo: string, pointId = '0') {
+  if (!pointNo) return
+  const [other] = await db
+    .select({ pointName: checkPoint.pointName })
+    .from(checkPoint)
+    .where(
+      and(
+        eq(checkPoint.teamId, teamId),
+        eq(checkPoint.pointNo, pointNo),
+        eq(checkPoint.ifValue, 'Y'),
+        ne(checkPoint.pointId, pointId),
+      ),
+    )
+  if (other) refuse(`编号已用于巡检点“${other.pointName}”`, 'pointNo')
+}
