@@ -45,6 +45,33 @@ const customerCalls = [
   },
 ]
 
+const period = month.startDate.slice(0, 7)
+const threeYears = { startPeriod: monthStart(-36).slice(0, 7), endPeriod: monthEnd().slice(0, 7) }
+
+/** Books of three years with 200,000 voucher lines. */
+const bookCalls = [
+  { name: 'balance sheet', path: '/acct/report/getBalancesheet', body: { period } },
+  { name: 'profit statement', path: '/acct/report/getProfitloss', body: { period } },
+  { name: 'ledger of an account, three years', path: '/acct/leger/getAcDetail', body: { ...threeYears, acId: '1002' } },
+  { name: 'balances of all accounts, three years', path: '/acct/leger/getAcMoveList', body: threeYears },
+  { name: 'expenses of a year, by month', path: '/acct/report/getExpense', body: { year: period.slice(0, 4) } },
+  { name: 'vouchers', path: '/acct/voucher/getList' },
+  { name: 'vouchers of an account', path: '/acct/voucher/getList', body: { acId: '1002' } },
+  {
+    name: 'a voucher saved',
+    path: '/acct/voucher/create',
+    body: {
+      vDate: monthStart(),
+      vNo: 1,
+      itemList: [
+        { acId: '1001', debit: '10' },
+        { acId: '1002', credit: '10' },
+      ],
+    },
+    isUnrepeatable: true as const,
+  },
+]
+
 export const calls: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
   { name: 'home, 500 teams', path: '/center/userTeam/getJoinedTeamListByCo2' },
@@ -75,6 +102,7 @@ export const calls: MeasuredCall[] = [
   { name: 'form records, by a text', path: '/form/rec/getList', body: { formId: '8000000', ...called('蛋糕7777') } },
   { name: 'form report', path: '/form/rec/getReport', body: { formId: '8000000' } },
   { name: 'form report, by an option', path: '/form/rec/getReport', body: { formId: '8000000', ...smallOnes } },
+  ...bookCalls.map((call) => ({ ...call, teamOf: 'acct' })),
   ...customerCalls.flatMap((call) => [
     { ...call, name: `${call.name}, manager`, teamOf: 'crm' },
     { ...call, name: `${call.name}, salesperson`, teamOf: 'crm', as: 'sun' as const },

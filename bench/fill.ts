@@ -110,4 +110,21 @@ export const fill = (records: number) => `
       'taste', (array['甜', '咸', '甜,咸'])[1 + n % 3], 'qty', (n % 9)::text), 100001, '林小满'
   from generate_series(1, ${records}) n, team where project_id = 'form';
 
+  insert into acct_voucher (v_id, team_id, period, v_no, v_date, approver_id, creator_id)
+  select 9000000 + n, team_id, to_char(current_date - n % 1095, 'YYYYMM'), 1000 + n, current_date - n % 1095, 100001, 100001
+  from generate_series(1, ${records / 2}) n, team where project_id = 'acct';
+
+  -- They balance. The database would look at each voucher as if it came alone, which takes minutes.
+  alter table acct_line disable trigger user;
+  insert into acct_line (v_id, position, team_id, period, ac_id, debit, credit, detail)
+  select v_id, position, acct_voucher.team_id, period, accounts[1 + (v_id * 7 + position * 3) % array_length(accounts, 1)],
+    case when position % 2 = 0 then 10 + v_id % 90 else 0 end, case when position % 2 = 1 then 10 + v_id % 90 else 0 end,
+    '第' || v_no || '号'
+  from acct_voucher, generate_series(0, 3) position, (
+    select array_agg(ac_id) as accounts from acct_account account join team using (team_id)
+    where project_id = 'acct' and not exists (
+      select from acct_account below where below.team_id = account.team_id and below.p_id = account.ac_id)) leaves
+  where v_id > 9000000;
+  alter table acct_line enable trigger user;
+
   analyze;`

@@ -1,4 +1,5 @@
 import { today } from '../../rules/dates'
+import { addSampleBooks } from '../demo/books'
 import { periodOf, startBooks } from '../subjects/books'
 import { addFirstAccounts } from '../subjects/chartOfAccounts'
 import type { ProductWork } from './types'
@@ -8,4 +9,5 @@ export default {
     await addFirstAccounts(db, teamId)
     await startBooks(db, teamId, periodOf(today()))
   },
+  addSampleRecords: addSampleBooks,
 } satisfies ProductWork
