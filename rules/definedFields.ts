@@ -34,3 +34,7 @@ const kinds = {
 } as const
 export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
   (kinds as Readonly<Record<string, (typeof kinds)[keyof typeof kinds] | undefined>>)[fieldType] ?? 'line'
+
+/** What people read of a value: a moment whose field once took only days begins its day. */
+export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>
+  kindOf(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value
