@@ -25,6 +25,10 @@ export const getAcDetail = query(
   async ({ db, team: { teamId } }, { startPeriod, endPeriod, acId, page, rows }) => {
     const [account] = acId ? await accountBalances(db, teamId, startPeriod, endPeriod, accountOf(teamId, acId)) : []
     if (!account) return { list: [], debit: '0.00', credit: '0.00' }
+    const sides = sidesOf(account.opening)
+    const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sides }
+    /** The balance before them is a row of the first page like its lines. */
+    const above = sides.debit || sides.credit ? 1 : 0
     const isWithin = sql`${acctLine.acId} in (select ac_id from acct_account account
       where account.team_id = ${teamId} and ${acId} = any(string_to_array(account.path, '-')))`
     const lines = await db
@@ -43,11 +47,9 @@ export const getAcDetail = query(
         and(eq(acctLine.teamId, teamId), isWithin, gte(acctLine.period, startPeriod), lte(acctLine.period, endPeriod)),
       )
       .orderBy(asc(acctVoucher.period), asc(acctVoucher.vNo), asc(acctLine.position))
-      .limit(rows)
-      .offset((page - 1) * rows)
-    const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sidesOf(account.opening) }
-    const hasOpening = page === 1 && (opening.debit || opening.credit)
-    return { list: hasOpening ? [opening, ...lines] : lines, debit: account.debit, credit: account.credit }
+      .limit(page === 1 ? rows - above : rows)
+      .offset(page === 1 ? 0 : (page - 1) * rows - above)
+    return { list: page === 1 && above ? [opening, ...lines] : lines, debit: account.debit, credit: account.credit }
   },
 )
 

@@ -191,6 +191,8 @@ test('ledgers, expense reports and the tree tell the same', async () => {
   const bank = await ask('leger/getAcDetail', { ...range, acId: '1002' })
   expect([bank.debit, bank.credit, bank.list.length]).toEqual(['41600.00', '7798.73', 6])
   expect(bank.list[0]).toMatchObject({ vDate: '0001-01-01', debit: '104474.50', credit: '' })
+  const nextPage = await ask('leger/getAcDetail', { ...range, acId: '1002', page: 2, rows: 4 })
+  expect(nextPage.list).toEqual(bank.list.slice(4))
   const { list: moves } = await ask('leger/getAcMoveList', { ...range, pId: '2221' })
   expect(moves[0]).toMatchObject({ acId: '222101', openCredit: '2600.00', debit: '2600.00', balCredit: '2600.00' })
 

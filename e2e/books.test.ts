@@ -1,0 +1,86 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { formatDate, monthStart } from '../rules/dates'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let phone: Phone
+let teamId: string
+beforeAll(async () => {
+  app = await startApp()
+  phone = await app.phone()
+  await phone.signIn('林小满')
+  const created = await phone.page.request.post('/acct/team/create', { data: { teamName: '新账本' } })
+  teamId = (await created.json()).obj.teamId
+  await phone.open(`/acct/home/main?teamId=${teamId}`)
+})
+afterAll(() => app.close())
+
+const goBack = () => onTop().getByLabel('返回').click()
+const onTop = () => phone.page.locator('.page:not(.under)')
+const row = (name: string) =>
+  onTop()
+    .locator('.line, .van-cell')
+    .filter({ has: phone.page.getByText(name, { exact: true }) })
+
+async function addLine(account: string) {
+  await phone.tap('添加分录')
+  await phone.type('搜索', account.split(' ')[0]!)
+  await phone.tap(account)
+  await expect.poll(phone.title).toBe('记账凭证')
+}
+
+async function approve(vNo: number) {
+  await phone.tap('记账凭证')
+  await phone.page.getByLabel(`更改No.${vNo}`).click()
+  await phone.tap('审批通过')
+  await phone.tap('确定')
+  await phone.page
+    .getByLabel('已审批')
+    .nth(vNo - 1)
+    .waitFor()
+  await goBack()
+  await expect.poll(phone.title).toBe('新账本')
+}
+
+test('a voucher is written, approved and carried forward, the month closes, and the statements add up', async () => {
+  await phone.page.getByLabel('新增记账凭证').click()
+  await addLine('1001 库存现金')
+  await phone.type('摘要', '卖出面包')
+  await onTop().getByLabel('借方').fill('930')
+  await addLine('560202 管理费用-办公费')
+  await phone.tap('同上')
+  await onTop().getByLabel('借方').fill('200')
+  await addLine('5001 主营业务收入')
+  await onTop().getByLabel('贷方').fill('1000')
+  // What is refused stays as it was typed.
+  await phone.tap('保存')
+  await phone.sees(/借贷不平/)
+  await phone.tap('确认')
+  await addLine('222101 应交税费-应交增值税')
+  await phone.tap('贷方差额 130.00')
+  await phone.tap('保存')
+  await expect.poll(phone.title).toBe('新账本')
+  await approve(1)
+
+  await phone.tap('结帐')
+  await phone.sees('800.00')
+  await phone.tap('结账')
+  await phone.sees(/还有未结转损益/)
+  await phone.tap('确认')
+  await phone.tap('生成结转凭证')
+  await phone.sees('0.00')
+  await goBack()
+  await approve(2)
+  await phone.tap('结帐')
+  await phone.page.getByRole('button', { name: '结账', exact: true }).click()
+  await phone.sees(formatDate(monthStart(1), 'YYYYMM'))
+  await goBack()
+  await phone.sees(`当前期间：${formatDate(monthStart(1), 'YYYY年M月')}`)
+
+  await phone.tap('资产负债表')
+  await expect.poll(() => row('资产总计').innerText()).toMatch(/\s930\.00$/)
+  expect(await row('负债和所有者权益合计').innerText()).toMatch(/\s930\.00$/)
+  await goBack()
+  await phone.tap('损益表')
+  await expect.poll(() => row('四、净利润').innerText()).toMatch(/\s800\.00$/)
+})
