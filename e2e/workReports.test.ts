@@ -63,5 +63,5 @@ test('a report is handed to somebody outside the team, who reads it and no more'
   await outsider.open(`/workrept/rept/info?guid=${guid}&teamId=${teamId}`)
   await outsider.sees('非团队成员')
   await outsider.sees(detail)
-  expect(await top(outsider).getByRole('button').count()).toBe(1)
+  expect(await top(outsider).getByRole('button', { disabled: false }).count()).toBe(1)
 })

@@ -1,11 +1,15 @@
 import { tell } from '@/app/shell/dialogs'
 import { open } from '@/app/shell/stack'
 import type { useTeam } from '@/app/utils/useTeam'
-import { today } from '@/rules/dates'
+import { formatDate, today, weekdayName } from '@/rules/dates'
 import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/workReports'
 
 /** What lists open with: this month for daily reports, this year for the others. */
 export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
+
+/** When a report was written; of daily ones also on which day of the week. */
+export const timeOf = ({ createDate, reptType }: { createDate: string; reptType: ReportType }) =>
+  formatDate(createDate, 'YYYY-MM-DD HH:mm') + (reptType === '日报' ? ` ${weekdayName(createDate)}` : '')
 
 type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
 
