@@ -65,6 +65,7 @@ export async function tableOfValues(
   first: '姓名' | '项目',
 ): Promise<Table> {
   const { reports, members, columns } = await readReports(db, membership, asked)
+  const second = first === '姓名' ? '项目' : '姓名'
   const readable = reports.filter(({ isReadable }) => isReadable)
   const items = await itemsOf(db, membership.team.teamId)
   const rows = members.flatMap(({ userId, userName }) => {
@@ -76,12 +77,14 @@ export async function tableOfValues(
         return [title, dataList.find((entered) => entered.fieldId === fieldId)?.value || '0'] as const
       })
       const total = sum(cells.map(([, value]) => value))
-      return { fieldId, row: { 姓名: userName, 项目: fieldName, 合计: total, ...Object.fromEntries(cells) } }
+      const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
+      // Rows are read by the places of their cells, too.
+      const row = { [first]: named[first]!, [second]: named[second]!, 合计: total, ...Object.fromEntries(cells) }
+      return { fieldId, row }
     })
   })
   const ordered =
     first === '姓名' ? rows : items.flatMap(({ fieldId }) => rows.filter((row) => row.fieldId === fieldId))
-  const second = first === '姓名' ? '项目' : '姓名'
   return {
     columnList: [first, second, '合计', ...columns.map(({ title }) => title)],
     list: ordered.map(({ row }) => row),

@@ -1,13 +1,13 @@
 import { and, asc, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { periodsIn, reportTypes, type ReportPeriod, type ReportType } from '../../rules/workReports'
+import { periodsIn, reportPeriod, reportTypes, type ReportPeriod, type ReportType } from '../../rules/workReports'
 import { isSupervisor, narrowed, ownerOf, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 import { workReport, workReportItem } from '../tables/workReports'
 import { withComments, withLikes } from './comments'
-import { withFiles } from './files'
+import { fileList as filesOfRecord, withFiles, type FileRecord } from './files'
 
 type WorkReport = typeof workReport.$inferSelect
 
@@ -17,6 +17,21 @@ export const listedReports = {
   reptType,
   reptDate: v.pipe(v.string('请选择日期'), v.regex(/^\d{4}年((1[0-2]|[1-9])月)?$/, '日期不正确')),
 }
+
+/** Reports have words of their own for a file. */
+export const fileList = v.pipe(
+  v.optional(v.array(v.object({ id: v.string(), name: v.string() }), '附件不正确'), []),
+  v.transform((files) => files.map(({ id, name }) => ({ fileId: id, fileName: name }))),
+  filesOfRecord.wrapped,
+)
+const reportFile = (file: FileRecord) => ({
+  ...file,
+  id: file.fileId,
+  name: file.fileName,
+  ext: file.fileType,
+  type: /\.(jpe?g|bmp|png|gif)$/i.test(file.fileType) ? 'img' : 'doc',
+  url: file.fileUrl,
+})
 
 /** Who wrote a report reads it, those whom it was sent to, and the team's supervisors. */
 export const readBy = (membership: Membership) => {
@@ -58,8 +73,13 @@ export const selectReports = (db: Database) =>
 
 /** Each with its files, likes and comments. */
 export async function withReactions<Row extends { recId: string }>(db: Database, rows: readonly Row[], userId: string) {
-  const whole = await withComments(db, await withFiles(db, rows, 'recId'), 'recId')
-  return withLikes(db, whole, 'recId', userId)
+  const whole = await withLikes(
+    db,
+    await withComments(db, await withFiles(db, rows, 'recId'), 'recId'),
+    'recId',
+    userId,
+  )
+  return whole.map(({ fileList, ...report }) => ({ ...report, tempFiles: fileList.map(reportFile) }))
 }
 
 /** One member's periods of a month or year, with what they reported and with the gaps. */
@@ -77,7 +97,7 @@ export async function reportsByPeriod(
   const written = await db.select({ reptDate: workReport.reptDate }).from(workReport).where(ofPeriods)
   const readable = await selectReports(db).where(and(ofPeriods, readBy(membership)))
   const reports = await withReactions(db, readable, membership.member.userId)
-  const blank = { recId: '0', createDate: '', fileList: [], replyList: [], zanList: [], ifZan: 'N' as const }
+  const blank = { recId: '0', createDate: '', tempFiles: [], replyList: [], zanList: [], ifZan: 'N' as const }
   return periods.map(({ reptDate, endDate }) => {
     const isWritten = written.some((report) => report.reptDate === reptDate)
     const unread = { ...blank, reptType, reptDate, endDate, detail: isWritten ? '无权查看' : '' }
@@ -98,6 +118,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
   const isCreator = report.creatorId === userId
   return {
     ...whole!,
+    smallAvatarUrl: whole!.avatarUrl,
     teamId,
     push,
     copyToUserIds,
@@ -116,6 +137,19 @@ async function named(db: Database, values: WorkReport['dataList']) {
   const fieldIds = values.map((value) => value.fieldId)
   const items = await db.select({ fieldId, fieldName }).from(workReportItem).where(inArray(fieldId, fieldIds))
   return values.map((value) => ({ fieldName: '', ...items.find((item) => item.fieldId === value.fieldId), ...value }))
+}
+
+/** How many reports were written on a day, and how many members owe that day's daily report. */
+export async function countReports(db: Database, teamId: string, day: string) {
+  const ofTeam = eq(workReport.teamId, teamId)
+  const { reptDate } = reportPeriod('日报', day)
+  const isOfDay = and(ofTeam, eq(workReport.reptType, '日报'), eq(workReport.reptDate, reptDate))
+  const hasReported = sql`exists (select from ${workReport} where ${isOfDay} and ${workReport.creatorId} = ${teamMember.userId})`
+  const owes = and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), sql`not ${hasReported}`)
+  return {
+    writtenQty: await db.$count(workReport, and(ofTeam, sql`${workReport.createDate}::date = ${day}`)),
+    missingQty: await db.$count(teamMember, owes),
+  }
 }
 
 /** What the team's new reports ask for beside their text. */

@@ -1,18 +1,21 @@
 import { and, desc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
+import { today } from '../../../rules/dates'
 import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workReports'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, findMembership, narrowed, ownerOf, signedIn, type Team } from '../../calls/guards'
+import { anyMember, findMembership, narrowed, ownerOf, signedIn, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { randomSecretId } from '../../randomIds'
 import { removeReactions } from '../../subjects/comments'
 import { contains } from '../../subjects/crmRecords'
-import { attachFiles, fileList } from '../../subjects/files'
+import { attachFiles } from '../../subjects/files'
 import { settingsOf } from '../../subjects/teamRecord'
 import {
+  countReports,
+  fileList,
   listedReports,
   mayRead,
   peopleToTell,
@@ -49,26 +52,35 @@ const search = {
 }
 
 /** What the caller may read of the team's reports, the latest first. */
-export const getList = query(
-  anyMember,
-  search,
-  async ({ db, ...membership }, { reptType, keyword, userId, ...asked }) => {
-    const found = await selectReports(db)
-      .where(
-        and(
-          eq(workReport.teamId, membership.team.teamId),
-          reptType ? eq(workReport.reptType, reptType) : undefined,
-          userId ? eq(workReport.creatorId, userId) : undefined,
-          keyword ? contains(workReport.detail, keyword) : undefined,
-          readBy(membership),
-        ),
-      )
-      .orderBy(desc(workReport.recId))
-      .limit(asked.rows)
-      .offset((asked.page - 1) * asked.rows)
-    return { list: await withReactions(db, found, membership.member.userId) }
-  },
+export const getList = query(anyMember, search, ({ db, ...membership }, asked) => findReports(db, membership, asked))
+
+export const getMyListByKeyword = query(anyMember, search, ({ db, ...membership }, asked) =>
+  findReports(db, membership, { ...asked, userId: membership.member.userId }),
 )
+
+async function findReports(
+  db: Database,
+  membership: Membership,
+  asked: v.InferOutput<v.ObjectSchema<typeof search, undefined>>,
+) {
+  const { reptType, keyword, userId, page, rows } = asked
+  const found = await selectReports(db)
+    .where(
+      and(
+        eq(workReport.teamId, membership.team.teamId),
+        reptType ? eq(workReport.reptType, reptType) : undefined,
+        userId ? eq(workReport.creatorId, userId) : undefined,
+        keyword ? contains(workReport.detail, keyword) : undefined,
+        readBy(membership),
+      ),
+    )
+    .orderBy(desc(workReport.recId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list: await withReactions(db, found, membership.member.userId) }
+}
+
+export const getTodayInfo = query(anyMember, {}, ({ db, team }) => countReports(db, team.teamId, today()))
 
 export const getInfo = query(reportReader, {}, ({ db, record, member }) => wholeReport(db, record, member.userId))
 

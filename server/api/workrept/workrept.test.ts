@@ -46,6 +46,10 @@ test('a report is read by its author, its recipients and supervisors alone', asy
     expect(await seenBy(reader)).toEqual(['success', '只给芒种的账目', 1, 'success'])
   expect(await seenBy(zhou)).toEqual(['noPermit', '无权查看', 0, 'noPermit'])
 
+  const mine = { teamId, page: 1, userId: '', reptType: '', keyword: '芒种的账目' }
+  expect((await wu('/workrept/rept/getMyListByKeyword', mine)).obj.list).toMatchObject([{ recId }])
+  expect((await sun('/workrept/rept/getMyListByKeyword', mine)).obj.list).toEqual([])
+
   // The author hands it on to whom they like; nobody else can.
   const { guid } = (await wu('/workrept/rept/getInfo', { recId })).obj
   expect((await sun('/workrept/rept/getInfo', { recId })).obj.guid).toBe('')
