@@ -1,0 +1,103 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let manager: Phone, worker: Phone, colleague: Phone, outsider: Phone
+let home: string
+beforeAll(async () => {
+  app = await startApp()
+  manager = await app.phone()
+  worker = await app.phone()
+  colleague = await app.phone()
+  outsider = await app.phone()
+  await manager.signIn('孙芒种')
+  await worker.signIn('周白露')
+  await colleague.signIn('赵立春')
+  await outsider.signIn('郑新来')
+  const session = (await manager.page.context().cookies())[0]!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'proj')
+  home = `/proj/home/main?teamId=${teamId}`
+})
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+const confirm = ({ page }: Phone) => page.locator('.van-dialog__confirm').filter({ visible: true }).click()
+
+async function create(phone: Phone, name: string) {
+  await phone.open(home)
+  await phone.tap('创建')
+  await phone.tap('空白模板')
+  await phone.type('请输入', name)
+  await phone.tap('成员')
+  await phone.tap('周白露')
+  await phone.tap('确定(1)')
+  await phone.tap('保存')
+  await phone.tap('添加分组')
+  await phone.type('分组名', '准备')
+  await confirm(phone)
+  await phone.sees('+ 添加任务')
+  await phone.tap('取消')
+}
+
+test('three people run a project, beside a private one that only two of them know', async () => {
+  await create(manager, '春季市集')
+  await manager.tap('+ 添加任务')
+  await manager.type('任务名', '租摊位')
+  await manager.tap('周白露')
+  await confirm(manager)
+  await manager.sees('保存成功，继续添加')
+  await manager.type('任务名', '印传单')
+  await confirm(manager)
+  await manager.sees('印传单')
+  await manager.tap('取消')
+
+  // The worker finds the task, lists what it takes, puts it in order and finishes it.
+  await worker.open(home)
+  await worker.tap('任务')
+  await worker.tap('租摊位')
+  await worker.tap('清单')
+  for (const item of ['付定金', '比价格']) {
+    await worker.type('清单名称', item)
+    await confirm(worker)
+    await worker.sees(item)
+  }
+  await worker.tap('取消')
+  await worker.tap('排序')
+  await worker.page.getByRole('button', { name: '上移' }).last().click()
+  await worker.tap('完成排序')
+  const address = worker.page.url()
+  await worker.page.reload()
+  await worker.sees('比价格')
+  expect(await top(worker).innerText()).toMatch(/比价格[^]*付定金/)
+  await top(worker).getByRole('switch').click()
+  await confirm(worker)
+  await worker.sees('状态：已完成')
+
+  // Somebody with the link reads, comments, and can do nothing else.
+  await outsider.open(address)
+  await outsider.sees('比价格')
+  expect(await top(outsider).getByRole('switch').count()).toBe(0)
+  await outsider.tap('评论')
+  await outsider.type('评论', '我也想来摆摊')
+  await confirm(outsider)
+  await outsider.sees(/我也想来摆摊/)
+
+  await create(manager, '涨价计划')
+  await manager.tap('设置')
+  await manager.tap('公开项目')
+  await manager.tap('私有项目')
+  await manager.sees('(仅项目成员访问和编辑)')
+  const secret = manager.page.url()
+  for (const [phone, knows] of [
+    [worker, true],
+    [colleague, false],
+  ] as const) {
+    await phone.open(home)
+    await phone.sees('春季市集')
+    expect(await phone.shown('涨价计划').count()).toBe(Number(knows))
+  }
+  await colleague.open(secret)
+  await colleague.sees('您没有权限')
+})
