@@ -149,7 +149,7 @@ async function valuesFrom(
     const kind = kindOf(field)
     if (kind === 'formula' || (field.ifPrivate === 'Y' && !manages)) continue
     const sent = valueList.find((one) => one.fieldId === fieldId)
-    if (!sent && !before && field.ifRequire === 'Y') refuse('今日的内容项刚刚修改过，请重新打开后填写')
+    if (!sent && !before && field.ifRequire === 'Y') refuse('今日的内容项刚刚修改过，请补填后再提交', 'fieldList')
     const value = sent?.value ?? before?.fieldValues[fieldId] ?? ''
     // What was right when it was written stays, though it couldn't be chosen any more.
     const isKept = value && value === before?.fieldValues[fieldId]
