@@ -1,0 +1,98 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let inspector: Phone
+let manager: Phone
+let teamId: string
+beforeAll(async () => {
+  app = await startApp()
+  await holdCode('XJ-001')
+  ;[inspector, manager] = [await app.phone(), await app.phone()]
+  await inspector.signIn('吴霜降')
+  await manager.signIn('赵立春')
+  const session = (await manager.page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'check').teamId
+})
+afterAll(() => app.close())
+
+async function holdCode(code: string) {
+  const picture = await fetch(`${app.server.address}/common/getBarCode?code=${code}&fileType=.jpg`)
+  await app.hold(await picture.arrayBuffer())
+}
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+
+async function tickAll() {
+  for (const tick of await top(inspector)
+    .getByRole('button', { name: /：正常$/ })
+    .all())
+    await tick.click()
+}
+async function submit(answer = '巡检成功') {
+  await inspector.tap('提交')
+  await inspector.sees(answer)
+}
+const isHome = (count: number) =>
+  expect.poll(() => top(inspector).innerText()).toMatch(RegExp(`今日已巡检\\s*${count}次`))
+
+test('a round of points, one of which wants a photo, one of which is another team’s', async () => {
+  await manager.open(`/check/point/main?ifSet=true&teamId=${teamId}`)
+  await manager.tap('新增巡检点')
+  await top(manager).getByLabel('编号').fill('XJ-006')
+  await top(manager).getByLabel('名称').fill('配料间')
+  await manager.tap('上传图片')
+  await manager.tap('必填')
+  await manager.tap('保存')
+  await manager.sees('XJ-006')
+
+  await inspector.open(`/check/home/main?teamId=${teamId}`)
+  await isHome(0)
+  await inspector.tap('扫码巡检')
+  await inspector.sees('XJ-001 大门')
+  await tickAll()
+  await submit()
+  await isHome(1)
+
+  for (const [place, point] of ['XJ-002', 'XJ-003', 'XJ-005'].entries()) {
+    await inspector.tap('手动选择')
+    await inspector.tap(`NO:${point}`)
+    await inspector.sees(RegExp(`^${point} `))
+    await tickAll()
+    await submit()
+    await isHome(place + 2)
+  }
+
+  await inspector.tap('手动选择')
+  await inspector.tap('NO:XJ-006')
+  await submit('请上传图片')
+  await inspector.tap('确认')
+  const chooser = inspector.page.waitForEvent('filechooser')
+  await inspector.tap('上传图片视频')
+  await inspector.tap('图片')
+  const photo = sharp({ create: { width: 900, height: 900, channels: 3, background: '#987' } }).jpeg()
+  await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photo.toBuffer() })
+  // While it is still on its way.
+  await inspector.tap('异常')
+  await submit()
+  await isHome(5)
+
+  await holdCode('TEAM-2')
+  const colleague = await app.phone()
+  await colleague.signIn('周白露')
+  await colleague.open(`/check/home/main?teamId=${teamId}`)
+  await colleague.tap('扫码巡检')
+  await colleague.sees('这个码不是本团队的巡检点')
+
+  await manager.open(`/check/report/main?teamId=${teamId}`)
+  await manager.tap('吴霜降')
+  await manager.sees('自定义日期')
+  await manager.tap('XJ-006 配料间')
+  await manager.tap('删除')
+  await manager.shown('删除').last().click()
+  await manager.sees('自定义日期')
+  await expect.poll(() => manager.shown('XJ-006 配料间').count()).toBe(0)
+})
