@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import { addSampleProjects } from '../demo/projects'
-import { maySeeProject } from '../subjects/projects'
+import { findAdmitted, maySeeProject } from '../subjects/projects'
 import { project, projectTask } from '../tables/projects'
 import { documentKind, type ProductWork } from './types'
 
@@ -25,7 +25,7 @@ export default {
       maySee: (db, membership, { projectId }) => maySeeProject(db, membership, projectId),
       page: ({ taskId, teamId }) => `/proj/task/info?taskId=${taskId}&teamId=${teamId}`,
       /** Those who work on the task. */
-      groups: { 所有人: async (_db, { ownerUserId, memberUserIds }) => [ownerUserId, ...memberUserIds] },
+      groups: { 所有人: (db, task) => findAdmitted(db, task, [task.ownerUserId, ...task.memberUserIds]) },
     }),
   },
 } satisfies ProductWork

@@ -148,14 +148,21 @@ export async function requirePeople(db: Database, teamId: string, userIds: reado
   if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
 }
 
+const admits = ({ ifPrivate, ownerUserId, memberUserIds }: Project, userId: string) =>
+  ifPrivate === 'N' || ownerUserId === userId || memberUserIds.includes(userId)
+
 /** Nobody is given a task that they can't open. */
 export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   await requirePeople(db, teamId, userIds)
   const found = (await findProject(db, projectId))!
-  const admitted = [found.ownerUserId, ...found.memberUserIds]
-  if (found.ifPrivate === 'Y' && userIds.some((userId) => !admitted.includes(userId))) {
-    refuse('这是私有项目，请先将该成员加入项目')
-  }
+  if (!userIds.every((userId) => admits(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
+}
+
+/** Those of these people who may still hear of what happens in the project. */
+export async function findAdmitted(db: Database, { projectId, teamId }: Task, userIds: readonly string[]) {
+  const found = (await findProject(db, projectId))!
+  const people = await peopleOf(db, teamId, userIds)
+  return people.map(({ userId }) => userId).filter((userId) => admits(found, userId))
 }
 
 /**

@@ -1,5 +1,8 @@
+import { eq } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
+import work from '../../products/proj'
+import { projectTask } from '../../tables/projects'
 import { openTestServer, teamOf, type Caller } from '../../testing'
 
 let testServer: Awaited<ReturnType<typeof openTestServer>>
@@ -83,6 +86,11 @@ test('a private project shows in nothing that others can ask for', async () => {
   expect(await totalOf(zhao)).toBe(before - 1)
   expect(await totalOf(zhou)).toBe(before)
   expect((await zhou('/proj/task/getFullInfo', { taskId })).state).toBe('success')
+
+  // Who has left the project hears nothing more of it, though they are still in the task.
+  await ask(sun, 'project/updateMember', { projectId, memberUserIds: '' })
+  const [task] = await testServer.db.select().from(projectTask).where(eq(projectTask.taskId, taskId))
+  expect(await work.documents.task.groups!['所有人']!(testServer.db, task)).toEqual([sun.userId])
 
   const handOver = await sun('/proj/task/updateOwner', { taskId, ownerUserId: zhao.userId })
   expect(handOver.msg).toBe('这是私有项目，请先将该成员加入项目')

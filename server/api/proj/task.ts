@@ -11,6 +11,7 @@ import { commentsOn } from '../../subjects/comments'
 import { withFiles } from '../../subjects/files'
 import {
   deleteTasks,
+  findAdmitted,
   findProject,
   holdsPerson,
   isMember,
@@ -130,7 +131,7 @@ const finish = (ifFinish: 'Y' | 'N') =>
     const { ownerUserId } = (await findProject(db, record.projectId))!
     const { userId, userName } = membership.member
     afterwards(
-      await noticeTo(db, ownerUserId === userId ? [] : [ownerUserId], {
+      await noticeTo(db, await findAdmitted(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
         text: `${userName}${what}任务“${record.taskName}”`,
         page: taskPage(record),
       }),
