@@ -1,11 +1,14 @@
 import { and, asc, desc, eq, exists, gte, lte, ne, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { sumMoney } from '../../../rules/money'
+import { formatMoney } from '../../../rules/numbers'
+import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { printedNote, printFields } from '../../printing/note'
 import { accountNumber, amountOrEmpty, bookedAmount, lockBooks, period, periodOf } from '../../subjects/books'
 import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/vouchers'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
@@ -102,7 +105,33 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
   return { list }
 })
 
-export const getInfo = query(ownerOf(acctVoucher, 'vId'), {}, async ({ db, record }) => {
+export const getInfo = query(ownerOf(acctVoucher, 'vId'), {}, ({ db, record }) => readVoucher(db, record))
+
+export const printNote = view(ownerOf(acctVoucher, 'vId'), printFields, async ({ db, team, record }, asked) => {
+  const { vNo, vDate, approverName, itemList } = await readVoucher(db, record)
+  const shown = (amount: string) => (amount ? formatMoney(amount) : '')
+  const total = formatMoney(sumMoney(itemList.map(({ debit }) => debit || '0')))
+  const lines = itemList.map(({ detail, acId, acName, projectName, deptName, clerkName, debit, credit }) => ({
+    摘要: detail,
+    会计科目: `${acId} ${acName}`,
+    核算项目: [projectName, deptName, clerkName].filter(Boolean).join(' '),
+    借方: shown(debit),
+    贷方: shown(credit),
+  }))
+  return printedNote(
+    {
+      teamName: team.teamName,
+      title: '记账凭证',
+      head: { 凭证号: `No.${vNo}`, 日期: vDate },
+      lines,
+      numbers: ['借方', '贷方'],
+      foot: { 借贷合计: total, 审批人: approverName || '未审批' },
+    },
+    asked,
+  )
+})
+
+async function readVoucher(db: Database, record: Voucher) {
   const { vId, teamId, vNo, vDate, period, flag, approverId } = record
   const [approvedBy] = approverId
     ? await db
@@ -121,7 +150,7 @@ export const getInfo = query(ownerOf(acctVoucher, 'vId'), {}, async ({ db, recor
     ifApprove: approverId ? ('Y' as const) : ('N' as const),
     itemList: lines.map(({ vId: _, vNo: __, vDate: ___, ifApprove: ____, ...line }) => line),
   }
-})
+}
 
 const vDate = fields.date('凭证日期')
 
