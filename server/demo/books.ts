@@ -46,12 +46,15 @@ const usual: readonly { day: string; detail: string; department?: '门店' | '�
   { day: '28', detail: '银行手续费', amounts: { 560302: 15, 1002: -15 } },
 ]
 
+/** Debit first, as people write them. */
 const linesOf = (amounts: Amounts) =>
-  Object.entries(amounts).map(([acId, amount]) => ({
-    acId,
-    debit: round(String(Math.max(amount, 0)), 2),
-    credit: round(String(Math.max(-amount, 0)), 2),
-  }))
+  Object.entries(amounts)
+    .sort(([, one], [, other]) => Math.sign(other) - Math.sign(one))
+    .map(([acId, amount]) => ({
+      acId,
+      debit: round(String(Math.max(amount, 0)), 2),
+      credit: round(String(Math.max(-amount, 0)), 2),
+    }))
 
 /** Two closed months, and this one as far as it has come. */
 export async function addSampleBooks(db: Database, teamId: string, people: SamplePeople) {

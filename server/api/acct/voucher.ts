@@ -33,6 +33,7 @@ const selectLines = (db: Database) =>
       vNo: acctVoucher.vNo,
       vDate: acctVoucher.vDate,
       ifApprove,
+      flag: acctLine.flag,
       position: acctLine.position,
       acId: acctLine.acId,
       acName: acctAccount.acName,

@@ -21,7 +21,7 @@ export interface VoucherLine {
 /** "借:1,200.00", or the credit. An amount that is none yet stays as it was typed. */
 export function sideOf({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
   const amount = debit || credit
-  return `${debit ? '借' : '贷'}:${/\d/.test(amount) ? formatMoney(amount) : amount}`
+  return `${debit ? '借' : '贷'}:${parseMoney(amount) ? formatMoney(amount) : amount}`
 }
 
 /** As the lines of a voucher are read; `noItems` stands where a line names no auxiliary items. */
