@@ -9,6 +9,7 @@ test.each([
   ['合同.PDF', 'document'],
   ['photo.jpg.pdf', 'document'],
   ['a.mp4', 'video'],
+  ['IMG_0002.MOV', 'video'],
   ['a.mp3', 'sound'],
   ['a.txt', 'text'],
   ['photo.jpg.zip', 'other'],

@@ -1,6 +1,6 @@
 const endings = {
   picture: ['jpg', 'jpeg', 'png', 'gif'],
-  video: ['avi', 'wmv', 'mpeg', 'mp4', 'mkv', 'flv', 'rmvb', 'rm', '3gp', 'ts', 'vob'],
+  video: ['avi', 'wmv', 'mpeg', 'mp4', 'mov', 'mkv', 'flv', 'rmvb', 'rm', '3gp', 'ts', 'vob'],
   sound: ['mp3'],
   document: ['doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'pdf'],
   text: ['txt'],

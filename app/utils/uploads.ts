@@ -90,12 +90,13 @@ export async function makeLighter(file: File, longestEdge = 2400) {
   return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
 }
 
-/** Lets the person pick files of which none is too large: one that is stops the whole choice. */
+/** Lets the person pick files: one that is too large stops the whole choice. Films come singly, and may be larger. */
 export async function pickForUpload(source: FileSource, most: number) {
-  const picked = await pickFiles(source, most > 1)
+  const isFilm = source === '视频'
+  const picked = await pickFiles(source, most > 1 && !isFilm)
   const files = picked.slice(0, most)
   if (picked.length > most) toast(`最多还能添加${most}个文件`)
-  if (!files.some(({ size }) => isFileTooLarge(size))) return files
+  if (isFilm || !files.some(({ size }) => isFileTooLarge(size))) return files
   await tell(fileSizeMessage)
   return []
 }

@@ -127,6 +127,8 @@ export function diskStorage(db: Database) {
 
 function shownInBrowser(fileId: string) {
   const isShown = ['picture', 'sound', 'video', 'text'].includes(fileKind(fileId)) || fileId.endsWith('.pdf')
+  // What iPhones film; the list of types lacks it.
+  if (fileId.endsWith('.mov')) return 'video/quicktime'
   return isShown ? getMimeType(fileId) : undefined
 }
 
