@@ -1,0 +1,110 @@
+import { eq, sql } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { flower } from '../../tables/flowers'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller
+let teamId: string
+
+/** A team in which nobody has given a flower. */
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  zhou = await testServer.signIn('zhou')
+  wu = await testServer.signIn('wu')
+  teamId = await teamOf(lin, 'star')
+  await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
+  await lin('/star/team/updateMonthStarQty', { teamId, qty: 0 })
+})
+afterAll(() => testServer.close())
+
+const give = (from: Caller, to: Caller, more: object = {}) =>
+  from('/star/star/send', { teamId, receiverId: to.userId, reason: '谢谢', ifRealName: 'Y', ...more })
+
+/** Everything that tells of flowers. */
+async function allThatIsToldTo(caller: Caller, starId: string) {
+  const people = [lin, zhao, sun, zhou, wu].map(({ userId }) => userId)
+  const ofMembers = ['star/getReceiveStarListByMember', 'star/getSendStarListByMember', 'team/getMemberInfo']
+  const year = new Date().getFullYear()
+  const asked: [string, object][] = [
+    ['star/getInfo', { starId }],
+    ['star/getTrackListByTeam', {}],
+    ...ofMembers.flatMap((path) => people.map((userId): [string, object] => [path, { userId }])),
+    ['team/getRankList', { period: '本月' }],
+    ['report/getSendQtyListByYear', { year }],
+    ['report/getReceiveQtyListByYear', { year }],
+  ]
+  const replies = []
+  for (const [path, body] of asked) {
+    const reply = await caller(`/star/${path}`, { teamId, ...body })
+    expect(reply.state).toBe('success')
+    replies.push(reply)
+  }
+  return replies
+}
+
+test('nothing that others are told depends on who gave an anonymous flower', async () => {
+  await give(zhou, sun, { ifRealName: 'N' })
+  const [{ starId }] = (await wu('/star/star/getTrackListByTeam', { teamId })).rows
+  const heard = async () => ({
+    others: await Promise.all([zhao, sun, wu].map((caller) => allThatIsToldTo(caller, starId))),
+    administrator: await lin('/star/star/getInfo', { starId }),
+    giver: await zhou('/star/star/getInfo', { starId }),
+  })
+  const before = await heard()
+  expect(before.others[0]![0]).toMatchObject({ receiverId: sun.userId, senderId: '', senderName: '' })
+  expect(before.administrator).toMatchObject({ senderId: zhou.userId, senderName: '周白露' })
+  expect(before.giver).toMatchObject({ senderId: zhou.userId })
+  expect((await zhou('/star/team/getMemberInfo', { teamId, userId: zhou.userId })).sendStarQty).toBe(1)
+
+  // As if the manager had given it, who is one of the others.
+  await testServer.db.update(flower).set({ senderId: lin.userId }).where(eq(flower.starId, starId))
+  expect((await heard()).others).toEqual(before.others)
+})
+
+test('of flowers given at once, only as many arrive as the month has left', async () => {
+  await lin('/star/team/updateMonthStarQty', { teamId, qty: 2 })
+  expect((await give(wu, zhao)).state).toBe('success')
+  const replies = await Promise.all([sun, zhou, zhao].map((receiver) => give(wu, receiver, { ifRealName: 'N' })))
+  expect(replies.map(({ msg }) => msg).sort()).toEqual(['本月送花数已达到上限', '本月送花数已达到上限', '送花成功'])
+  expect(await wu('/star/star/getUserSendStarQty', { teamId })).toMatchObject({ obj: 2, monthStarQty: 2 })
+
+  // Another month has flowers of its own.
+  await testServer.db
+    .update(flower)
+    .set({ sendDate: sql`date_trunc('month', localtimestamp) - interval '1 second'` })
+    .where(eq(flower.senderId, wu.userId))
+  expect((await give(wu, sun)).state).toBe('success')
+  await lin('/star/team/updateMonthStarQty', { teamId, qty: 0 })
+})
+
+test.each([
+  ['oneself', () => give(wu, wu), '收花人不能是自己'],
+  ['a stranger', async () => give(wu, await testServer.signIn('new')), '该用户已不是团队成员'],
+  ['a long story', () => give(wu, sun, { reason: '好'.repeat(201) }), '送花原因不能超过200个字'],
+])('no flower for %s', async (_, send, msg) => {
+  expect(await send()).toMatchObject({ state: 'error', msg })
+})
+
+test('members with as many flowers share a place, and everybody finds their own', async () => {
+  await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
+  for (const [from, to] of [
+    [wu, zhao],
+    [wu, sun],
+    [zhao, sun],
+    [sun, zhao],
+    [sun, zhou],
+  ] as const)
+    await give(from, to)
+  const { rows, own, userId } = await zhou('/star/team/getRankList', { teamId, period: '本月', pageRows: 2 })
+  expect(rows.map(({ userName, qty, rank }: any) => [userName, qty, rank])).toEqual([
+    ['孙芒种', 2, 1],
+    ['赵立春', 2, 1],
+  ])
+  expect(own).toMatchObject({ userId, qty: 1, rank: 3 })
+  expect((await wu('/star/team/getRankList', { teamId, period: '累计' })).own).toBeUndefined()
+  expect((await wu('/star/team/getRankList', { teamId, period: '上月' })).rows).toEqual([])
+})

@@ -1,0 +1,45 @@
+import { and, desc, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { Answer, query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { findPlace, hasKnownSender, paging, rankedPeriods, rankMembers } from '../../subjects/flowers'
+import { memberRow, selectMembers } from '../../subjects/members'
+import { flower } from '../../tables/flowers'
+
+export const getRankList = query(
+  anyMember,
+  { period: v.picklist(rankedPeriods, '请选择时间'), ...paging },
+  async ({ db, ...membership }, { period, pageIndex, pageRows }) => {
+    const { userId } = membership.member
+    const rows = await rankMembers(db, membership, period)
+      // Of those with as many, who got there first.
+      .orderBy(desc(sql`count(*)`), sql`max(${flower.sendDate})`, sql`max(${flower.starId})`)
+      .limit(pageRows)
+      .offset((pageIndex - 1) * pageRows)
+    /** The caller's own row, wherever in the ranking it is; none without a flower. */
+    const own = await findPlace(db, membership, period, userId)
+    return new Answer(null, '', { userId, rows, own })
+  },
+)
+
+export const getMemberInfo = query(
+  anyMember,
+  { userId: fields.id },
+  async ({ db, ...membership }, { teamId, userId }) => {
+    const [member] = await selectMembers(db).where(memberRow(teamId, userId))
+    if (!member) refuse('该用户不是团队成员')
+    const ofTeam = eq(flower.teamId, teamId)
+    const place = await findPlace(db, membership, '累计', userId)
+    return new Answer(null, '', {
+      userId,
+      userName: member.userName,
+      avatarUrl: member.smallAvatarUrl,
+      rank: place?.rank,
+      receiveStarQty: await db.$count(flower, and(ofTeam, eq(flower.receiverId, userId))),
+      /** As many as the caller finds in the list of them. */
+      sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), hasKnownSender(membership))),
+    })
+  },
+)
