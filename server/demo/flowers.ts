@@ -79,18 +79,16 @@ export async function addSampleFlowers(db: Database, teamId: string, people: Sam
     )
     .returning()
   const withId = flowers.map((each, place) => ({ ...each, docId: given[place]!.starId }))
-  await db
-    .insert(like)
-    .values(
-      withId.flatMap(({ docId, daysAgo, likedBy = [] }) =>
-        likedBy.map((who, place) => ({
-          teamId,
-          docId,
-          userId: people[who],
-          likedAt: momentsAfter(daysAgo, place + 1),
-        })),
-      ),
-    )
+  await db.insert(like).values(
+    withId.flatMap(({ docId, daysAgo, likedBy = [] }) =>
+      likedBy.map((who, place) => ({
+        teamId,
+        docId,
+        userId: people[who],
+        likedAt: momentsAfter(daysAgo, place + 1),
+      })),
+    ),
+  )
   await db.insert(comment).values(
     withId.flatMap(({ docId, daysAgo, comments = [] }) =>
       comments.map(([who, detail], place) => ({
