@@ -1,0 +1,123 @@
+import { and, desc, eq, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import {
+  addToLog,
+  deleteTree,
+  fileEditor,
+  fileReader,
+  findPlace,
+  listItems,
+  placeWith,
+  subtreeOf,
+} from '../../subjects/cabinet'
+import { requireFiles } from '../../subjects/files'
+import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/cabinet'
+import { account } from '../../tables/people'
+import { storedFile } from '../../tables/files'
+import { teamMember } from '../../tables/teams'
+
+/** The files below a folder, or in all roots of the kind, whose name holds the keyword. */
+export const getList = query(
+  anyMember,
+  {
+    folderId: fields.optionalId,
+    rootType: v.picklist(['personal', 'share'], '请选择个人或共享'),
+    keyword: fields.requiredText('关键字'),
+    ...fields.paging,
+  },
+  async ({ db, ...membership }, { folderId, rootType, keyword, ...asked }) => {
+    if (folderId) await findPlace(db, membership, folderId, 'download')
+    const isFound = and(
+      eq(cabinetItem.teamId, asked.teamId),
+      eq(cabinetItem.kind, 'file'),
+      eq(cabinetRoot.rootType, rootType),
+      folderId ? sql`${cabinetItem.itemId} in ${subtreeOf(folderId)}` : undefined,
+      sql`strpos(lower(${cabinetItem.itemName}), lower(${keyword})) > 0`,
+    )
+    return { list: await listItems(db, membership, isFound, asked) }
+  },
+)
+
+export const getInfo = query(fileReader, {}, async ({ db, ...membership }, { fileId }) => {
+  const [file] = await listItems(db, membership, eq(cabinetItem.itemId, fileId), { page: 1, rows: 1 })
+  return file!
+})
+
+const fileName = fields.requiredText('文件名', 200)
+
+/** Puts an uploaded file into a root or folder. */
+export const create = command(
+  placeWith('folderId', 'upload'),
+  { fileId: fields.requiredText('文件'), fileName },
+  async ({ db, place, member }, { teamId, fileId, fileName }) => {
+    const { userId } = member
+    await requireFiles(db, teamId, [fileId])
+    const isOwn = and(eq(storedFile.fileId, fileId), eq(storedFile.userId, userId))
+    if (!(await db.$count(storedFile, isOwn))) refuse('请重新上传文件')
+    const [made] = await db
+      .insert(cabinetItem)
+      .values({
+        ...{ itemId: fileId, teamId, kind: 'file', itemName: fileName, creatorId: userId },
+        ...{ rootId: place.rootId, parentId: place.folderId },
+      })
+      // Sent again after a lost answer.
+      .onConflictDoNothing()
+      .returning()
+    if (made) await addToLog(db, made, userId, '上传')
+    return saved(null, '上传成功')
+  },
+)
+
+export const updateName = command(fileEditor, { fileName }, async ({ db, item, member }, { fileId, fileName }) => {
+  await db.update(cabinetItem).set({ itemName: fileName }).where(eq(cabinetItem.itemId, fileId))
+  await addToLog(db, item, member.userId, '重命名')
+  return saved()
+})
+
+export const updateFolder = command(
+  fileEditor,
+  { folderId: fields.chosenId('请选择目标文件夹') },
+  async ({ db, item, ...membership }, { fileId, folderId }) => {
+    const { rootId } = await findPlace(db, membership, folderId, 'upload')
+    await db.update(cabinetItem).set({ rootId, parentId: folderId }).where(eq(cabinetItem.itemId, fileId))
+    await addToLog(db, item, membership.member.userId, '移动')
+    return saved(null, '移动成功')
+  },
+)
+
+const remove = command(fileEditor, {}, async ({ db }, { teamId, fileId }) => {
+  await deleteTree(db, teamId, fileId)
+  return deleted()
+})
+export { remove as delete }
+
+/** The app tells when somebody opens the file. */
+export const addLog = command(
+  fileReader,
+  { actType: v.literal('查看', '日志内容不正确') },
+  async ({ db, item, member }, { actType }) => {
+    await addToLog(db, item, member.userId, actType)
+    return saved()
+  },
+)
+
+export const getLog = query(fileReader, fields.paging, async ({ db }, { fileId, page, rows }) => ({
+  list: await db
+    .select({
+      actType: cabinetLog.actType,
+      actDate: cabinetLog.actDate,
+      actUserName: sql<string>`coalesce(${teamMember.userName}, '访客')`,
+      actUserAvatarUrl: sql<string>`coalesce(${account.smallAvatarUrl}, '')`,
+    })
+    .from(cabinetLog)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, cabinetLog.teamId), eq(teamMember.userId, cabinetLog.userId)))
+    .leftJoin(account, eq(account.userId, cabinetLog.userId))
+    .where(eq(cabinetLog.fileId, fileId))
+    .orderBy(desc(cabinetLog.logId))
+    .limit(rows)
+    .offset((page - 1) * rows),
+}))

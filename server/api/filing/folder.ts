@@ -1,0 +1,78 @@
+import { and, asc, eq, ne, sql } from 'drizzle-orm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import type { Membership } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import {
+  deleteTree,
+  findPlace,
+  folderEditor,
+  mayUseRoot,
+  placeWith,
+  subtreeOf,
+  type Item,
+} from '../../subjects/cabinet'
+import { cabinetItem } from '../../tables/cabinet'
+
+/** The folders right below a root or folder. */
+export const getList = query(placeWith('pFolderId', 'download', 'upload'), {}, ({ db, place }) =>
+  db
+    .select({ folderId: cabinetItem.itemId, folderName: cabinetItem.itemName })
+    .from(cabinetItem)
+    .where(and(eq(cabinetItem.parentId, place.folderId), eq(cabinetItem.kind, 'folder')))
+    .orderBy(asc(cabinetItem.itemName), asc(cabinetItem.itemId)),
+)
+
+const folderName = fields.requiredText('文件夹名', 100)
+
+export const create = command(
+  placeWith('pFolderId', 'upload'),
+  { folderName },
+  async ({ db, place, member }, { teamId, folderName }) => {
+    const [made] = await db
+      .insert(cabinetItem)
+      .values({
+        ...{ teamId, kind: 'folder', itemName: folderName, creatorId: member.userId },
+        ...{ rootId: place.rootId, parentId: place.folderId },
+      })
+      .returning()
+    return saved({ folderId: made!.itemId })
+  },
+)
+
+export const update = command(folderEditor, { folderName }, async ({ db }, { folderId, folderName }) => {
+  await db.update(cabinetItem).set({ itemName: folderName }).where(eq(cabinetItem.itemId, folderId))
+  return saved()
+})
+
+/** Whoever made a folder may not take away with it what others have put there. */
+async function requireOwnContents(db: Database, { member, ...rest }: Membership, { itemId, rootId }: Item) {
+  if (await mayUseRoot(db, { member, ...rest }, 'manage', rootId)) return
+  const ofOthers = and(sql`${cabinetItem.itemId} in ${subtreeOf(itemId)}`, ne(cabinetItem.creatorId, member.userId))
+  if (await db.$count(cabinetItem, ofOthers)) refuse('文件夹中有其他成员的文件，请联系管理员')
+}
+
+export const updatePFolder = command(
+  folderEditor,
+  { pFolderId: fields.chosenId('请选择目标文件夹') },
+  async ({ db, item, ...membership }, { folderId, pFolderId }) => {
+    await findPlace(db, membership, item.rootId, 'download')
+    const target = await findPlace(db, membership, pFolderId, 'upload')
+    await requireOwnContents(db, membership, item)
+    const isInTree = sql`${cabinetItem.itemId} in ${subtreeOf(folderId)}`
+    if (await db.$count(cabinetItem, and(isInTree, eq(cabinetItem.itemId, pFolderId)))) {
+      refuse('不能移动到该文件夹自己或它的下级文件夹中')
+    }
+    await db.update(cabinetItem).set({ parentId: pFolderId }).where(eq(cabinetItem.itemId, folderId))
+    await db.update(cabinetItem).set({ rootId: target.rootId }).where(isInTree)
+    return saved(null, '移动成功')
+  },
+)
+
+const remove = command(folderEditor, {}, async ({ db, item, ...membership }, { teamId, folderId }) => {
+  await requireOwnContents(db, membership, item)
+  await deleteTree(db, teamId, folderId)
+  return deleted()
+})
+export { remove as delete }

@@ -1,0 +1,39 @@
+import { and, asc, eq, or } from 'drizzle-orm'
+import * as v from 'valibot'
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { listItems, mayUseRoot, placeWith, rootsWith } from '../../subjects/cabinet'
+import { cabinetItem, cabinetRoot } from '../../tables/cabinet'
+
+/** Pickers ask for no page: they need all. */
+const allOrPage = { page: v.optional(fields.paging.page), rows: fields.paging.rows }
+
+const roots = (type: 'personal' | 'share') =>
+  query(anyMember, allOrPage, async ({ db, ...membership }, { page, rows }) => {
+    const { rootId, rootName, rootType, createDate } = cabinetRoot
+    const found = db
+      .select({ rootId, rootName, rootType, createDate })
+      .from(cabinetRoot)
+      .where(and(eq(rootType, type), or(rootsWith('download', membership), rootsWith('upload', membership))))
+      .orderBy(asc(rootName), asc(rootId))
+    const list = page ? await found.limit(rows).offset((page - 1) * rows) : await found
+    return { list: list.map((root) => ({ ...root, ifRoot: 'Y' as const })) }
+  })
+export const getPersonalRootList = roots('personal')
+export const getShareRootList = roots('share')
+
+export const getFolderFileList = query(
+  placeWith('folderId', 'download', 'upload'),
+  fields.paging,
+  async ({ db, place, ...membership }, asked) => {
+    const may = async (right: 'download' | 'upload') =>
+      (await mayUseRoot(db, membership, right, place.rootId)) ? ('Y' as const) : ('N' as const)
+    return {
+      list: await listItems(db, membership, eq(cabinetItem.parentId, place.folderId), asked),
+      /** Who may only upload sees no files, and should be told why. */
+      ifCanDownload: await may('download'),
+      ifCanUpload: await may('upload'),
+    }
+  },
+)

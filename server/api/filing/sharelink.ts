@@ -1,0 +1,18 @@
+import { command, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { randomSecretId } from '../../randomIds'
+import { addToLog, fileReader } from '../../subjects/cabinet'
+import { hashPassword } from '../../subjects/cabinetLinks'
+import { cabinetLink } from '../../tables/cabinet'
+
+export const create = command(
+  fileReader,
+  { password: fields.text('密码', 50) },
+  async ({ db, item, member }, { teamId, fileId, password }) => {
+    const linkId = randomSecretId()
+    const passwordHash = password && (await hashPassword(password))
+    await db.insert(cabinetLink).values({ linkId, teamId, fileId, userId: member.userId, passwordHash })
+    await addToLog(db, item, member.userId, '分享')
+    return saved({ linkId, password, shareUserName: member.userName })
+  },
+)
