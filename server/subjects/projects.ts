@@ -159,7 +159,7 @@ export async function requireAdmitted(db: Database, { projectId, teamId }: Task 
 }
 
 /** Those of these people who may still hear of what happens in the project. */
-export async function findAdmitted(db: Database, { projectId, teamId }: Task, userIds: readonly string[]) {
+export async function findAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   const found = (await findProject(db, projectId))!
   const people = await peopleOf(db, teamId, userIds)
   return people.map(({ userId }) => userId).filter((userId) => admits(found, userId))
@@ -199,12 +199,12 @@ export async function deleteTasks(db: Database, teamId: string, which: SQL) {
 interface Copying {
   from: Project
   to: Project
-  /** Whose the tasks become when they come without their people. */
+  /** Whose the tasks become that come without their owner. */
   copierId: string
   withPeople: boolean
 }
 
-/** Gives a new project the board of another, its tasks open again. */
+/** Gives a new project the board of another, its tasks open again. People come along who may open the new one. */
 export async function copyBoard(db: Database, { from, to, copierId, withPeople }: Copying) {
   const { teamId, projectId } = to
   const divisions = await db
@@ -223,14 +223,16 @@ export async function copyBoard(db: Database, { from, to, copierId, withPeople }
       .where(eq(projectTask.divisionId, copied))
       .orderBy(asc(projectTask.position))
     if (!tasks.length) continue
+    const people = tasks.flatMap(({ ownerUserId, memberUserIds }) => [ownerUserId, ...memberUserIds])
+    const admitted = withPeople ? await findAdmitted(db, to, [...new Set(people)]) : []
     const made = await db
       .insert(projectTask)
       .values(
         tasks.map(({ taskName, detail, priority, startDate, dueDate, ownerUserId, memberUserIds }) => ({
           ...{ teamId, projectId, divisionId, taskName, detail, priority, startDate, dueDate },
           creatorId: copierId,
-          ownerUserId: withPeople ? ownerUserId : copierId,
-          memberUserIds: withPeople ? memberUserIds : [],
+          ownerUserId: admitted.includes(ownerUserId) ? ownerUserId : copierId,
+          memberUserIds: memberUserIds.filter((userId) => admitted.includes(userId)),
         })),
       )
       .returning({ taskId: projectTask.taskId })

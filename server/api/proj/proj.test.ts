@@ -146,6 +146,17 @@ test('copies are whole and stand on their own, in however wide a circle they are
   const { task } = await ask(zhou, 'task/getFullInfo', { taskId: division.taskList[0].taskId })
   expect(task.ownerUserId).toBe(sun.userId)
 
+  await ask(lin, 'user/setUnValue', { teamId, userId: sun.userId })
+  const later = await ask(zhou, 'project/copy', {
+    projectId: copy.projectId,
+    projectName: '孙芒种走了以后',
+    ...withPeople,
+  })
+  await ask(lin, 'user/setValue', { teamId, userId: sun.userId })
+  const [{ taskList }] = await boardOf(zhou, later.projectId)
+  const { task: handedOn } = await ask(zhou, 'task/getFullInfo', { taskId: taskList[0].taskId })
+  expect(handedOn.ownerUserId).toBe(zhou.userId)
+
   const bare = await ask(zhou, 'project/copy', { projectId: copy.projectId, projectName: '只要成员' })
   expect(await boardOf(zhou, bare.projectId)).toEqual([])
 })
