@@ -1,13 +1,6 @@
 import { and, asc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
-import {
-  customFieldTypes,
-  fieldSettings,
-  systemFieldsOf,
-  type CustomFieldType,
-  type RecordKind,
-  type SystemFieldId,
-} from '../../rules/crm'
+import { customFieldTypes, fieldSettings, systemFieldsOf, type CustomFieldType, type RecordKind } from '../../rules/crm'
 import { saved } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
@@ -33,9 +26,6 @@ export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind
     ifSys: 'N' as YesNo,
   }))
 }
-
-export const isRequired = (team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind, fieldId: SystemFieldId) =>
-  systemFieldList(team, kind).some((field) => field.fieldId === fieldId && field.ifRequire === 'Y')
 
 const flags = { cus: crmField.ifCus, lead: crmField.ifLead }
 

@@ -7,9 +7,10 @@ export const asBuyer = (member: Customer) => {
   const { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress } = member
   return { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress }
 }
+export type Buyer = ReturnType<typeof asBuyer>
 
 const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
-export const noBuyer: ReturnType<typeof asBuyer> = {
+export const noBuyer: Buyer = {
   ...{ cusId: '', cusName: '', salesId: '', salesName: '', levelId: '' },
   ...noReceiver,
 }
