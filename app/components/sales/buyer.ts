@@ -3,7 +3,7 @@ import { lastPicks } from '@/app/utils/lastPicks'
 import { HandledError, request } from '@/app/utils/request'
 
 /** What a sale takes from the member who buys. */
-export const asBuyer = (member: Customer) => {
+const asBuyer = (member: Customer) => {
   const { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress } = member
   return { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress }
 }
@@ -14,6 +14,10 @@ export const noBuyer: Buyer = {
   ...{ cusId: '', cusName: '', salesId: '', salesName: '', levelId: '' },
   ...noReceiver,
 }
+
+/** Prices and services depend on who buys: what was chosen for somebody else is not theirs. */
+export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, member: Customer) =>
+  Object.assign(sale, asBuyer(member), { itemList: [] })
 
 /**
  * Whom a new sale is for: the member that the page was opened for or, without one, who was last chosen in this store,
