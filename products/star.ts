@@ -39,4 +39,12 @@ export default {
     ],
     dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
   },
+  tour: [
+    { page: 'home/main', leadsOn: '下面选择收花人', push: true },
+    { page: 'team/pick', leadsOn: '下面查看动态' },
+    { page: 'track/main', leadsOn: '下面将进入设置' },
+    { page: 'setting/main', leadsOn: '下面进入团队设置', push: true },
+    { page: 'team/main', leadsOn: '下面进入成员设置', push: true },
+    { page: 'user/main' },
+  ],
 } satisfies Product

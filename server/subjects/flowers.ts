@@ -2,6 +2,7 @@ import { and, asc, desc, eq, gte, lt, or, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { period } from '../../rules/dates'
+import type { RankedPeriod } from '../../rules/flowers'
 import * as fields from '../calls/fields'
 import { isAdministrator, type Membership } from '../calls/guards'
 import type { Database } from '../database'
@@ -64,9 +65,6 @@ export async function findFlowers(
     .offset((pageIndex - 1) * pageRows)
   return withLikes(db, await withComments(db, found, 'starId'), 'starId', member.userId)
 }
-
-export const rankedPeriods = ['本月', '上月', '本年', '累计'] as const
-export type RankedPeriod = (typeof rankedPeriods)[number]
 
 /** From its first day up to the one after its last. */
 const isIn = ({ startDate, endDate }: { startDate: string; endDate: string }) =>

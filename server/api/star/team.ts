@@ -1,10 +1,11 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
+import { rankedPeriods } from '../../../rules/flowers'
 import { Answer, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { findPlace, hasKnownSender, paging, rankedPeriods, rankMembers } from '../../subjects/flowers'
+import { findPlace, hasKnownSender, paging, rankMembers } from '../../subjects/flowers'
 import { memberRow, selectMembers } from '../../subjects/members'
 import { flower } from '../../tables/flowers'
 

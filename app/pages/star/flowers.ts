@@ -1,0 +1,17 @@
+import type { PageRequest } from '@/app/utils/paging'
+import type { ReplyOf } from '@/app/utils/request'
+
+export type Flower = ReplyOf<'/star/star/getTrackListByTeam'>['rows'][number]
+
+/** For `usePagedList`: flowers have words of their own for a page, and their rows stand beside `obj`. */
+export async function pageOf<Reply extends { rows: readonly unknown[] }>(
+  { page, rows }: PageRequest,
+  load: (asked: { pageIndex: number; pageRows: number }) => Promise<Reply>,
+) {
+  const reply = await load({ pageIndex: page, pageRows: rows })
+  return { obj: { ...reply, list: reply.rows as Reply['rows'] } }
+}
+
+/** An anonymous sender has neither name nor face, not even for those who may know them. */
+export const senderOf = ({ ifRealName, senderName, senderAvatarUrl }: Flower) =>
+  ifRealName === 'Y' ? { name: senderName, avatarUrl: senderAvatarUrl } : { name: '匿名' }

@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let giver: Phone, receiver: Phone, administrator: Phone
+let teamId: string
+let session: string
+beforeAll(async () => {
+  app = await startApp()
+  giver = await app.phone()
+  receiver = await app.phone()
+  administrator = await app.phone()
+  await giver.signIn('周白露')
+  await receiver.signIn('吴霜降')
+  await administrator.signIn('林小满')
+  session = (await administrator.page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'star').teamId
+})
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+
+test('an anonymous flower, its thanks, and the last one of the month', async () => {
+  await giver.open(`/star/home/main?teamId=${teamId}`)
+  await giver.tap('送花')
+  await giver.tap('吴霜降')
+  await giver.type('请输入', '对账时替我找回了两张小票')
+  await giver.tap('匿名送花')
+  await top(giver).getByRole('button', { name: '送花', exact: true }).click()
+  await giver.page.getByRole('dialog').getByText('送花', { exact: true }).click()
+  await giver.sees('送花成功')
+  await giver.tap('确认')
+  await giver.sees('选择收花人')
+
+  await receiver.open(`/star/track/main?teamId=${teamId}`)
+  const flower = top(receiver).locator('.record').first()
+  await flower.getByText(/^匿名 送出/).waitFor()
+  await flower.getByRole('button', { name: '点赞和评论' }).click()
+  await receiver.tap('点赞')
+  await flower.locator('.likes').getByText('吴霜降').waitFor()
+  await flower.getByRole('button', { name: '点赞和评论' }).click()
+  await receiver.tap('评论')
+  await receiver.type('评论', '不客气，是哪位？')
+  await receiver.tap('确定')
+  await flower.getByText('不客气，是哪位？').waitFor()
+
+  await flower.locator('.title').click()
+  await receiver.sees('花朵详情')
+  await receiver.sees('匿名 送出')
+  expect(await receiver.shown('查看收花人').count()).toBe(0)
+  const { pathname, search } = new URL(receiver.page.url())
+  await administrator.open(pathname + search)
+  await administrator.tap('查看收花人')
+  await administrator.sees('匿名送花人：周白露')
+
+  await app.server.post('/star/team/updateMonthStarQty', { teamId, qty: 1 }, session)
+  await giver.tap('孙芒种')
+  await giver.sees('本月送花数已达到上限')
+  await giver.tap('确认')
+  await giver.sees('选择收花人')
+})
