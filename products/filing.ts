@@ -10,7 +10,7 @@ export default {
   group: '协同办公',
   roles: ['主管', '普通用户'],
   admission: 'nameForm',
-  members: { nameTitle: '设置成员名称及分组', ordinaryMay: '拥有基本操作权限' },
+  members: { nameTitle: '设置成员名称及分组', ordinaryMay: '拥有基本操作权限', picksEveryone: true },
   tabs: [
     { text: '个人', icon: 'description-o', page: 'home/main' },
     { text: '共享', icon: 'cluster-o', page: 'share/main' },

@@ -12,12 +12,13 @@ export interface Card {
   route: string
   /** The path of what a card in WeChat shows; the product's own picture when left out. */
   picture?: string
+  /** Where people without the app read it; the page itself when left out. */
+  address?: string
 }
 
 /** Sends a card in WeChat or opens the share sheet; where there is neither, the link is copied. */
 export async function share(card: Card) {
-  const { title, route } = card
-  const url = siteAddress + shareAddress(route)
+  const { title, route, address: url = siteAddress + shareAddress(route) } = card
   // People may change their mind in the sheet; nobody waits for the outcome.
   if (isPhoneApp) {
     if (await sendCard(card, url)) return

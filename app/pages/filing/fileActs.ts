@@ -1,0 +1,40 @@
+import { openFile } from '@/app/phone/files'
+import { toast } from '@/app/shell/busy'
+import { choose } from '@/app/shell/choose'
+import { usePage } from '@/app/shell/page'
+import { open } from '@/app/shell/stack'
+import { request } from '@/app/utils/request'
+import { deleteFrom } from './deleteFrom'
+
+interface CabinetFile {
+  fileId: string
+  fileName: string
+  fileUrl: string
+}
+
+/** What people do with the files of a list; it is loaded again when that has changed it. */
+export function useFileActs(list: { reload(): unknown }) {
+  const { teamId = '' } = usePage().query
+
+  async function favour(path: '/filing/favor/create' | '/filing/favor/delete', fileId: string) {
+    toast((await request(path, { teamId, fileId })).msg)
+    await list.reload()
+  }
+
+  const acts = {
+    收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/create', fileId),
+    取消收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/delete', fileId),
+    分享: ({ fileId }: CabinetFile) => open('/filing/sharelink/edit', { fileId, teamId }),
+    移动: ({ fileId }: CabinetFile) => open('/filing/manage/list', { fileId, teamId }),
+    重命名: ({ fileId, fileName }: CabinetFile) => open('/filing/file/editname', { fileId, fileName, teamId }),
+    删除: ({ fileId }: CabinetFile) => deleteFrom(list, () => request('/filing/file/delete', { teamId, fileId })),
+    查看日志: ({ fileId }: CabinetFile) => open('/filing/log/main', { fileId, teamId }),
+  }
+  return {
+    show: ({ fileUrl, fileId }: CabinetFile) => openFile(fileUrl, { teamId, fileId }),
+    async offer(file: CabinetFile, ...names: (keyof typeof acts)[]) {
+      const chosen = await choose(...names)
+      if (chosen) await acts[chosen](file)
+    },
+  }
+}
