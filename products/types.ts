@@ -14,7 +14,8 @@ export interface Product {
   sign: keyof typeof import('@mdi/js')
   /** One sentence for people who don't know the product. */
   intro: string
-  group: ProductGroup
+  /** Where people look for it; none for teams that come from a company's other programs and aren't created here. */
+  group?: ProductGroup
   /** Roles beside "管理员", the one for new members last. */
   roles: readonly [string, ...string[]]
   /** How an applicant is admitted: with a name and role form, by choosing a role from a sheet, or at once. */

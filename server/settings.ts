@@ -33,6 +33,7 @@ export const settings = {
   textMessages: { address: setting('TEXT_MESSAGE_URL'), secret: setting('TEXT_MESSAGE_SECRET') },
   notices: { address: setting('NOTICE_URL'), secret: setting('NOTICE_SECRET') },
   printers: { address: setting('PRINTER_URL'), secret: setting('PRINTER_SECRET') },
+  inventoryKey: setting('INVENTORY_KEY'),
   maps: {
     serviceAddress: setting('MAP_SERVICE_URL'),
     serviceKey: setting('MAP_SERVICE_KEY'),

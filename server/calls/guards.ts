@@ -1,9 +1,10 @@
 import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { createHash, timingSafeEqual } from 'node:crypto'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import type { Call, Fields, Guard } from './endpoint'
-import { id, ids } from './fields'
+import { id, ids, text } from './fields'
 import { permitsOf } from './permits'
 import { prepared } from './prepared'
 import { Refusal, refuseGone, refuseRight } from './refusal'
@@ -40,6 +41,20 @@ export const staff: Guard<{}, { userId: string }> = {
   async admit(_db, call) {
     if (!isStaff(call.userId!)) refuseRight()
     return { userId: call.userId! }
+  },
+}
+
+const digest = (text: string) => createHash('sha256').update(text).digest()
+
+/** Programs outside that keep companies' inventories, and know the key in the settings. */
+export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
+  who: 'inventory program',
+  fields: { key: text('密钥') },
+  letsStrangersIn: true,
+  async admit(_db, _call, { key }) {
+    const { inventoryKey } = settings
+    if (!inventoryKey || !timingSafeEqual(digest(key), digest(inventoryKey))) refuseRight()
+    return {}
   },
 }
 

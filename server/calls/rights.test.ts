@@ -63,6 +63,7 @@ const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(' or ')
 /** What the words in which a guard says who may call mean for this person. */
 function expectedOf(who: string, { userId, as, through, isTeamDissolved }: Person, projectId: ProjectId) {
   if (who === 'anyone') return 'welcome'
+  if (who === 'inventory program') return 'noPermit'
   if (!userId) return 'sessionTimeout'
   if (who === 'signed in') return 'welcome'
   if (who === 'staff of this server') return 'noPermit'

@@ -14,7 +14,8 @@ test('links to texts hold: ids are unique, and those that pages link to exist', 
 })
 
 test('every product is introduced, and no text belongs to a product that isn’t there', () => {
-  expect(Object.keys(introductions).sort()).toEqual(Object.keys(products).sort())
+  const offered = Object.values(products).filter(({ group }) => group)
+  expect(Object.keys(introductions).sort()).toEqual(offered.map(({ projectId }) => projectId).sort())
   const named = [...Object.keys(exams), ...helpPosts.map(({ folder }) => folder)]
   expect(named.filter((name) => name !== 'shared' && !isProduct(name))).toEqual([])
 })

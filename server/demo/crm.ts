@@ -3,9 +3,7 @@ import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { crmClaim, crmContact, crmField, crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
-import { inventoryCustomer, inventoryLevel, inventorySale } from '../tables/inventory'
-import { team as teams, teamMember } from '../tables/teams'
-import { named } from '../subjects/members'
+import { team as teams } from '../tables/teams'
 import { dateAgo } from './goods'
 import type { SamplePeople, SamplePerson } from './people'
 
@@ -278,33 +276,4 @@ export async function addSampleCustomers(db: Database, teamId: string, people: S
     { ...contact, manName: '沈立夏', sex: '女', post: '店主', mobile: '13900010001' },
     { ...contact, manName: '小江', sex: '男', post: '早班店员', mobile: '13900010011', remark: '收货找他' },
   ])
-}
-
-/** The number that one types to bind the sample company's CRM to its inventory. */
-const inventoryTeamId = '600600600600'
-
-/** An inventory team with two of the CRM's customers and one of its own. */
-export async function addSampleInventory(db: Database, people: SamplePeople) {
-  const teamId = inventoryTeamId
-  await db.insert(teams).values({ teamId, projectId: 'jxc', teamName: '小满进销存', adminId: people.lin })
-  await db.insert(teamMember).values([
-    { teamId, userId: people.lin, ...named('林小满'), role: '普通用户' },
-    { teamId, userId: people.zhao, ...named('赵立春'), role: '主管' },
-    { teamId, userId: people.sun, ...named('孙芒种'), role: '普通用户' },
-  ])
-  await db.insert(inventoryLevel).values(['批发', '零售'].map((levelName, sort) => ({ teamId, levelName, sort })))
-  const [cafe] = await db
-    .insert(inventoryCustomer)
-    .values([
-      { teamId, cusNo: '100001', cusName: '云栖咖啡', mobile: '13900010001' },
-      { teamId, cusNo: '100002', cusName: '湖畔书房', mobile: '13900010002' },
-      { teamId, cusNo: '100003', cusName: '满陇面粉行', tel: '0571-88005566' },
-    ])
-    .returning()
-  const sales = [
-    { kind: 'so', docNo: 'SO0001', docDate: dateAgo(20), taxAmt: '1560' },
-    { kind: 'sd', docNo: 'SD0001', docDate: dateAgo(19), taxAmt: '1560' },
-    { kind: 'so', docNo: 'SO0002', docDate: dateAgo(3), taxAmt: '1820.5' },
-  ] as const
-  await db.insert(inventorySale).values(sales.map((sale) => ({ ...sale, teamId, cusId: cafe!.cusId })))
 }

@@ -28,8 +28,9 @@ export async function addDemoCompany(db: Database) {
     ])
     .returning()
 
+  const createdHere = Object.values(products).filter(({ group }) => group)
   const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
-  for (const [place, product] of Object.values(products).entries()) {
+  for (const [place, product] of [...createdHere, ...Object.values(products).filter(({ group }) => !group)].entries()) {
     const owner = place % 3 === 2 ? workshop! : bakery!
     const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
     const { projectId } = product

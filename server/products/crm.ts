@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { RecordKind } from '../../rules/crm'
-import { addSampleCustomers, addSampleInventory } from '../demo/crm'
+import { addSampleCustomers } from '../demo/crm'
 import { addSampleSelling } from '../demo/selling'
 import { addSampleSignIns } from '../demo/signIns'
 import { addFirstEntries } from '../subjects/firstEntries'
@@ -92,6 +92,5 @@ export default {
     await addSampleCustomers(db, teamId, people)
     await addSampleSelling(db, teamId, people)
     await addSampleSignIns(db, teamId, people)
-    await addSampleInventory(db, people)
   },
 } satisfies ProductWork

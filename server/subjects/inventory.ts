@@ -36,8 +36,19 @@ export function pageOfInventoryCustomers(
   const { cusId, cusNo, cusName, mobile, tel } = inventoryCustomer
   const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${keyword})) > 0`
   return db
-    .select({ cusId, cusNo, cusName, mobile, tel })
+    .select({
+      cusId,
+      cusNo,
+      cusName,
+      mobile,
+      tel,
+      levelName: sql<string>`coalesce(${inventoryLevel.levelName}, '')`,
+      salesId: sql<string>`coalesce(${inventoryCustomer.salesId}::text, '')`,
+      salesName: sql<string>`coalesce(${teamMember.userName}, '')`,
+    })
     .from(inventoryCustomer)
+    .leftJoin(inventoryLevel, eq(inventoryLevel.levelId, inventoryCustomer.levelId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, inventoryCustomer.salesId)))
     .where(
       and(
         eq(inventoryCustomer.teamId, teamId),

@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, sql } from 'drizzle-orm'
 import { products } from '../../../products'
 import type { YesNo } from '../../columns'
 import type { Database } from '../../database'
@@ -22,15 +22,7 @@ const joinedTeams = prepared((db) =>
     })
     .from(teamMember)
     .innerJoin(team, eq(team.teamId, teamMember.teamId))
-    .where(
-      and(
-        eq(teamMember.userId, sql.placeholder('userId')),
-        eq(teamMember.ifValue, 'Y'),
-        eq(team.ifValue, 'Y'),
-        // Inventory teams are read by the CRM, and have no pages yet.
-        inArray(team.projectId, Object.keys(products)),
-      ),
-    )
+    .where(and(eq(teamMember.userId, sql.placeholder('userId')), eq(teamMember.ifValue, 'Y'), eq(team.ifValue, 'Y')))
     .orderBy(asc(team.coId), asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))
     .prepare('joined_teams'),
 )

@@ -171,7 +171,7 @@ test('a new name of a status or tag reaches the records, and its days go on coun
 })
 
 test('another team is bound only with the code that its administrator got for it', async () => {
-  const jxcTeamId = '600600600600'
+  const jxcTeamId = await teamOf(lin, 'jxc')
   const { db } = testServer
   const mobile = '13800000000'
   const ask = (sent: object) => lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId, mobile, ...sent })
@@ -190,7 +190,7 @@ test('another team is bound only with the code that its administrator got for it
   const [level] = (await sun('/crm/cus/getJxcLevelList', { teamId })).obj
   const { obj: cusNo } = await sun('/crm/cus/getJxcNewCusNo', { teamId })
   const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
-  expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: zhou.userId })).msg).toBe('该业务员不在进销存团队中')
+  expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: outsider.userId })).msg).toBe('该业务员不在进销存团队中')
   expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
   const { list } = (await sun('/crm/cus/getJxcCusList', { teamId, keyword: '云栖' })).obj
   await sun('/crm/cus/updateJxcCus', { cusId, jxcCusId: list[0].cusId })

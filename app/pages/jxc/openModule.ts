@@ -1,0 +1,11 @@
+import { openMiniProgram } from '@/app/phone/wechat'
+import { tell } from '@/app/shell/dialogs'
+import { hasPage, open } from '@/app/shell/stack'
+import { enterShop, type Module } from './menu'
+
+/** Most modules open on the computer alone. */
+export function openModule({ name, path }: Module, teamId: string) {
+  if (name === enterShop) return openMiniProgram(`/jxcbuyer/home/main?teamId=${teamId}`)
+  if (hasPage(path)) return open(path, { teamId })
+  return tell('此模块正在完善中... 请先在电脑端访问')
+}

@@ -1,0 +1,36 @@
+import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import { whileBusy } from '@/app/shell/busy'
+import { request, type ObjOf } from '@/app/utils/request'
+import type { useTeam } from '@/app/utils/useTeam'
+import { formatMoney } from '@/rules/numbers'
+
+type Quotation = ObjOf<'/jxc/quo/getInfo'>
+type Approvable = Pick<Quotation, 'quoId' | 'ifApprove'>
+
+/** What this member may do with a quotation. Where documents are approved, an approved one no longer changes. */
+export function waysWith(team: ReturnType<typeof useTeam>, { ifApprove }: Approvable) {
+  const needsApproval = team.isOn('ifEnableApproveDoc')
+  const isOpen = !needsApproval || ifApprove === 'N'
+  return {
+    approval: needsApproval && team.has({ permit: 'quo_approve' }) && (ifApprove === 'Y' ? '取消审批' : '审批'),
+    mayEdit: isOpen && team.has({ permit: 'quo_edit' }),
+    mayRemove: isOpen && team.has({ permit: 'quo_del' }),
+  }
+}
+
+/** Approves it, or takes the approval back. */
+export const turnApproval = ({ quoId, ifApprove }: Approvable) =>
+  ifApprove === 'Y'
+    ? whileBusy('取消审批中...', () => request('/jxc/quo/unApprove', { quoIds: quoId }))
+    : whileBusy('审批中...', () => request('/jxc/quo/approve', { quoIds: quoId }))
+
+export const editor = { name: '报价单', path: '/jxc/quo/edit' }
+
+export const quotedLine = (line: Quotation['itemList'][number]): RecordLine => ({
+  name: line.prodName,
+  text: `数量:${line.qty}${line.unit} 单价:${line.taxPrice}`,
+  note: [line.prodSpec && `规格:${line.prodSpec}`, line.remark && `备注:${line.remark}`].filter(Boolean).join(' '),
+  end: formatMoney(line.taxAmt),
+  picture: line.img || undefined,
+  smallPicture: line.img,
+})

@@ -1,0 +1,11 @@
+import { query } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember } from '../../calls/guards'
+import { pageOfInventoryCustomers } from '../../subjects/inventory'
+
+/** The team's customers, those that its CRM has brought among them. */
+export const getList = query(
+  anyMember,
+  { keyword: fields.text('搜索内容'), ...fields.paging },
+  async ({ db, team }, asked) => ({ list: await pageOfInventoryCustomers(db, team.teamId, asked) }),
+)

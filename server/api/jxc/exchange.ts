@@ -1,0 +1,137 @@
+import { and, eq, inArray } from 'drizzle-orm'
+import * as v from 'valibot'
+import { allPermits, products } from '../../../products'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { inventoryProgram } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { companiesOf } from '../../subjects/companies'
+import { pageOfInventoryCustomers } from '../../subjects/inventory'
+import {
+  listOf,
+  lockInventory,
+  removeQuotations,
+  removeSales,
+  replaceLevels,
+  saveQuotations,
+  saveSales,
+  sentQuotation,
+  sentSale,
+} from '../../subjects/inventoryExchange'
+import { addMember, memberRow } from '../../subjects/members'
+import { startTeam } from '../../subjects/newTeam'
+import { changeSettings } from '../../subjects/teamRecord'
+import { quotation } from '../../tables/inventory'
+import { account } from '../../tables/people'
+import { team as teams, teamMember } from '../../tables/teams'
+
+/** The calls of companies' own programs; exchange.md tells their makers of them. */
+
+const ofTeam = { teamId: fields.id }
+const numbers = v.optional(listOf('单号', fields.requiredText('单号', 50)), [])
+
+async function personOf(db: Database, userId: string) {
+  const [person] = await db.select().from(account).where(eq(account.userId, userId)).for('update')
+  return person ?? refuse(`没有用户ID为${userId}的用户`)
+}
+
+/** Makes the team, or finds the one of this name and administrator, and sets what is sent. */
+export const saveTeam = command(
+  inventoryProgram,
+  {
+    teamName: fields.requiredText('团队名称', 50),
+    adminId: fields.id,
+    coId: fields.optionalId,
+    ifEnableApproveDoc: v.optional(fields.yesNo),
+    ifEnableBranch: v.optional(fields.yesNo),
+    ifEnableVat: v.optional(fields.yesNo),
+    memberList: v.optional(
+      listOf(
+        '成员',
+        v.object({
+          userId: fields.id,
+          permitActs: v.array(v.picklist(allPermits(products.jxc!), '没有这项权限'), '请传入权限'),
+        }),
+      ),
+      [],
+    ),
+  },
+  async ({ db }, { teamName, adminId, coId, memberList, ...switches }) => {
+    const administrator = await personOf(db, adminId)
+    if (coId && !(await companiesOf(db, adminId)).some((company) => company.coId === coId)) refuse('管理员不在该公司')
+    const isIt = and(eq(teams.projectId, 'jxc'), eq(teams.teamName, teamName), eq(teams.adminId, adminId))
+    const [known] = await db
+      .select()
+      .from(teams)
+      .where(and(isIt, eq(teams.ifValue, 'Y')))
+    const team = known ?? (await startTeam(db, { projectId: 'jxc', teamName, coId, adminId }, administrator.userName))
+    await changeSettings(db, team, switches as Record<string, string>)
+    for (const { userId, permitActs } of memberList) {
+      const { userName } = await personOf(db, userId)
+      const row = memberRow(team.teamId, userId)
+      // Whoever has left stays out until a person takes them back in.
+      if (!(await db.$count(teamMember, row))) await addMember(db, team, { userId, userName })
+      await db.update(teamMember).set({ permitActs }).where(row)
+    }
+    return saved({ teamId: team.teamId })
+  },
+)
+
+export const saveLevels = command(
+  inventoryProgram,
+  { ...ofTeam, levelNames: listOf('会员等级', fields.requiredText('会员等级', 50)) },
+  async ({ db }, { teamId, levelNames }) => {
+    await lockInventory(db, teamId)
+    await replaceLevels(db, teamId, levelNames)
+    return saved()
+  },
+)
+
+export const saveQuotationList = command(
+  inventoryProgram,
+  { ...ofTeam, list: listOf('报价单', sentQuotation) },
+  async ({ db }, { teamId, list }) => {
+    await lockInventory(db, teamId)
+    await saveQuotations(db, teamId, list)
+    return saved()
+  },
+)
+
+const salesOf = (kind: 'so' | 'sd', label: string) =>
+  command(inventoryProgram, { ...ofTeam, list: listOf(label, sentSale) }, async ({ db }, { teamId, list }) => {
+    await lockInventory(db, teamId)
+    await saveSales(db, teamId, kind, list)
+    return saved()
+  })
+export const saveOrderList = salesOf('so', '销售订单')
+export const saveDeliveryList = salesOf('sd', '销售出库单')
+
+/** Documents that the other program has deleted, by their numbers. */
+const remove = command(
+  inventoryProgram,
+  { ...ofTeam, quotations: numbers, orders: numbers, deliveries: numbers },
+  async ({ db }, { teamId, quotations, orders, deliveries }) => {
+    await lockInventory(db, teamId)
+    const isOver = and(eq(quotation.teamId, teamId), inArray(quotation.quoNo, quotations))
+    const over = await db.select({ quoId: quotation.quoId }).from(quotation).where(isOver)
+    await removeQuotations(
+      db,
+      teamId,
+      over.map(({ quoId }) => quoId),
+    )
+    await removeSales(db, teamId, 'so', orders)
+    await removeSales(db, teamId, 'sd', deliveries)
+    return deleted()
+  },
+)
+export { remove as delete }
+
+/** Among them those whom the team's CRM has brought, whom the other program doesn't know yet. */
+export const getCustomerList = query(
+  inventoryProgram,
+  { ...ofTeam, ...fields.paging },
+  async ({ db }, { teamId, ...asked }) => ({
+    list: await pageOfInventoryCustomers(db, teamId, { keyword: '', ...asked }),
+  }),
+)

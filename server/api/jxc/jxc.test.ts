@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { sentThings } from '../../outside/standIns'
+import { settings } from '../../settings'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+const key = 'a long random key'
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+/** The administrator, a supervisor, and an ordinary member. */
+let lin: Caller, zhao: Caller, sun: Caller
+let teamId: string
+const bring = (call: string, sent: object) => testServer.stranger(`/jxc/exchange/${call}`, { key, teamId, ...sent })
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  settings.inventoryKey = key
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  teamId = await teamOf(lin, 'jxc')
+})
+afterAll(() => testServer.close())
+
+const cake = { prodName: '蛋糕', qty: '3', taxPrice: '113.005', unit: '个' }
+const quote = { quoNo: 'Q1', quoDate: '2026-03-01', cusNo: '100001', vatRate: '13', itemList: [cake] }
+const findQuote = async (keyword: string) => (await sun('/jxc/quo/getList', { teamId, keyword })).obj
+
+test('a customer copied from the CRM is quoted, and two people read, discuss and print it', async () => {
+  const crm = await teamOf(lin, 'crm')
+  const mobile = '13800000000'
+  await lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId: teamId, mobile })
+  const code = /验证码是(\d+)/.exec(sentThings.find(({ text }) => text.includes('进销存'))!.text)![1]
+  await lin('/crm/bindJxc/updateJxc', { teamId: crm, jxcTeamId: teamId, mobile, code })
+  const { obj: created } = await sun('/crm/cus/create', { teamId: crm, cusName: '新开的店', cusNo: 'T1' })
+  const { obj: levels } = await sun('/crm/cus/getJxcLevelList', { teamId: crm })
+  const copy = { cusNo: 'N1', cusName: '新开的店', salesId: sun.userId, levelId: levels[0].levelId }
+  await sun('/crm/cus/copyToJxc', { cusId: created.cusId, ...copy })
+
+  const known = { cusNo: 'N1', cusName: '新开的店', levelName: '批发', salesName: '孙芒种' }
+  expect((await bring('getCustomerList', {})).obj.list).toContainEqual(expect.objectContaining(known))
+  const [picked] = (await zhao('/jxc/cus/getList', { teamId, keyword: '新开' })).obj.list
+  expect(picked).toMatchObject(known)
+
+  expect((await bring('saveQuotationList', { list: [{ ...quote, quoNo: 'N-1', cusNo: 'N1' }] })).state).toBe('success')
+  const { list, quoTaxAmt } = (await zhao('/jxc/quo/getList', { teamId, cusId: picked.cusId })).obj
+  expect({ count: list.length, quoTaxAmt }).toEqual({ count: 1, quoTaxAmt: '339.02' })
+  const { quoId } = list[0]
+  expect((await sun('/jxc/quo/getInfo', { quoId })).obj).toMatchObject({
+    ...{ cusName: '新开的店', salesName: '孙芒种', vatRate: '13', quoTaxAmt: '339.02', quoAmt: '300.02' },
+    itemList: [{ prodName: '蛋糕', price: '100.0044', taxAmt: '339.02' }],
+  })
+
+  const about = { teamId, docType: 'quo', docId: quoId }
+  await sun('/jxc/reply/create', { ...about, detail: '能便宜吗' })
+  await zhao('/jxc/reply/create', { ...about, detail: ' @孙芒种 可以' })
+  const { obj: talk } = await sun('/jxc/reply/getInfoList', about)
+  expect(talk.map(({ replyUserName }: { replyUserName: string }) => replyUserName)).toEqual(['孙芒种', '赵立春'])
+
+  for (const reader of [sun, zhao]) {
+    const address = `/jxc/quo/printNote?quoId=${quoId}&teamId=${teamId}&type=pdf`
+    const { obj: signed } = await reader('/common/signLink', { address })
+    const note = await testServer.server.request(signed)
+    expect(note.headers.get('content-type')).toBe('application/pdf')
+    expect(await (await testServer.server.request(address)).json()).toMatchObject({ state: 'sessionTimeout' })
+  }
+})
+
+test('what comes a second time changes what is there, and a changed quotation needs approval again', async () => {
+  await bring('saveQuotationList', { list: [quote] })
+  const [{ quoId }] = (await findQuote('q1')).list
+  const approval = async () => (await findQuote('q1')).list.map((row: { ifApprove: string }) => row.ifApprove)
+  expect((await sun('/jxc/quo/approve', { teamId, quoIds: quoId })).state).toBe('noPermit')
+  await zhao('/jxc/quo/approve', { teamId, quoIds: quoId })
+  expect((await zhao('/jxc/quo/delete', { quoId })).msg).toBe('该报价单已审批，请先取消审批')
+  await bring('saveQuotationList', { list: [quote] })
+  expect(await approval()).toEqual(['Y'])
+  await bring('saveQuotationList', { list: [{ ...quote, remark: '改了' }] })
+  expect(await approval()).toEqual(['N'])
+  await bring('saveQuotationList', { list: [{ ...quote, remark: '改了', ifApprove: 'Y' }] })
+  expect(await approval()).toEqual(['Y'])
+  await bring('delete', { quotations: ['Q1'] })
+  expect(await approval()).toEqual([])
+})
+
+test('a sent quotation opens for its customer while it is approved', async () => {
+  const customer = await testServer.signIn('new')
+  await bring('saveQuotationList', { list: [{ ...quote, quoNo: 'S1' }] })
+  const [{ quoId }] = (await findQuote('S1')).list
+  const { guid } = (await sun('/jxc/quo/getInfo', { quoId })).obj
+  const read = () => customer('/jxc/quo/getInfoByGuid', { teamId, guid })
+  expect((await read()).msg).toBe('报价单不存在或已撤回')
+  await zhao('/jxc/quo/approve', { teamId, quoIds: quoId })
+  expect((await read()).obj.quoNo).toBe('S1')
+  expect((await customer('/jxc/quo/getInfo', { quoId })).state).toBe('noMember')
+})
+
+test('a team is made once, by its administrator’s company alone', async () => {
+  expect((await lin('/jxc/team/create', { teamName: '仓库' })).state).toBe('error')
+  const member = { userId: sun.userId, permitActs: ['quo_approve'] }
+  const team = { teamId: undefined, teamName: '二号仓', adminId: lin.userId, ifEnableVat: 'Y', memberList: [member] }
+  const { obj } = await bring('saveTeam', team)
+  expect((await bring('saveTeam', team)).obj).toEqual(obj)
+  expect((await sun('/jxc/team/getInfo', obj)).obj).toMatchObject({ permitActs: ['quo_approve'], ifEnableVat: 'Y' })
+
+  const sale = { docNo: 'D1', docDate: '2026-03-01', cusNo: '1', cusName: '老王', taxAmt: '9.5' }
+  await bring('saveDeliveryList', { ...obj, list: [sale, { ...sale, taxAmt: '7' }] })
+  await bring('saveLevels', { ...obj, levelNames: ['一级', '二级'] })
+  await bring('saveLevels', { ...obj, levelNames: ['二级'] })
+  const { list } = (await bring('getCustomerList', obj)).obj
+  expect(list).toHaveLength(1)
+})
+
+test.each([
+  ['another key', 'saveLevels', { key: 'x', levelNames: [] }, '', 'noPermit'],
+  ['a team of another product', 'saveLevels', { teamId: '1', levelNames: [] }, '没有这个进销存团队', 'error'],
+  [
+    'an unknown customer',
+    'saveQuotationList',
+    { list: [{ ...quote, cusNo: '?' }] },
+    '没有编号为“?”的客户，请同时传入客户名称',
+    'error',
+  ],
+  [
+    'a foreign salesperson',
+    'saveQuotationList',
+    { list: [{ ...quote, salesId: '7' }] },
+    '报价单“Q1”的业务员不在团队中',
+    'error',
+  ],
+])('%s brings nothing', async (_, call, sent, msg, state) => {
+  expect(await bring(call, sent)).toMatchObject({ state, msg })
+})
+
+test('without a key in the settings nobody may call', async () => {
+  settings.inventoryKey = ''
+  expect((await bring('getCustomerList', { key: '' })).state).toBe('noPermit')
+  settings.inventoryKey = key
+})
