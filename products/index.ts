@@ -13,6 +13,9 @@ export const products: Readonly<Record<ProjectId, Product>> = Object.fromEntries
 
 export const isProduct = (projectId: string) => Object.hasOwn(products, projectId)
 
+/** Those of which people create teams. */
+export const offeredProducts = Object.values(products).filter(({ group }) => group)
+
 export const productsByGroup = productGroups.map((name) => ({
   name,
   products: Object.values(products).filter((product) => product.group === name),

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { productsByGroup } from '../../products'
+import { offeredProducts } from '../../products'
 import { longestCode } from '../../rules/codes'
 import { query, view } from '../calls/endpoint'
 import * as fields from '../calls/fields'
@@ -9,9 +9,7 @@ import { barCodePicture } from '../codePicture'
 
 /** The products that one can recommend, each with the words on its card. */
 export const getMomentShareList = query(signedIn, {}, async () =>
-  productsByGroup
-    .flatMap(({ products }) => products)
-    .map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
+  offeredProducts.map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
 )
 
 /** The code as a picture, to be shown to a scanner or printed. */

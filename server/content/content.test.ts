@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isProduct, products } from '../../products'
+import { isProduct, offeredProducts } from '../../products'
 import { articles, exams, helpPosts, introductions } from '.'
 import { readExam } from './exams'
 import { readText } from './textFile'
@@ -14,8 +14,7 @@ test('links to texts hold: ids are unique, and those that pages link to exist', 
 })
 
 test('every product is introduced, and no text belongs to a product that isn’t there', () => {
-  const offered = Object.values(products).filter(({ group }) => group)
-  expect(Object.keys(introductions).sort()).toEqual(offered.map(({ projectId }) => projectId).sort())
+  expect(Object.keys(introductions).sort()).toEqual(offeredProducts.map(({ projectId }) => projectId).sort())
   const named = [...Object.keys(exams), ...helpPosts.map(({ folder }) => folder)]
   expect(named.filter((name) => name !== 'shared' && !isProduct(name))).toEqual([])
 })

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { products } from '../../products'
+import { offeredProducts, products } from '../../products'
 import { shortTitle } from '../../rules/shortTitle'
 import type { Database } from '../database'
 import { addMember } from '../subjects/members'
@@ -28,9 +28,9 @@ export async function addDemoCompany(db: Database) {
     ])
     .returning()
 
-  const createdHere = Object.values(products).filter(({ group }) => group)
   const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
-  for (const [place, product] of [...createdHere, ...Object.values(products).filter(({ group }) => !group)].entries()) {
+  const broughtHere = Object.values(products).filter(({ group }) => !group)
+  for (const [place, product] of [...offeredProducts, ...broughtHere].entries()) {
     const owner = place % 3 === 2 ? workshop! : bakery!
     const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
     const { projectId } = product

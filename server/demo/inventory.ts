@@ -1,4 +1,4 @@
-import { and, asc, eq } from 'drizzle-orm'
+import { and, asc, eq, sql } from 'drizzle-orm'
 import type { Database } from '../database'
 import { replaceLevels, saveQuotations, saveSales } from '../subjects/inventoryExchange'
 import { changeSettings } from '../subjects/teamRecord'
@@ -95,11 +95,15 @@ export async function addSampleInventory(db: Database, teamId: string, people: S
       }),
     })),
   )
+  await db
+    .update(quotation)
+    .set({ createDate: sql`${quotation.quoDate} + time '10:20'` })
+    .where(eq(quotation.teamId, teamId))
   const isLatest = and(eq(quotation.teamId, teamId), eq(quotation.quoDate, dateAgo(1)))
   const [latest] = await db.select({ docId: quotation.quoId }).from(quotation).where(isLatest)
   const about = { teamId, docType: 'quo', docId: latest!.docId }
   await db.insert(comment).values([
-    { ...about, userId: people.sun, detail: '沈老板问吐司能不能再便宜一点' },
-    { ...about, userId: people.zhao, detail: '满30条可以给11块 @孙芒种 ' },
+    { ...about, userId: people.sun, detail: '沈老板问吐司能不能再便宜一点', replyDate: `${dateAgo(1)} 11:05:00` },
+    { ...about, userId: people.zhao, detail: '满30条可以给11块 @孙芒种 ', replyDate: `${dateAgo(1)} 11:32:00` },
   ])
 }

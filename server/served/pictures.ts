@@ -2,7 +2,7 @@ import * as icons from '@mdi/js'
 import { Hono } from 'hono'
 import sharp from 'sharp'
 import appIcon from '../../app/public/icon.svg?raw'
-import { isProduct, products } from '../../products'
+import { isProduct, offeredProducts, products } from '../../products'
 import type { Product } from '../../products/types'
 
 type Sign = Product['sign']
@@ -64,7 +64,7 @@ const ownPictures: Record<string, () => string> = {
   vip_intro_share: () => drawCard(products.vip!.color, products.vip!.sign),
   form_invite_write: () => drawCard(products.form!.color, products.form!.sign, 'mdiPencil'),
   'lanhe-intro': () => {
-    const tiles = Object.values(products).map(({ color, sign }, place) => {
+    const tiles = offeredProducts.map(({ color, sign }, place) => {
       const [x, y] = [55 + (place % 8) * 82, place < 8 ? 50 : 304]
       return `<rect x="${x}" y="${y}" width="66" height="66" rx="18" fill="${color}"/>${drawSign(sign, x + 13, y + 13, 40, '#fff')}`
     })

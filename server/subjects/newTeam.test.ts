@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { products, settingChanges, type SettingChange } from '../../products'
+import { offeredProducts, settingChanges, type SettingChange } from '../../products'
 import type { Database } from '../database'
 import { sentThings } from '../outside/standIns'
 import { newCode } from './mobileProof'
@@ -18,43 +18,40 @@ afterAll(() => testServer.close())
 const offLast = (entries: [string, SettingChange][]) =>
   entries.sort(([, a], [, b]) => Number('value' in a && a.value === 'N') - Number('value' in b && b.value === 'N'))
 
-test.each(Object.values(products).filter(({ group }) => group))(
-  'a team of $title is created, set up and dissolved',
-  async (product) => {
-    const { projectId, title } = product
-    const at = (name: string) => `/${projectId}/team/${name}`
+test.each(offeredProducts)('a team of $title is created, set up and dissolved', async (product) => {
+  const { projectId, title } = product
+  const at = (name: string) => `/${projectId}/team/${name}`
 
-    const { obj: groups } = await lin('/center/project/getListByGroup')
-    const offered = groups.flatMap((group: { itemList: object[] }) => group.itemList)
-    expect(offered).toContainEqual(expect.objectContaining({ projectId, projectName: title, ifValue: 'Y' }))
+  const { obj: groups } = await lin('/center/project/getListByGroup')
+  const offered = groups.flatMap((group: { itemList: object[] }) => group.itemList)
+  expect(offered).toContainEqual(expect.objectContaining({ projectId, projectName: title, ifValue: 'Y' }))
 
-    const { obj: companies } = await lin('/center/co/getList')
-    const form = { teamName: ' 新团队 ', coId: companies[0].coId, formId: projectId }
-    const created = await lin(at('create'), form)
-    expect(await lin(at('create'), form)).toEqual(created)
-    const { teamId } = created.obj
-    const teamInfo = async () => (await lin(at('getInfo'), { teamId })).obj
-    expect(await teamInfo()).toMatchObject({ projectId, teamName: '新团队', ifAdmin: 'Y', coId: companies[0].coId })
+  const { obj: companies } = await lin('/center/co/getList')
+  const form = { teamName: ' 新团队 ', coId: companies[0].coId, formId: projectId }
+  const created = await lin(at('create'), form)
+  expect(await lin(at('create'), form)).toEqual(created)
+  const { teamId } = created.obj
+  const teamInfo = async () => (await lin(at('getInfo'), { teamId })).obj
+  expect(await teamInfo()).toMatchObject({ projectId, teamName: '新团队', ifAdmin: 'Y', coId: companies[0].coId })
 
-    expect((await lin(at('updateTeamName'), { teamId, teamName: 'x'.repeat(500) })).state).toBe('error')
-    await lin(at('updateTeamName'), { teamId, teamName: '老团队' })
-    expect((await teamInfo()).teamName).toBe('老团队')
+  expect((await lin(at('updateTeamName'), { teamId, teamName: 'x'.repeat(500) })).state).toBe('error')
+  await lin(at('updateTeamName'), { teamId, teamName: '老团队' })
+  expect((await teamInfo()).teamName).toBe('老团队')
 
-    for (const [name, change] of offLast(Object.entries(settingChanges(product)))) {
-      const { row } = change
-      const field = row.kind === 'switch' ? row.flag : row.field
-      const value = 'value' in change ? change.value : row.kind === 'switch' ? 'Y' : 7
-      const sent = 'sentAs' in change ? { [change.sentAs]: value } : {}
-      expect(await lin(at(name), { teamId, ...sent })).toMatchObject({ state: 'success', obj: { [field]: value } })
-      expect(await teamInfo()).toHaveProperty(field, value)
-    }
+  for (const [name, change] of offLast(Object.entries(settingChanges(product)))) {
+    const { row } = change
+    const field = row.kind === 'switch' ? row.flag : row.field
+    const value = 'value' in change ? change.value : row.kind === 'switch' ? 'Y' : 7
+    const sent = 'sentAs' in change ? { [change.sentAs]: value } : {}
+    expect(await lin(at(name), { teamId, ...sent })).toMatchObject({ state: 'success', obj: { [field]: value } })
+    expect(await teamInfo()).toHaveProperty(field, value)
+  }
 
-    expect((await zhao(at('setUnValue'), { teamId })).state).toBe('noMember')
-    expect((await lin(at('setUnValue'), { teamId })).state).toBe('success')
-    expect(await teamInfo()).toEqual({ teamId, ifValue: 'N' })
-    expect((await lin(at('updateTeamName'), { teamId, teamName: '回来' })).state).toBe('noTeam')
-  },
-)
+  expect((await zhao(at('setUnValue'), { teamId })).state).toBe('noMember')
+  expect((await lin(at('setUnValue'), { teamId })).state).toBe('success')
+  expect(await teamInfo()).toEqual({ teamId, ifValue: 'N' })
+  expect((await lin(at('updateTeamName'), { teamId, teamName: '回来' })).state).toBe('noTeam')
+})
 
 test('the online shop goes with what it needs, and doesn’t open without it', async () => {
   const teamId = await teamOf(lin, 'vip')
