@@ -20,6 +20,7 @@ import { pictures } from '../served/pictures'
 import { Refusal } from './refusal'
 import { findSignedIn, sessionDays } from './sessions'
 import { readerOf } from './signedAddress'
+import { sharedFiles } from '../served/sharedFiles'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
 
@@ -87,6 +88,7 @@ export function createServer({ db }: ServerData) {
   server.route('/', videos)
   server.route('/', pictures)
   server.route('/', phoneApp)
+  server.route('/', sharedFiles(db))
   server.route('/', customerService(db))
 
   server.onError((error, context) => {
@@ -168,5 +170,5 @@ export const serverListener = (data: ServerData) => getRequestListener(createSer
 /** In development, what is posted or known as an endpoint goes to the server and the rest to Vite. */
 export const isForServer = (request: IncomingMessage) =>
   request.method === 'POST' ||
-  /^\/(outside|files|lanhe|appUpgrade|\.well-known)\b/.test(request.url!) ||
+  /^\/(outside|files|lanhe|appUpgrade|shared|\.well-known)\b/.test(request.url!) ||
   findEndpoint(new URL(request.url!, 'http://localhost').pathname)?.endpoint.method === 'GET'

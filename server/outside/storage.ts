@@ -1,7 +1,7 @@
 import { serveStatic } from '@hono/node-server/serve-static'
 import busboy from 'busboy'
 import { eq, sql } from 'drizzle-orm'
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { createWriteStream, existsSync } from 'node:fs'
@@ -109,20 +109,52 @@ export function diskStorage(db: Database) {
     if (file?.droppedAt) return context.notFound()
     const whole = join(folder(), teamId, fileId)
     const path = isSmall === undefined ? whole : await smallPictureOf(whole)
-    return serveStatic({
-      path,
-      onFound: () => {
-        context.header('cache-control', 'private, max-age=31536000, immutable')
-        // Whatever the bytes are, the browser takes them for what the ending says, and runs nothing.
-        context.header('x-content-type-options', 'nosniff')
-        const type = shownInBrowser(fileId)
-        context.header('content-type', type ?? 'application/octet-stream')
-        if (!type) context.header('content-disposition', 'attachment')
-      },
-    })(context, next)
+    return fromDisk(path, fileId)(context, next)
   })
 
   return storage
+}
+
+const fromDisk = (path: string, fileId: string, fileName?: string) =>
+  serveStatic({
+    path,
+    onFound: (_path, context) => {
+      context.header('cache-control', 'private, max-age=31536000, immutable')
+      for (const [name, value] of Object.entries(safeHeaders(fileId, fileName))) context.header(name, value)
+    },
+  })
+
+/** Whatever the bytes are, the browser takes them for what the ending says, and runs nothing. */
+function safeHeaders(fileId: string, fileName?: string) {
+  const type = shownInBrowser(fileId)
+  const name = fileName && `; filename*=UTF-8''${encodeURIComponent(fileName).replaceAll("'", '%27')}`
+  return {
+    'x-content-type-options': 'nosniff',
+    'content-type': type ?? 'application/octet-stream',
+    ...((name || !type) && { 'content-disposition': `${type ? 'inline' : 'attachment'}${name ?? ''}` }),
+  }
+}
+
+/** Answers with a file under the name that people gave it, without telling its lasting address. */
+export async function sendStored(context: Context, teamId: string, fileId: string, fileName: string) {
+  // A name may end differently from what the file is.
+  const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
+  const name = fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
+  if (isStoredHere()) {
+    const sent = await fromDisk(join(folder(), teamId, fileId), fileId, name)(context, async () => {})
+    return sent ?? context.notFound()
+  }
+  const range = context.req.header('range')
+  const stored = await fetch(fileAddress(teamId, fileId), { headers: range ? { range } : {} })
+  if (!stored.ok) return context.notFound()
+  const kept = ['content-length', 'content-range', 'accept-ranges'].flatMap((header) => {
+    const value = stored.headers.get(header)
+    return value ? [[header, value]] : []
+  })
+  return new Response(stored.body, {
+    status: stored.status,
+    headers: { ...Object.fromEntries(kept), ...safeHeaders(fileId, name) },
+  })
 }
 
 function shownInBrowser(fileId: string) {

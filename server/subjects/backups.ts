@@ -1,4 +1,4 @@
-import { eq, getTableColumns, getTableName, sql, type SQL } from 'drizzle-orm'
+import { and, eq, getTableColumns, getTableName, sql, type SQL } from 'drizzle-orm'
 import { getTableConfig, type PgTable } from 'drizzle-orm/pg-core'
 import { strToU8, Zip, ZipDeflate } from 'fflate'
 import { createWriteStream } from 'node:fs'
@@ -11,6 +11,7 @@ import type { Team } from '../calls/guards'
 import { randomSecretId } from '../randomIds'
 import { settings } from '../settings'
 import { teamTables } from '../teamTables'
+import { withoutPersonal } from './cabinet'
 
 const folderOf = (teamId: string) => join(settings.dataFolder, 'backups', teamId)
 
@@ -68,7 +69,7 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
   for (const { table, teamId: ofTeam } of teamTables) {
     const file = new ZipDeflate(`${getTableName(table)}.csv`)
     zip.add(file)
-    for await (const lines of csvOf(inDatabase, table, eq(ofTeam, teamId))) {
+    for await (const lines of csvOf(inDatabase, table, and(eq(ofTeam, teamId), withoutPersonal(table))!)) {
       file.push(strToU8(lines))
       yield* packed.splice(0)
     }

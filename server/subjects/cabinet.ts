@@ -1,5 +1,5 @@
-import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, eq, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { Call, Guard, NamedRecord } from '../calls/endpoint'
 import { id } from '../calls/fields'
@@ -11,6 +11,7 @@ import { fileAddress } from '../outside/storage'
 import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } from '../tables/cabinet'
 import { storedFile } from '../tables/files'
 import { teamMember } from '../tables/teams'
+import { accessLog } from '../tables/traces'
 import { dropFiles } from './unusedFiles'
 
 export type Root = typeof cabinetRoot.$inferSelect
@@ -19,16 +20,32 @@ export type Item = typeof cabinetItem.$inferSelect
 /** "manage" changes the root itself and everything in it. */
 export type CabinetRight = 'download' | 'upload' | 'manage'
 
-/**
- * The team's roots in which this member has the right. All else in the cabinet asks here. What is personal is for its
- * owner alone, whatever the role of others.
- */
-export function rootsWith(right: CabinetRight, { team, member }: Membership): SQL {
+/** The one rule of who may do what. What is personal is for its owner alone, whatever the role of others. */
+function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: boolean | SQL) {
   const { rootType, ownerId, readerIds, editorIds } = cabinetRoot
-  const grants = (list: PgColumn) => sql`${list} ?| array['all', ${member.userId}::text]`
-  const byGrant = { download: grants(readerIds), upload: grants(editorIds), manage: sql`false` }[right]
-  const ifShared = isSupervisor({ team, member }) ? sql`true` : byGrant
-  return and(eq(cabinetRoot.teamId, team.teamId), or(eq(ownerId, member.userId), and(eq(rootType, 'share'), ifShared)))!
+  const named = (userIds: PgColumn) => sql`${userIds} ?| array['all', ${userId}::text]`
+  const isNamed = { download: named(readerIds), upload: named(editorIds), manage: sql`false` }[right]
+  return or(eq(ownerId, userId), and(eq(rootType, 'share'), or(sql`${isSupervisor}`, isNamed)))!
+}
+
+/** The team's roots in which this member has the right. */
+export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
+  and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
+
+/** Who is told of an upload: the owner, or all who may open the file; never whoever uploaded it. */
+export async function listenersOf(db: Database, { team, member }: Membership, rootId: string) {
+  const { userId, role, ifValue, teamId } = teamMember
+  const { noticeAfterUpload, ownerId } = cabinetRoot
+  const isListening = or(
+    and(eq(noticeAfterUpload, 'owner'), eq(ownerId, userId)),
+    and(eq(noticeAfterUpload, 'all'), grants('download', userId, or(eq(userId, team.adminId), eq(role, '主管'))!)),
+  )
+  const found = await db
+    .select({ userId, rootName: cabinetRoot.rootName })
+    .from(teamMember)
+    .innerJoin(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), eq(cabinetRoot.teamId, teamId)))
+    .where(and(eq(teamId, team.teamId), eq(ifValue, 'Y'), ne(userId, member.userId), isListening))
+  return { userIds: found.map((one) => one.userId), rootName: found[0]?.rootName ?? '' }
 }
 
 export const mayUseRoot = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
@@ -234,3 +251,14 @@ export async function deleteTree(db: Database, teamId: string, itemId: string) {
 /** Remembers what was done with a file. */
 export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string | null, actType: string) =>
   db.insert(cabinetLog).values({ teamId, fileId: itemId, userId, actType })
+
+/** What backups hold of these tables: nothing that would lead their readers to a personal file. */
+export function withoutPersonal(table: PgTable) {
+  const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`
+  const personalItems = sql`(select ${cabinetItem.itemId} from ${cabinetItem} where ${cabinetItem.rootId} in ${personalRoots})`
+  if (table === cabinetRoot) return eq(cabinetRoot.rootType, 'share')
+  if (table === cabinetItem) return sql`${cabinetItem.rootId} not in ${personalRoots}`
+  const names = [cabinetFavorite.fileId, cabinetLog.fileId, cabinetLink.fileId, storedFile.fileId, accessLog.recId]
+  const column = names.find((one) => one.table === table)
+  return column && sql`${column} not in ${personalItems}`
+}

@@ -2,6 +2,7 @@ import { and, eq, getTableColumns, inArray, isNull, lt, notExists, or, sql, type
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
 import { isStoredHere, removeFile } from '../outside/storage'
+import { cabinetItem } from '../tables/cabinet'
 import { attachment, storedFile } from '../tables/files'
 import { teamTables } from '../teamTables'
 
@@ -51,10 +52,18 @@ async function findNamed(db: Database, teamId: string, fileIds: readonly string[
 export async function tidyFiles(db: Database) {
   if (!isStoredHere()) return
   const isAttached = db.select().from(attachment).where(eq(attachment.fileId, storedFile.fileId))
+  const isInCabinet = db.select().from(cabinetItem).where(eq(cabinetItem.itemId, storedFile.fileId))
   const doubtful = await db
     .select()
     .from(storedFile)
-    .where(and(isNull(storedFile.droppedAt), lt(storedFile.neededAt, longAgo), notExists(isAttached)))
+    .where(
+      and(
+        isNull(storedFile.droppedAt),
+        lt(storedFile.neededAt, longAgo),
+        notExists(isAttached),
+        notExists(isInCabinet),
+      ),
+    )
     .orderBy(storedFile.neededAt)
     .limit(20)
   const ofTeam = groupBy(doubtful, 'teamId')

@@ -1,18 +1,22 @@
-import { and, desc, eq, sql } from 'drizzle-orm'
+import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember } from '../../calls/guards'
+import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
 import {
   addToLog,
   deleteTree,
   fileEditor,
   fileReader,
   findPlace,
+  listenersOf,
   listItems,
   placeWith,
   subtreeOf,
+  type Item,
 } from '../../subjects/cabinet'
 import { requireFiles } from '../../subjects/files'
 import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/cabinet'
@@ -53,8 +57,8 @@ const fileName = fields.requiredText('文件名', 200)
 export const create = command(
   placeWith('folderId', 'upload'),
   { fileId: fields.requiredText('文件'), fileName },
-  async ({ db, place, member }, { teamId, fileId, fileName }) => {
-    const { userId } = member
+  async ({ db, place, afterwards, ...membership }, { teamId, fileId, fileName }) => {
+    const { userId } = membership.member
     await requireFiles(db, teamId, [fileId])
     const isOwn = and(eq(storedFile.fileId, fileId), eq(storedFile.userId, userId))
     if (!(await db.$count(storedFile, isOwn))) refuse('请重新上传文件')
@@ -67,10 +71,32 @@ export const create = command(
       // Sent again after a lost answer.
       .onConflictDoNothing()
       .returning()
-    if (made) await addToLog(db, made, userId, '上传')
+    if (made) {
+      await addToLog(db, made, userId, '上传')
+      afterwards(await tellOfUpload(db, membership, made))
+    }
     return saved(null, '上传成功')
   },
 )
+
+/** Several pictures are sent one by one; people hear of them once. */
+async function tellOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
+  const { userId, userName } = membership.member
+  const isEarlier = and(
+    eq(cabinetItem.rootId, rootId),
+    eq(cabinetItem.creatorId, userId),
+    eq(cabinetItem.kind, 'file'),
+    ne(cabinetItem.itemId, itemId),
+    sql`${cabinetItem.createDate} > localtimestamp - interval '5 minutes'`,
+  )
+  if (await db.$count(cabinetItem, isEarlier)) return async () => {}
+  const { userIds, rootName } = await listenersOf(db, membership, rootId)
+  const level = new URLSearchParams({ teamId, rootId, folderId: rootId, folderName: rootName })
+  return noticeTo(db, userIds, {
+    text: `${userName}上传了文件到“${rootName}”`,
+    page: `/filing/share/main?${level}`,
+  })
+}
 
 export const updateName = command(fileEditor, { fileName }, async ({ db, item, member }, { fileId, fileName }) => {
   await db.update(cabinetItem).set({ itemName: fileName }).where(eq(cabinetItem.itemId, fileId))

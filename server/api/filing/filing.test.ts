@@ -1,0 +1,232 @@
+import { eq } from 'drizzle-orm'
+import { strFromU8, unzipSync } from 'fflate'
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { sentThings } from '../../outside/standIns'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+import { settings } from '../../settings'
+import { cabinetLink } from '../../tables/cabinet'
+import { team } from '../../tables/teams'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+/** 林小满 is the administrator, 赵立春 a supervisor. */
+let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  zhou = await testServer.signIn('zhou')
+  wu = await testServer.signIn('wu')
+  teamId = await teamOf(lin, 'filing')
+})
+afterAll(() => testServer.close())
+
+const call = (caller: Caller, path: string, body: object = {}) => caller(`/filing/${path}`, { teamId, ...body })
+
+/** Calls that must succeed. */
+async function ask(caller: Caller, path: string, body: object = {}) {
+  const { state, msg, obj } = await call(caller, path, body)
+  if (state !== 'success') throw new Error(`${path}: ${state} ${msg}`)
+  return obj
+}
+
+const namesIn = async (caller: Caller, folderId: string) =>
+  (await ask(caller, 'manage/getFolderFileList', { folderId })).list.map(
+    ({ fileName }: { fileName: string }) => fileName,
+  )
+
+const addRoot = async (caller: Caller, root: object = { rootType: 'personal' }): Promise<string> =>
+  (await ask(caller, 'root/create', { rootName: '图纸', rootType: 'share', ...root })).rootId
+const addFolder = async (caller: Caller, pFolderId: string, folderName: string): Promise<string> =>
+  (await ask(caller, 'folder/create', { pFolderId, folderName })).folderId
+
+const secret = '秘密图纸'
+
+/** Sends the bytes as the app does, and puts the file there. */
+async function upload(caller: Caller, folderId: string, fileName = `${secret}.txt`, content = 'abc') {
+  const { obj } = await caller('/ossUpload/getSignature', { teamId, fileName, fileSize: content.length })
+  const form = new FormData()
+  const fields = { key: `${teamId}/${obj.fileId}`, policy: obj.policyBase64, signature: obj.signature }
+  for (const [name, value] of Object.entries(fields)) form.append(name, value)
+  form.append('file', new Blob([content]))
+  const { status } = await testServer.server.request('/files', { method: 'POST', body: form })
+  expect(status).toBe(200)
+  const reply = await call(caller, 'file/create', { folderId, fileId: obj.fileId, fileName })
+  return { ...reply, fileId: obj.fileId as string }
+}
+
+/** Everything by which somebody could come upon a file or change it. */
+async function tryAll(caller: Caller, rootId: string, fileId: string) {
+  const target = await addRoot(caller, { rootType: 'personal' })
+  const calls: [string, object][] = [
+    ['file/getInfo', { fileId }],
+    ['file/addLog', { fileId, actType: '查看' }],
+    ['file/getLog', { fileId }],
+    ['favor/create', { fileId }],
+    ['sharelink/create', { fileId }],
+    ['file/updateFolder', { fileId, folderId: target }],
+    ['file/updateName', { fileId, fileName: '改.txt' }],
+    ['file/delete', { fileId }],
+    ['root/updateRootName', { rootId, rootName: '改' }],
+    ['root/delete', { rootId }],
+  ]
+  const states = new Set<string>()
+  for (const [path, body] of calls) states.add((await call(caller, path, body)).state)
+  const lists: [string, object][] = [
+    ['manage/getFolderFileList', { folderId: rootId }],
+    ['file/getList', { rootType: 'share', keyword: secret }],
+    ['file/getList', { rootType: 'personal', keyword: secret }],
+    ['favor/getList', {}],
+  ]
+  const replies = []
+  for (const [path, body] of lists) replies.push(await call(caller, path, body))
+  return { states: [...states], sees: JSON.stringify(replies).includes(fileId) }
+}
+
+test('a personal file is for its owner alone, whatever the role of others', async () => {
+  const rootId = await addRoot(sun, { rootType: 'personal' })
+  const { fileId } = await upload(sun, rootId)
+  for (const other of [lin, zhao, zhou]) {
+    expect(await tryAll(other, rootId, fileId)).toEqual({ states: ['noPermit'], sees: false })
+    expect((await upload(other, rootId)).state).toBe('noPermit')
+  }
+  expect(await namesIn(sun, rootId)).toEqual([`${secret}.txt`])
+})
+
+test('who may upload may not read, and who may read may not upload', async () => {
+  const rootId = await addRoot(zhao, { readerIds: wu.userId, editorIds: zhou.userId })
+  expect((await upload(wu, rootId)).state).toBe('noPermit')
+  const { fileId } = await upload(zhou, rootId)
+  expect(await tryAll(zhou, rootId, fileId)).toEqual({ states: ['noPermit'], sees: false })
+  expect(await tryAll(sun, rootId, fileId)).toEqual({ states: ['noPermit'], sees: false })
+  const shared = async (caller: Caller) =>
+    (await ask(caller, 'manage/getShareRootList')).list.some((root: { rootId: string }) => root.rootId === rootId)
+  expect([await shared(zhou), await shared(wu), await shared(sun)]).toEqual([true, true, false])
+
+  const { permitFile } = await ask(wu, 'file/getInfo', { fileId })
+  expect(permitFile).toBe('N')
+  expect((await call(wu, 'file/delete', { fileId })).state).toBe('noPermit')
+  // A favourite goes with the right to read.
+  await ask(wu, 'favor/create', { fileId })
+  expect((await ask(wu, 'favor/getList')).list).toHaveLength(1)
+  await ask(lin, 'root/updatePermit', { rootId, rootName: '图纸', readerIds: '', editorIds: 'all' })
+  expect((await ask(wu, 'favor/getList')).list).toHaveLength(0)
+})
+
+test('folders move with all that is in them, and never below themselves', async () => {
+  const from = await addRoot(sun, { rootType: 'personal' })
+  const to = await addRoot(zhao, { readerIds: 'all', editorIds: 'all' })
+  const outer = await addFolder(sun, from, '外')
+  const inner = await addFolder(sun, outer, '里')
+  const { fileId } = await upload(sun, inner)
+  for (const pFolderId of [outer, inner]) {
+    expect((await call(sun, 'folder/updatePFolder', { folderId: outer, pFolderId })).msg).toMatch('不能移动')
+  }
+  await ask(sun, 'folder/updatePFolder', { folderId: outer, pFolderId: to })
+  expect(await ask(zhou, 'file/getInfo', { fileId })).toMatchObject({ rootId: to })
+
+  await upload(zhou, inner, '周白露.txt')
+  for (const [path, body] of [
+    ['folder/delete', {}],
+    ['folder/updatePFolder', { pFolderId: from }],
+  ] as const) {
+    expect((await call(sun, path, { folderId: outer, ...body })).msg).toMatch('其他成员的文件')
+  }
+
+  const { fileUrl } = await ask(sun, 'file/getInfo', { fileId })
+  const open = async () => (await testServer.server.request(fileUrl)).status
+  expect(await open()).toBe(200)
+  await ask(zhao, 'folder/delete', { folderId: outer })
+  expect(await open()).toBe(404)
+  expect(await namesIn(zhao, to)).toEqual([])
+  expect((await call(sun, 'file/getInfo', { fileId })).msg).toMatch('已被删除')
+})
+
+test('only what one has uploaded oneself gets into the cabinet, and once', async () => {
+  const [own, other] = [await addRoot(sun, { rootType: 'personal' }), await addRoot(zhou, { rootType: 'personal' })]
+  const { fileId } = await upload(sun, own)
+  const file = { fileId, fileName: '拿来.txt' }
+  expect((await call(zhou, 'file/create', { ...file, folderId: other })).state).toBe('error')
+  await ask(sun, 'file/create', { ...file, folderId: own })
+  expect(await namesIn(sun, own)).toEqual([`${secret}.txt`])
+})
+
+test('who reads a backup of the team learns of no personal file', async () => {
+  const { fileId: personal } = await upload(sun, await addRoot(sun, { rootType: 'personal' }))
+  const { fileId: shared } = await upload(sun, await addRoot(sun, { readerIds: 'all' }))
+  await ask(sun, 'favor/create', { fileId: personal })
+  await ask(sun, 'sharelink/create', { fileId: personal })
+  await sun('/center/userAccessLog/create', { teamId, projectId: 'filing', recId: personal, page: 'filing/log/main' })
+  expect((await lin('/center/backup/create', { teamId })).state).toBe('success')
+  const folder = join(settings.dataFolder, 'backups', teamId)
+  const tables = Object.values(unzipSync(readFileSync(join(folder, readdirSync(folder)[0]!)))).map((table) =>
+    strFromU8(table),
+  )
+  expect([tables.join().includes(shared), tables.join().includes(personal)]).toEqual([true, false])
+})
+
+const open = async (linkId: string, password?: string) => {
+  const body = password === undefined ? undefined : new URLSearchParams({ password })
+  const page = await testServer.server.request(`/shared?linkId=${linkId}`, { method: body ? 'POST' : 'GET', body })
+  const address = /href="(\/shared\/file[^"]*)"/.exec(await page.clone().text())?.[1]?.replaceAll('&amp;', '&')
+  return { status: page.status, text: await page.text(), address }
+}
+
+test('a link opens the file for strangers for as long as its sharer may', async () => {
+  const rootId = await addRoot(zhao, { readerIds: sun.userId, editorIds: 'all' })
+  const { fileId } = await upload(zhao, rootId, '<b>页面</b>.html', '<script>alert(1)</script>')
+  const { linkId } = await ask(sun, 'sharelink/create', { fileId })
+  const { text, address } = await open(linkId)
+  expect(text).not.toContain('<b>页面')
+  expect(text).not.toContain(fileId)
+
+  const download = () => testServer.server.request(address!)
+  const file = await download()
+  expect(await file.text()).toContain('alert')
+  expect(file.headers.get('content-type')).toBe('application/octet-stream')
+  expect(file.headers.get('content-disposition')).toMatch(/^attachment/)
+  const entries = await ask(zhao, 'file/getLog', { fileId })
+  expect(entries.list[0]).toMatchObject({ actUserName: '访客' })
+
+  const permit = (readerIds: string) => ask(zhao, 'root/updatePermit', { rootId, rootName: '图纸', readerIds })
+  await permit('')
+  expect([(await open(linkId)).status, (await download()).status]).toEqual([404, 404])
+  await permit(sun.userId)
+  expect((await download()).status).toBe(200)
+  await testServer.db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
+  expect((await download()).status).toBe(404)
+  await testServer.db.update(team).set({ ifValue: 'Y' }).where(eq(team.teamId, teamId))
+  await ask(zhao, 'file/delete', { fileId })
+  expect([(await open(linkId)).status, (await download()).status]).toEqual([404, 404])
+})
+
+test('a password is asked for, kept unreadable, and cannot be tried for ever', async () => {
+  const { fileId } = await upload(sun, await addRoot(sun, { rootType: 'personal' }))
+  const { linkId, password } = await ask(sun, 'sharelink/create', { fileId, password: 'k3x9' })
+  expect(password).toBe('k3x9')
+  expect(JSON.stringify(await testServer.db.select().from(cabinetLink))).not.toContain('k3x9')
+  const closed = await open(linkId)
+  expect([closed.status, closed.address, closed.text.includes(secret)]).toEqual([200, undefined, false])
+
+  const right = await open(linkId, ' k3x9 ')
+  expect((await testServer.server.request(right.address!)).status).toBe(200)
+  const changed = right.address!.replace(/signature=./, 'signature=x')
+  expect((await testServer.server.request(changed)).status).toBe(302)
+
+  const tries = await Promise.all(Array.from({ length: 20 }, (_, place) => open(linkId, `aaa${place}`)))
+  expect(tries.filter(({ text }) => text.includes('密码不正确'))).toHaveLength(5)
+  expect((await open(linkId, 'k3x9')).text).toContain('尝试次数过多')
+})
+
+test('of several uploads into a folder, those whom it names hear once', async () => {
+  const rootId = await addRoot(zhao, { readerIds: wu.userId, editorIds: 'all', noticeAfterUpload: 'all' })
+  sentThings.length = 0
+  await upload(sun, rootId)
+  await upload(sun, rootId)
+  const heard = sentThings.map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])
+  expect(heard).toEqual([['吴霜降,林小满,赵立春', '孙芒种上传了文件到“图纸”']])
+})

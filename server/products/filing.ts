@@ -1,0 +1,4 @@
+import { addSampleFiles } from '../demo/cabinet'
+import type { ProductWork } from './types'
+
+export default { addSampleRecords: addSampleFiles } satisfies ProductWork
