@@ -15,6 +15,7 @@ export const settings = {
     phone: { appId: setting('WECHAT_PHONE_APP_ID'), secret: setting('WECHAT_PHONE_APP_SECRET') },
     web: { appId: setting('WECHAT_WEB_APP_ID'), secret: setting('WECHAT_WEB_APP_SECRET') },
     shop: { appId: setting('WECHAT_SHOP_APP_ID'), secret: setting('WECHAT_SHOP_APP_SECRET') },
+    office: { appId: setting('WECHAT_OFFICE_APP_ID'), secret: setting('WECHAT_OFFICE_APP_SECRET') },
   },
   customerService: {
     token: setting('WECHAT_SERVICE_TOKEN'),

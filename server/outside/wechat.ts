@@ -1,3 +1,4 @@
+import { createDecipheriv } from 'node:crypto'
 import { Refusal, refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { mayStandIn, samplePersonOf } from './standIns'
@@ -92,6 +93,29 @@ export async function shopCode(teamId: string) {
   // What went wrong comes as text.
   if (!type.startsWith('image/')) refuse('微信没有生成店铺二维码，请稍后再试')
   return { type, bytes: await picture.arrayBuffer() }
+}
+
+/** What a mini program is handed when somebody allows it to know their phone number. */
+export interface AllowedMobile {
+  /** Of a sign-in in the same mini program. */
+  code: string
+  encryptedData: string
+  iv: string
+}
+
+export async function readMobile({ code, encryptedData, iv }: AllowedMobile) {
+  const { appId, secret } = settings.wechat.office
+  if (!appId || !secret) refuse('服务器尚未接入微信小程序，请用短信验证手机号')
+  const query = { appid: appId, secret, js_code: code, grant_type: 'authorization_code' }
+  const { session_key = '' } = await ask('jscode2session', query)
+  try {
+    const key = createDecipheriv('aes-128-cbc', Buffer.from(session_key, 'base64'), Buffer.from(iv, 'base64'))
+    const told = JSON.parse(key.update(encryptedData, 'base64', 'utf8') + key.final('utf8'))
+    if (told.watermark.appid === appId) return String(told.purePhoneNumber)
+  } catch {
+    // Made for another sign-in, or not by WeChat.
+  }
+  refuse('没有读到手机号，请重新再试')
 }
 
 const reach = (address: string, options: RequestInit = {}) =>

@@ -63,6 +63,10 @@ export async function tryCode(db: Database, userId: string, mobile: string, code
   return true
 }
 
+/** Somebody whom we believe has told that the number is this person's. */
+export const noteProof = (db: Database, userId: string, mobile: string) =>
+  db.insert(smsCode).values({ userId, mobile, codeHash: '', provenAt: sql`localtimestamp` })
+
 export async function hasProven(db: Database, userId: string, mobile: string) {
   const [proof] = await db
     .select({ codeId: smsCode.codeId })

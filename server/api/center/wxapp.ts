@@ -1,11 +1,12 @@
 import * as v from 'valibot'
 import { invitationRoute, shareAddress } from '../../../rules/sharing'
-import { view } from '../../calls/endpoint'
+import { Answer, errand, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { invited } from '../../calls/guards'
+import { invited, signedIn } from '../../calls/guards'
 import { qrCodePicture } from '../../codePicture'
-import { shopCode } from '../../outside/wechat'
+import { readMobile, shopCode } from '../../outside/wechat'
 import { settings } from '../../settings'
+import { noteProof } from '../../subjects/mobileProof'
 
 /** One of the team's pages, with what its address tells it. */
 const opened = {
@@ -27,5 +28,20 @@ export const getWxaCode = view(
     }
     const route = type === 'url' && page ? `/${page}${url}` : invitationRoute(team)
     return qrCodePicture((settings.publicUrl || `http://localhost:${settings.port}`) + shareAddress(route))
+  },
+)
+
+/** The phone number that somebody has allowed the company's mini program to know. Binding it is a call of its own. */
+export const getMobile = errand(
+  signedIn,
+  {
+    code: fields.requiredText('微信登录凭证', 200),
+    encryptedData: fields.requiredText('加密数据', 5000),
+    iv: fields.requiredText('加密向量', 100),
+  },
+  async ({ inDatabase, userId }, allowed) => {
+    const mobile = await readMobile(allowed)
+    await inDatabase((db) => noteProof(db, userId, mobile))
+    return new Answer(null, '', { mobile })
   },
 )

@@ -161,6 +161,17 @@ test('copies are whole and stand on their own, in however wide a circle they are
   expect(await boardOf(zhou, bare.projectId)).toEqual([])
 })
 
+test('a project begins with the board of a template that comes with the system', async () => {
+  const [template] = await ask(zhou, 'template/getList', {})
+  const { detail } = await ask(zhou, 'project/getInfo', { projectId: template.projectId })
+  const begin = { projectId: template.projectId, projectName: '展会', detail, memberUserIds: '', ifCopyTask: 'Y' }
+  const { projectId } = await ask(zhou, 'project/copy', { teamId, ...begin })
+  const board = await boardOf(zhou, projectId)
+  expect(board.length).toBeGreaterThan(1)
+  expect(board[0].taskList.length).toBeGreaterThan(0)
+  expect((await outsider('/proj/project/copy', { teamId, ...begin })).state).toBe('noMember')
+})
+
 test('two people sort a checklist at once, and no item is lost', async () => {
   const { taskId } = await start('布置展台')
   for (const billName of ['甲', '乙', '丙']) await ask(sun, 'bill/create', { taskId, billName })

@@ -19,6 +19,7 @@ import {
   requirePeople,
   type Project,
 } from '../../subjects/projects'
+import { findTemplate, layOutBoard } from '../../subjects/projectTemplates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/projects'
 
 const tasksOf = (isWanted?: SQL) =>
@@ -71,7 +72,16 @@ async function described(db: Database, record: Project) {
   }
 }
 
-export const getInfo = query(projectReader, {}, ({ db, record }) => described(db, record))
+/** Whoever may see the project, and everybody for the templates that come with the system. */
+const projectOrTemplate: Guard<typeof projectReader.fields, { record: Project }> = {
+  ...projectReader,
+  async admit(db, call, body) {
+    const template = findTemplate(body.projectId)
+    return template ? { record: template } : projectReader.admit(db, call, body)
+  },
+}
+
+export const getInfo = query(projectOrTemplate, {}, ({ db, record }) => described(db, record))
 
 /** With its board. */
 export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visitor }) => {
@@ -123,15 +133,22 @@ export const create = command(
   },
 )
 
-/** The project or template to copy; pages that only know of a template name it as such. */
+/**
+ * The project or template to copy; pages that only know of a template name it as such. One that comes with the system
+ * is copied into the team that is named beside it.
+ */
 const copied: Guard<
-  { projectId: typeof fields.optionalId; templateId: typeof fields.optionalId },
+  Record<'projectId' | 'templateId' | 'teamId', typeof fields.optionalId>,
   Awaited<ReturnType<typeof projectEditor.admit>>
 > = {
   ...projectEditor,
-  fields: { projectId: fields.optionalId, templateId: fields.optionalId },
-  admit: (db, call, { projectId, templateId }) =>
-    projectEditor.admit(db, call, { projectId: projectId ?? templateId ?? '0' }),
+  fields: { projectId: fields.optionalId, templateId: fields.optionalId, teamId: fields.optionalId },
+  async admit(db, call, { projectId, templateId, teamId = '0' }) {
+    const sourceId = projectId ?? templateId ?? '0'
+    const template = findTemplate(sourceId)
+    if (!template) return projectEditor.admit(db, call, { projectId: sourceId })
+    return { record: template, ...(await anyMember.admit(db, call, { teamId })) }
+  },
 }
 
 /** What is left out is as in the source. */
@@ -145,8 +162,7 @@ export const copy = command(
     ifCopyTask: v.optional(fields.yesNo, 'N'),
     ifCopyTaskAndMember: v.optional(fields.yesNo, 'N'),
   },
-  async ({ db, record: from, member }, { ifCopyTask, ifCopyTaskAndMember, ...given }) => {
-    const { teamId } = from
+  async ({ db, team: { teamId }, record: from, member }, { ifCopyTask, ifCopyTaskAndMember, ...given }) => {
     if (given.memberUserIds) await requirePeople(db, teamId, given.memberUserIds)
     const [to] = await db
       .insert(project)
@@ -161,7 +177,9 @@ export const copy = command(
         ifPrivate: given.ifTemplate === 'Y' ? 'N' : from.ifPrivate,
       })
       .returning()
-    if (ifCopyTask === 'Y' || ifCopyTaskAndMember === 'Y') {
+    const template = findTemplate(from.projectId)
+    if (template) await layOutBoard(db, to!, template)
+    else if (ifCopyTask === 'Y' || ifCopyTaskAndMember === 'Y') {
       await copyBoard(db, { from, to: to!, copierId: member.userId, withPeople: ifCopyTaskAndMember === 'Y' })
     }
     return saved({ projectId: to!.projectId })

@@ -1,3 +1,4 @@
+import { createCipheriv, randomBytes } from 'node:crypto'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer, teamOf } from '../testing'
@@ -29,5 +30,29 @@ test('the shop’s code is WeChat’s picture, or a plain word why there is none
   } finally {
     vi.unstubAllGlobals()
     settings.wechat.shop = { appId: '', secret: '' }
+  }
+})
+
+test('a phone number that WeChat tells can be bound, and one made up can’t', async () => {
+  const sun = await testServer.signIn('sun')
+  settings.wechat.office = { appId: 'wx2', secret: 'hidden' }
+  const [key, iv] = [randomBytes(16), randomBytes(16)]
+  const encrypt = (appid: string) => {
+    const cipher = createCipheriv('aes-128-cbc', key, iv)
+    const told = JSON.stringify({ purePhoneNumber: '13900001234', watermark: { appid } })
+    return cipher.update(told, 'utf8', 'base64') + cipher.final('base64')
+  }
+  const ask = (encryptedData: string) =>
+    sun('/center/wxapp/getMobile', { projectId: 'office', code: 'c', encryptedData, iv: iv.toString('base64') })
+  vi.stubGlobal('fetch', async () => Response.json({ openid: 'o', session_key: key.toString('base64') }))
+  try {
+    expect((await ask(encrypt('another'))).state).toBe('error')
+    expect((await ask('bm9uc2Vuc2U=')).state).toBe('error')
+    expect((await sun('/center/my/updateMobile', { mobile: '13900001234' })).state).toBe('error')
+    expect(await ask(encrypt('wx2'))).toMatchObject({ state: 'success', mobile: '13900001234' })
+    expect((await sun('/center/my/updateMobile', { mobile: '13900001234' })).state).toBe('success')
+  } finally {
+    vi.unstubAllGlobals()
+    settings.wechat.office = { appId: '', secret: '' }
   }
 })

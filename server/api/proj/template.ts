@@ -1,0 +1,8 @@
+import { query } from '../../calls/endpoint'
+import { signedIn } from '../../calls/guards'
+import { projectTemplates } from '../../subjects/projectTemplates'
+
+/** Those that come with the system; a team's own are projects. */
+export const getList = query(signedIn, {}, async () =>
+  projectTemplates.map(({ projectId, projectName }) => ({ projectId, projectName })),
+)
