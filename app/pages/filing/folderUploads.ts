@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { request } from '@/app/utils/request'
 import { uploadFile, type FileRecord } from '@/app/utils/uploads'
@@ -24,6 +24,10 @@ const underWay = reactive(new Set<Upload>())
 /** What is on its way into a folder. Each upload fails alone, and waits there until it is tried again or given up. */
 export function useFolderUploads(folder: Folder, onArrival: () => unknown) {
   const uploads = computed(() => [...underWay].filter(({ folderId }) => folderId === folder.folderId))
+  watch(
+    () => uploads.value.length,
+    (now, before) => now < before && onArrival(),
+  )
 
   async function send(upload: Upload) {
     upload.hasFailed = false
@@ -40,7 +44,6 @@ export function useFolderUploads(folder: Folder, onArrival: () => unknown) {
       underWay.delete(upload)
       // Who may only upload finds no trace of the files in the folder.
       if (!uploads.value.length) toast('上传完成')
-      onArrival()
     } catch {
       upload.hasFailed = true
     }
