@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let manager: Phone, stranger: Phone
+beforeAll(async () => {
+  app = await startApp()
+  manager = await app.phone()
+  stranger = await app.phone()
+  await manager.signIn('林小满')
+})
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+
+test('pictures are uploaded, and one goes by link to somebody without an account until it is deleted', async () => {
+  const { page } = manager
+  const row = (name: string) => top(manager).locator('.record', { hasText: name })
+  await manager.tap('小满文件柜')
+  await manager.tap('新建个人文件夹')
+  await manager.type('请输入', '合同')
+  await manager.tap('保存')
+  await manager.tap('合同')
+
+  // The line breaks for one of them, which is tried again while the other has arrived.
+  await page.route('**/filing/file/create', (call) => call.abort(), { times: 1 })
+  page.on('filechooser', (chooser) =>
+    chooser.setFiles(['cash-1.png', 'cash-2.png'].map((name) => `server/content/pictures/${name}`)),
+  )
+  await manager.tap('上传文件')
+  await manager.tap('拍照或相册')
+  await manager.sees('上传失败')
+  await top(manager).getByRole('button', { name: '更多' }).waitFor()
+  await manager.tap('重试')
+  await manager.sees('上传完成')
+  await manager.sees('cash-2.png')
+
+  await row('cash-1.png').getByRole('button', { name: '更多' }).click()
+  await manager.tap('分享')
+  await manager.tap('设置密码')
+  await manager.tap('生成分享链接')
+  await manager.sees('转发给好友')
+  const [address, password] = await top(manager).locator('.address').allInnerTexts()
+
+  await stranger.open(address!)
+  await stranger.page.getByLabel('请输入密码').fill('?')
+  await stranger.tap('打开文件')
+  await stranger.sees('密码不正确')
+  await stranger.page.getByLabel('请输入密码').fill(password!)
+  await stranger.tap('打开文件')
+  await stranger.sees('cash-1.png')
+  const picture = stranger.page.getByRole('img')
+  expect(await picture.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBe(390)
+
+  await page.goBack()
+  await row('cash-1.png').getByRole('button', { name: '更多' }).click()
+  await manager.tap('删除')
+  await page.locator('.van-dialog__confirm').click()
+  await row('cash-1.png').waitFor({ state: 'detached' })
+  await manager.sees('cash-2.png')
+  await stranger.open(address!)
+  await stranger.sees('链接已失效')
+})
