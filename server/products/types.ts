@@ -22,6 +22,8 @@ export interface DocumentKind<Row = any> {
   id: string
   /** Whether this member of its team may see the document; every member may when left out. */
   maySee?(db: Database, membership: Membership, document: Row): boolean | Promise<boolean>
+  /** What it is called where people are told of it. */
+  title?(document: Row): string
   /** The page that shows it. */
   page(document: Row): string
   /** What stands for several people after an "@", and who they are. */

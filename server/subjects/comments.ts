@@ -110,7 +110,8 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
   await db
     .insert(comment)
     .values({ teamId: team.teamId, docType, docId, userId: member.userId, detail, fileId, fileName })
-  const notice = { text: `${member.userName}在评论中提到了你：${detail.trim()}`, page: kind.page(document) }
+  const where = kind.title ? `“${kind.title(document)}”的评论` : '评论'
+  const notice = { text: `${member.userName}在${where}中提到了你：${detail.trim()}`, page: kind.page(document) }
   return noticeTo(db, await peopleMentioned(db, found, detail), notice)
 }
 

@@ -4,8 +4,14 @@ import { notice, noticeReading } from '../tables/notices'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 
+type Notice = InferSelectModel<typeof notice>
+
+/** The first time counts. */
+export const noteReading = (db: Database, { noticeId, teamId }: Notice, userId: string) =>
+  db.insert(noticeReading).values({ noticeId, userId, teamId }).onConflictDoNothing()
+
 /** The members whom the notice is for; `readAt` is empty for those who have not opened it. */
-export const readersOf = (db: Database, { noticeId, teamId, readerIds }: InferSelectModel<typeof notice>) =>
+export const readersOf = (db: Database, { noticeId, teamId, readerIds }: Notice) =>
   db
     .select({
       userId: teamMember.userId,

@@ -1,10 +1,12 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, id, writtenAt, yesNo } from '../columns'
+import { randomRecordId } from '../randomIds'
 
 export const notice = pgTable(
   'notice',
   {
-    noticeId: recordId(),
+    /** People outside the team open it by a link. */
+    noticeId: id().primaryKey().$defaultFn(randomRecordId),
     teamId: id().notNull(),
     subject: text().notNull(),
     /** The category's name. */
@@ -13,12 +15,14 @@ export const notice = pgTable(
     detail: text().notNull().default(''),
     /** Whom it is for; nobody in particular means the whole team. */
     readerIds: jsonb().$type<string[]>().notNull().default([]),
+    /** A form to fill in, of whatever team; its name and team are its own. */
+    linkFormId: id(),
     ifTop: yesNo('N'),
     creatorId: id().notNull(),
     createDate: writtenAt(),
     editDate: dateTime(),
   },
-  (table) => [index('notice_team').on(table.teamId, table.ifTop, table.noticeId)],
+  (table) => [index('notice_team').on(table.teamId, table.ifTop, table.createDate, table.noticeId)],
 )
 
 export const noticeReading = pgTable(

@@ -1,25 +1,65 @@
-import { eq, sql } from 'drizzle-orm'
+import { and, desc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { removeReactions, withComments } from '../../subjects/comments'
-import { command, deleted, saved } from '../../calls/endpoint'
+import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
-import { ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
 import { memberRow, selectMembers } from '../../subjects/members'
-import { readersOf } from '../../subjects/noticeReaders'
+import { noteReading, readersOf } from '../../subjects/noticeReaders'
+import { customForm } from '../../tables/customForms'
 import { notice, noticeReading } from '../../tables/notices'
 
-/** Whoever opens a notice has read it. */
-export const getInfo = command(ownerOf(notice, 'noticeId'), {}, async ({ db, record, team, member }) => {
-  const { readerIds, creatorId, ...shown } = record
-  const { noticeId } = record
-  await db.insert(noticeReading).values({ noticeId, userId: member.userId, teamId: team.teamId }).onConflictDoNothing()
-  const readers = await readersOf(db, record)
+const { noticeId, subject, noticeType, ifTop, createDate } = notice
+
+/** Pinned ones first, then the newest. */
+export const getList = query(
+  anyMember,
+  { keyword: fields.text('主题'), noticeType: fields.text('通知分类'), ...fields.paging },
+  async ({ db, team }, { keyword, noticeType: wantedType, page, rows }) => {
+    const list = await db
+      .select({ noticeId, subject, noticeType, ifTop, createDate })
+      .from(notice)
+      .where(
+        and(
+          eq(notice.teamId, team.teamId),
+          keyword ? sql`strpos(lower(${subject}), lower(${keyword})) > 0` : undefined,
+          wantedType ? eq(noticeType, wantedType) : undefined,
+        ),
+      )
+      .orderBy(desc(ifTop), desc(createDate), desc(noticeId))
+      .limit(rows)
+      .offset((page - 1) * rows)
+    return { list }
+  },
+)
+
+const linked = linkedTo(notice, 'noticeId')
+/** Reading changes nothing of the notice: a whole team may open it at once, and nobody waits for the others. */
+const reader = {
+  ...linked,
+  async admit(db, call, body) {
+    const { record: opened, ...visitor } = await linked.admit(db, { ...call, writes: undefined }, body)
+    return { opened, ...visitor }
+  },
+} satisfies Guard<typeof linked.fields, unknown>
+
+/** Members who open a notice have read it. Who else has is told to those who may remind them. */
+export const getInfo = command(reader, {}, async ({ db, opened, team, member }) => {
+  const { readerIds, creatorId, linkFormId, ...shown } = opened
+  const isMember = member?.ifValue === 'Y'
+  if (isMember) await noteReading(db, opened, member.userId)
+  const readers = isMember && isSupervisor({ team, member }) ? await readersOf(db, opened) : []
   const [whole] = await withComments(db, await withFiles(db, [shown], 'noticeId'), 'noticeId')
   const [creator] = await selectMembers(db).where(memberRow(team.teamId, creatorId))
+  const [form] = linkFormId ? await db.select().from(customForm).where(eq(customForm.formId, linkFormId)) : []
   return {
     ...whole!,
+    editDate: shown.editDate ?? shown.createDate,
     creatorName: creator?.userName ?? '',
+    linkFormId: form?.formId ?? '',
+    linkFormTeamId: form?.teamId ?? '',
+    linkFormName: form?.formName ?? '',
     needReadUserList: readerIds.length ? readers : [],
     readUserList: readers.filter(({ readAt }) => readAt),
     noReadUserList: readers.filter(({ readAt }) => !readAt),
@@ -31,38 +71,49 @@ const content = {
   noticeType: fields.text('通知分类'),
   detail: fields.richText('通知内容'),
   needReadUserList: v.optional(v.array(v.object({ userId: fields.id }), '应阅成员不正确'), []),
+  linkFormId: fields.optionalId,
   fileList,
 }
+type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
 
-export const create = command(supervisor, content, async ({ db, team, member }, body) => {
-  const { subject, noticeType, detail, needReadUserList, fileList } = body
-  const readerIds = needReadUserList.map(({ userId }) => userId)
+const asRow = ({ needReadUserList, linkFormId, fileList: _, ...written }: Content) => ({
+  ...written,
+  linkFormId: linkFormId ?? null,
+  readerIds: needReadUserList.map(({ userId }) => userId),
+})
+
+export const create = command(supervisor, content, async ({ db, team: { teamId }, member }, body) => {
   const [created] = await db
     .insert(notice)
-    .values({ teamId: team.teamId, creatorId: member.userId, subject, noticeType, detail, readerIds })
-    .returning({ noticeId: notice.noticeId })
-  await attachFiles(db, team.teamId, created!.noticeId, fileList)
-  return saved(created!)
+    .values({ teamId, creatorId: member.userId, ...asRow(body) })
+    .returning()
+  await attachFiles(db, teamId, created!.noticeId, body.fileList)
+  // Nobody is reminded to read what they wrote.
+  await noteReading(db, created!, member.userId)
+  return saved({ noticeId: created!.noticeId })
 })
 
 const managed = ownerOf(notice, 'noticeId', supervisor)
 
 export const update = command(managed, content, async ({ db, record }, body) => {
-  const { subject, noticeType, detail, needReadUserList, fileList } = body
-  const readerIds = needReadUserList.map(({ userId }) => userId)
   await db
     .update(notice)
-    .set({ subject, noticeType, detail, readerIds, editDate: sql`localtimestamp` })
-    .where(eq(notice.noticeId, record.noticeId))
-  await attachFiles(db, record.teamId, record.noticeId, fileList)
+    .set({ ...asRow(body), editDate: sql`localtimestamp` })
+    .where(eq(noticeId, record.noticeId))
+  await attachFiles(db, record.teamId, record.noticeId, body.fileList)
   return saved()
 })
 
-const remove = command(managed, {}, async ({ db, record: { teamId, noticeId } }) => {
-  await attachFiles(db, teamId, noticeId, [])
-  await removeReactions(db, teamId, noticeId)
-  await db.delete(noticeReading).where(eq(noticeReading.noticeId, noticeId))
-  await db.delete(notice).where(eq(notice.noticeId, noticeId))
+export const setIfTop = command(managed, { ifTop: fields.yesNo }, async ({ db, record }, { ifTop }) => {
+  await db.update(notice).set({ ifTop }).where(eq(noticeId, record.noticeId))
+  return saved(null, ifTop === 'Y' ? '已置顶' : '已取消置顶')
+})
+
+const remove = command(managed, {}, async ({ db, record }) => {
+  await attachFiles(db, record.teamId, record.noticeId, [])
+  await removeReactions(db, record.teamId, record.noticeId)
+  await db.delete(noticeReading).where(eq(noticeReading.noticeId, record.noticeId))
+  await db.delete(notice).where(eq(noticeId, record.noticeId))
   return deleted()
 })
 export { remove as delete }

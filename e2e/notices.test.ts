@@ -1,0 +1,60 @@
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+beforeAll(async () => (app = await startApp()))
+afterAll(() => app.close())
+
+const top = ({ page }: Phone) => page.locator('.page:not(.under)')
+
+async function phoneOf(name: string) {
+  const phone = await app.phone()
+  await phone.signIn(name)
+  await phone.tap('小满通知')
+  await phone.sees('中秋节排班')
+  return phone
+}
+
+test('a notice with a picture is read by two of three people, and the third is reminded', async () => {
+  const author = await phoneOf('赵立春')
+  await author.page.getByLabel('新增').click()
+  await author.type('主题', '国庆放假')
+  const text = author.page.getByLabel('图文内容')
+  await text.pressSequentially('三号到五号休息')
+  const photo = sharp({ create: { width: 900, height: 600, channels: 3, background: '#b87' } }).jpeg()
+  const chooser = author.page.waitForEvent('filechooser')
+  await author.page.getByLabel('图片').click()
+  await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photo.toBuffer() })
+  await text.locator('img').waitFor()
+  // The phone ends the app, and what was written is still there.
+  await author.page.reload()
+  await text.locator('img').waitFor()
+  await author.tap('所有成员')
+  for (const name of ['孙芒种', '周白露', '吴霜降']) await author.tap(name)
+  await author.tap('确定(3)')
+  await author.sees('3人')
+  await author.tap('发布')
+  await author.tap('小满通知')
+  await author.tap('国庆放假')
+  await author.sees('已读0人,未读3人')
+
+  for (const name of ['孙芒种', '周白露']) {
+    const reader = await phoneOf(name)
+    await reader.tap('国庆放假')
+    await reader.sees('三号到五号休息')
+    const picture = top(reader).locator('.rich-text img')
+    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(900)
+    expect(await top(reader).innerText()).not.toMatch(/未读|编辑/)
+  }
+
+  await author.tap('已读0人,未读3人')
+  await author.tap('未读(1)')
+  await author.sees('吴霜降')
+  await author.tap('提醒所有未读人员')
+  await author.tap('发表')
+  await author.sees('未读(1)')
+  const sent = await (await fetch(`${app.server.address}/outside`)).text()
+  expect(sent).toMatch(/吴霜降[^]*赵立春在“国庆放假”的评论中提到了你/)
+  expect(sent).not.toMatch(/孙芒种、|周白露、/)
+})

@@ -1,0 +1,21 @@
+import { and, asc, eq } from 'drizzle-orm'
+import { query } from '../../calls/endpoint'
+import { signedIn } from '../../calls/guards'
+import { team, teamMember } from '../../tables/teams'
+
+/** The caller's teams of this product, for pages of others that link one of their forms. */
+export const getList = query(signedIn, {}, ({ db, userId }) =>
+  db
+    .select({ teamId: team.teamId, teamName: team.teamName })
+    .from(teamMember)
+    .innerJoin(team, eq(team.teamId, teamMember.teamId))
+    .where(
+      and(
+        eq(teamMember.userId, userId),
+        eq(teamMember.ifValue, 'Y'),
+        eq(team.ifValue, 'Y'),
+        eq(team.projectId, 'form'),
+      ),
+    )
+    .orderBy(asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId)),
+)

@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../../testing'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller, zhao: Caller, sun: Caller, outsider: Caller
+let teamId: string
+
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+  zhao = await testServer.signIn('zhao')
+  sun = await testServer.signIn('sun')
+  outsider = await testServer.signIn('new')
+  teamId = await teamOf(lin, 'notice')
+})
+afterAll(() => testServer.close())
+
+const publish = async (notice: object) => (await lin('/notice/notice/create', { teamId, ...notice })).obj.noticeId
+const read = async (caller: Caller, noticeId: string) => (await caller('/notice/notice/getInfo', { noticeId })).obj
+const list = async (asked: object) =>
+  (await lin('/notice/notice/getList', { teamId, ...asked })).obj.list.map(
+    ({ subject }: { subject: string }) => subject,
+  )
+
+test('who has read a notice is told to supervisors alone; others may read it by its link', async () => {
+  const needReadUserList = [{ userId: zhao.userId }, { userId: sun.userId }]
+  const noticeId = await publish({
+    subject: '停电',
+    detail: '<p onclick="x()">周五<script>x()</script></p>',
+    needReadUserList,
+  })
+  const unread = async (caller: Caller) =>
+    (await read(caller, noticeId)).noReadUserList.map(({ userName }: { userName: string }) => userName)
+
+  expect(await read(outsider, noticeId)).toMatchObject({
+    ...{ subject: '停电', detail: '<p>周五</p>', creatorName: '林小满' },
+    ...{ needReadUserList: [], readUserList: [], noReadUserList: [] },
+  })
+  expect(await unread(lin)).toEqual(['孙芒种', '赵立春'])
+  expect(await unread(sun)).toEqual([])
+  expect(await unread(zhao)).toEqual([])
+  expect((await read(lin, noticeId)).readUserList).toHaveLength(2)
+})
+
+test('the list is read page by page, pinned ones first, by a part of the subject and by category', async () => {
+  const type = (await lin('/notice/noticetype/create', { teamId, noticeTypeId: '', noticeType: '盘点' })).obj
+  for (let number = 10; number < 33; number++) {
+    await publish({ subject: `盘点 No.${number}`, noticeType: number % 2 ? '盘点' : '' })
+  }
+  const noticeId = await publish({ subject: '盘点办法' })
+  await lin('/notice/notice/setIfTop', { noticeId, ifTop: 'Y' })
+  const found = [...(await list({ keyword: '盘点', page: 1 })), ...(await list({ keyword: '盘点', page: 2 }))]
+  expect(found).toHaveLength(24)
+  expect(new Set(found).size).toBe(24)
+  expect(found[0]).toBe('盘点办法')
+  expect(await list({ keyword: 'no.1', noticeType: '盘点' })).toHaveLength(5)
+
+  await lin('/notice/noticetype/update', { teamId, ...type, noticeType: '月末盘点' })
+  expect(await list({ noticeType: '盘点' })).toEqual([])
+  expect(await list({ noticeType: '月末盘点' })).toHaveLength(11)
+})
+
+test('a linked form is known by the name that it has now, and no more once it is deleted', async () => {
+  const [formTeam] = (await lin('/form/team/getList')).obj
+  expect((await outsider('/form/team/getList')).obj).toEqual([])
+  const [form] = (await lin('/form/form/getList', { teamId: formTeam.teamId, rows: 1000 })).obj.list
+  const noticeId = await publish({ subject: '请填写' })
+  await lin('/notice/notice/update', { noticeId, subject: '请填写', linkFormId: form.formId, linkFormName: '别的名字' })
+  const link = { linkFormId: form.formId, linkFormTeamId: formTeam.teamId, linkFormName: form.formName }
+  expect(await read(sun, noticeId)).toMatchObject(link)
+  expect((await lin('/form/form/delete', { formId: form.formId })).state).toBe('success')
+  expect(await read(sun, noticeId)).toMatchObject({ linkFormId: '', linkFormName: '' })
+})

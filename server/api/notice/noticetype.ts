@@ -1,0 +1,13 @@
+import { supervisor } from '../../calls/guards'
+import { dictionary } from '../../subjects/dictionary'
+import { notice } from '../../tables/notices'
+
+const { getCountedList, create, update, remove } = dictionary({
+  list: 'notice/noticetype',
+  id: 'noticeTypeId',
+  name: 'noticeType',
+  noun: '分类',
+  changedBy: supervisor,
+  keptIn: [notice.noticeType],
+})
+export { getCountedList as getList, create, update, remove as delete }
