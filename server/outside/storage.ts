@@ -145,7 +145,10 @@ export async function sendStored(context: Context, teamId: string, fileId: strin
     return sent ?? context.notFound()
   }
   const range = context.req.header('range')
-  const stored = await fetch(fileAddress(teamId, fileId), { headers: range ? { range } : {} })
+  const stored = await fetch(fileAddress(teamId, fileId), {
+    // Packed bytes would be counted wrongly.
+    headers: { 'accept-encoding': 'identity', ...(range && { range }) },
+  })
   if (!stored.ok) return context.notFound()
   const kept = ['content-length', 'content-range', 'accept-ranges'].flatMap((header) => {
     const value = stored.headers.get(header)

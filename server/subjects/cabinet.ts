@@ -1,4 +1,4 @@
-import { and, eq, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { Call, Guard, NamedRecord } from '../calls/endpoint'
@@ -12,7 +12,6 @@ import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } fr
 import { storedFile } from '../tables/files'
 import { teamMember } from '../tables/teams'
 import { accessLog } from '../tables/traces'
-import { dropFiles } from './unusedFiles'
 
 export type Root = typeof cabinetRoot.$inferSelect
 export type Item = typeof cabinetItem.$inferSelect
@@ -242,10 +241,13 @@ export async function deleteTree(db: Database, teamId: string, itemId: string) {
     .returning({ itemId: cabinetItem.itemId, kind: cabinetItem.kind })
   const fileIds = gone.filter(({ kind }) => kind === 'file').map((file) => file.itemId)
   if (!fileIds.length) return
-  for (const table of [cabinetFavorite, cabinetLog, cabinetLink]) {
-    await db.delete(table).where(inArray(table.fileId, fileIds))
-  }
-  await dropFiles(db, teamId, fileIds)
+  const isGone = (column: PgColumn) => sql`${column} = any(${sql.param(fileIds)}::text[])`
+  for (const table of [cabinetFavorite, cabinetLog, cabinetLink]) await db.delete(table).where(isGone(table.fileId))
+  // Nothing else names the cabinet's files. Searching for thousands of them in all tables would hold up everybody.
+  await db
+    .update(storedFile)
+    .set({ droppedAt: sql`localtimestamp` })
+    .where(and(eq(storedFile.teamId, teamId), isGone(storedFile.fileId)))
 }
 
 /** Remembers what was done with a file. */

@@ -62,19 +62,21 @@ export const create = command(
     await requireFiles(db, teamId, [fileId])
     const isOwn = and(eq(storedFile.fileId, fileId), eq(storedFile.userId, userId))
     if (!(await db.$count(storedFile, isOwn))) refuse('请重新上传文件')
+    const isHere = and(eq(cabinetItem.itemId, fileId), eq(cabinetItem.parentId, place.folderId))
     const [made] = await db
       .insert(cabinetItem)
       .values({
         ...{ itemId: fileId, teamId, kind: 'file', itemName: fileName, creatorId: userId },
         ...{ rootId: place.rootId, parentId: place.folderId },
       })
-      // Sent again after a lost answer.
       .onConflictDoNothing()
       .returning()
     if (made) {
       await addToLog(db, made, userId, '上传')
       afterwards(await tellOfUpload(db, membership, made))
     }
+    // Sent again after a lost answer, it is where it should be.
+    else if (!(await db.$count(cabinetItem, isHere))) refuse('文件已在文件柜的其他文件夹中')
     return saved(null, '上传成功')
   },
 )
