@@ -11,7 +11,7 @@ export interface DefinedField {
   ifPrivate?: string | null
 }
 
-export const optionsOf = ({ fieldData }: DefinedField) => fieldData?.split(',') ?? []
+export const optionsOf = ({ fieldData }: DefinedField) => fieldData?.split(',').map((option) => option.trim()) ?? []
 
 /** What a field takes. Products have their own words for it. */
 const kinds = {

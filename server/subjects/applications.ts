@@ -121,7 +121,7 @@ export async function checkContent(
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
     if (!Object.keys(values).every(isKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
     for (const field of list) {
-      const problem = problemWith(field, values[field.fieldId] ?? '', isDraft)
+      const problem = problemWith(field, values[field.fieldId] ?? '', { isDraft })
       if (problem) refuse(place + problem, place ? undefined : field.fieldId)
     }
   }

@@ -11,6 +11,7 @@ import { dictionaryEntry } from '../tables/dictionary'
 import { customFields, systemFieldList } from './crmFields'
 import { giveRecords, kindOf, noteClaims, requirePool } from './crmOwners'
 import type { CrmRecord } from './crmRecords'
+import { problemWith } from './definedFields'
 import { requireMember } from './members'
 
 const mobile = v.pipe(
@@ -134,7 +135,8 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
   for (const { fieldId, value } of form.valueList) {
     const definition = definitions.find((field) => field.fieldId === fieldId)
     if (!definition) continue
-    if (definition.ifRequire === 'Y' && !value) refuse(`请填写${definition.fieldName}`, fieldId)
+    const problem = problemWith(definition, value, { before: before?.customValues[fieldId] })
+    if (problem) refuse(problem, fieldId)
     customValues[fieldId] = value
   }
   const {

@@ -53,10 +53,14 @@ export const fieldValues = v.optional(
   [],
 )
 
-/** Why the field can't hold this, in words for whoever fills it in. A draft may miss anything. */
-export function problemWith(field: DefinedField, value: string, isDraft = false) {
+/**
+ * Why the field can't hold this, in words for whoever fills it in. A draft may miss anything. What the field held
+ * `before` was right when it was written, and stays though it couldn't be chosen any more.
+ */
+export function problemWith(field: DefinedField, value: string, { isDraft = false, before = '' } = {}) {
   const { fieldName, ifRequire } = field
   if (!value) return ifRequire === 'Y' && !isDraft && `请填写“${fieldName}”`
+  if (value === before) return
   const options = optionsOf(field)
   switch (kindOf(field)) {
     case 'number':

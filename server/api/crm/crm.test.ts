@@ -145,6 +145,8 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   const emptied = { cusId, valueList: [{ fieldId, value: '' }] }
   expect(await sun('/crm/cus/update', emptied)).toMatchObject({ state: 'error', field: fieldId })
   expect((await sun('/crm/cus/update', { cusId, remark: '没有这一行的表单' })).state).toBe('success')
+  const wordy = { cusId, valueList: [{ fieldId: stale[1].fieldId, value: '二十来个' }] }
+  expect((await sun('/crm/cus/update', wordy)).msg).toBe('“用餐人数”必须是数字')
   const found = await sun('/crm/cus/getList', { teamId, customFieldFilter: [{ fieldId, value: 'ht' }] })
   expect(found.obj.total).toBe(1)
 

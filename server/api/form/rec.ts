@@ -150,12 +150,11 @@ async function valuesFrom(
     if (kind === 'formula' || (field.ifPrivate === 'Y' && !manages)) continue
     const sent = valueList.find((one) => one.fieldId === fieldId)
     if (!sent && !before && field.ifRequire === 'Y') refuse('今日的内容项刚刚修改过，请补填后再提交', 'fieldList')
-    const value = sent?.value ?? before?.fieldValues[fieldId] ?? ''
-    // What was right when it was written stays, though it couldn't be chosen any more.
-    const isKept = value && value === before?.fieldValues[fieldId]
-    const problem = !isKept && problemWith(field, value)
+    const former = before?.fieldValues[fieldId]
+    const value = sent?.value ?? former ?? ''
+    const problem = problemWith(field, value, { before: former })
     if (problem) refuse(problem, fieldId)
-    if (kind === 'file' && value && !isKept) files.push(value)
+    if (kind === 'file' && value && value !== former) files.push(value)
     values[fieldId] = (kind === 'number' && parseDecimal(value, 10)) || value
   }
   await requireFiles(db, teamId, files)
