@@ -4,7 +4,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { inject } from 'vitest'
+import { afterAll, inject } from 'vitest'
 import { openServerData } from './data'
 import type { Database } from './database'
 import { samplePeople, type SamplePerson } from './demo/people'
@@ -72,6 +72,21 @@ export async function teamOf(caller: Caller, projectId: string): Promise<string>
   const { obj } = await caller('/center/userTeam/getJoinedTeamListByCo2')
   const teams = obj.flatMap((company: { teamList: object[] }) => company.teamList)
   return teams.find((team: { projectId: string }) => team.projectId === projectId).teamId
+}
+
+/** A server for all tests of a file, with a team of the sample company and everybody signed in. 林小满 owns the team. */
+export async function openSampleTeam(projectId: string) {
+  const testServer = await openTestServer()
+  afterAll(() => testServer.close())
+  const { signIn } = testServer
+  const [lin, zhao, sun, zhou, wu] = [
+    await signIn('lin'),
+    await signIn('zhao'),
+    await signIn('sun'),
+    await signIn('zhou'),
+    await signIn('wu'),
+  ]
+  return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamOf(lin, projectId) }
 }
 
 interface RowPlace {

@@ -1,21 +1,13 @@
 import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { tablesOfNoTeam } from '../teamTables'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openSampleTeam, teamOf } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let teamId: string
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  teamId = await teamOf(lin, 'cash')
-})
-afterAll(() => testServer.close())
+const { testServer, lin, teamId } = await openSampleTeam('cash')
 
 const listed = async () => (await lin('/center/backup/getList', { teamId, page: 1, rows: 30 })).obj.list
 

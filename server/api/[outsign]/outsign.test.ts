@@ -1,16 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { today } from '../../../rules/dates'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let [lin, zhao, sun, zhou]: Caller[] = []
-let teamId: string
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, zhao, sun, zhou] = await Promise.all((['lin', 'zhao', 'sun', 'zhou'] as const).map(testServer.signIn))
-  teamId = await teamOf(lin!, 'attend')
-})
-afterAll(() => testServer.close())
+const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
 
 const here = { location: '茶馆(湖滨路3号)', gpsJD: 120.15, gpsWD: '30.25' }
 const signIn = (who: Caller, more: object = {}) => who('/attend/outsign/create', { teamId, ...here, ...more })
@@ -25,28 +17,28 @@ const remarks = async (who: Caller, filter: object = {}) => {
 }
 
 test('who leads the team sees all sign-ins, everybody else their own, which they alone change', async () => {
-  await signIn(sun!, { detail: '拜访客户 & 送样品' })
-  await signIn(zhou!, { detail: '巡店' })
-  expect(await remarks(lin!)).toEqual(['巡店', '拜访客户 & 送样品'])
-  expect(await remarks(zhao!, { signerId: zhou!.userId })).toEqual(['巡店'])
-  expect(await remarks(sun!)).toEqual(['拜访客户 & 送样品'])
-  expect(await remarks(sun!, { signerId: zhou!.userId })).toBe('noPermit')
-  expect(await remarks(lin!, { startDate: '2020-01-01', endDate: '2020-01-31' })).toEqual([])
+  await signIn(sun, { detail: '拜访客户 & 送样品' })
+  await signIn(zhou, { detail: '巡店' })
+  expect(await remarks(lin)).toEqual(['巡店', '拜访客户 & 送样品'])
+  expect(await remarks(zhao, { signerId: zhou.userId })).toEqual(['巡店'])
+  expect(await remarks(sun)).toEqual(['拜访客户 & 送样品'])
+  expect(await remarks(sun, { signerId: zhou.userId })).toBe('noPermit')
+  expect(await remarks(lin, { startDate: '2020-01-01', endDate: '2020-01-31' })).toEqual([])
 
-  const { obj } = await sun!('/attend/outsign/getlist', { teamId })
+  const { obj } = await sun('/attend/outsign/getlist', { teamId })
   const [{ signId, gpsJD, gpsWD, signDate }] = obj.list
   expect({ gpsJD, gpsWD, signDate }).toEqual({ gpsJD: '120.15', gpsWD: '30.25', signDate: today() })
   for (const call of ['update', 'delete']) {
-    expect((await lin!(`/attend/outsign/${call}`, { signId, detail: '' })).state).toBe('noPermit')
+    expect((await lin(`/attend/outsign/${call}`, { signId, detail: '' })).state).toBe('noPermit')
   }
-  await sun!('/attend/outsign/update', { signId, detail: '已送达' })
-  expect(await remarks(sun!)).toEqual(['已送达'])
-  await sun!('/attend/outsign/delete', { signId })
-  expect(await remarks(sun!)).toEqual([])
+  await sun('/attend/outsign/update', { signId, detail: '已送达' })
+  expect(await remarks(sun)).toEqual(['已送达'])
+  await sun('/attend/outsign/delete', { signId })
+  expect(await remarks(sun)).toEqual([])
 })
 
 test('nobody signs in without a position', async () => {
   for (const place of [{ gpsJD: '' }, { gpsWD: undefined }, { gpsJD: '181' }]) {
-    expect((await signIn(sun!, place)).state).toBe('error')
+    expect((await signIn(sun, place)).state).toBe('error')
   }
 })

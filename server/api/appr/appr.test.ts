@@ -1,26 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
 /** lin is the administrator, zhao a supervisor; sun applies. */
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller
-let callers: Record<string, Caller>
-let teamId: string
+const { lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('appr')
+const callers: Record<string, Caller> = { lin, zhao, sun, zhou, wu }
 
 beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, zhao, sun, zhou, wu] = await Promise.all([
-    testServer.signIn('lin'),
-    testServer.signIn('zhao'),
-    testServer.signIn('sun'),
-    testServer.signIn('zhou'),
-    testServer.signIn('wu'),
-  ])
-  callers = { lin, zhao, sun, zhou, wu }
-  teamId = await teamOf(lin, 'appr')
   await lin('/appr/formgroup/create', { teamId, groupName: '测试' })
 })
-afterAll(() => testServer.close())
 
 const amount = { fieldId: 'amount', fieldName: '金额', fieldType: 'digit', ifRequire: 'Y' }
 const kind = { fieldId: 'kind', fieldName: '类别', fieldType: 'select', fieldData: '日常,差旅' }

@@ -1,16 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { afterEach, expect, test, vi } from 'vitest'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, sun: Caller
-let teamId: string
+const { lin, sun, teamId } = await openSampleTeam('attend')
 
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]
-  teamId = await teamOf(lin, 'attend')
-})
-afterAll(() => testServer.close())
 afterEach(() => vi.useRealTimers())
 
 /** Turns the server's clock. */

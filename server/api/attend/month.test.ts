@@ -1,23 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller
-let teamId: string
+const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
 
 beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, zhao, sun, zhou] = await Promise.all(
-    (['lin', 'zhao', 'sun', 'zhou'] as const).map((person) => testServer.signIn(person)),
-  )
-  teamId = await teamOf(lin, 'attend')
   await lin('/attend/team/updateInOutTime', { teamId, inTime: '09:00', outTime: '18:00' })
   await lin('/attend/team/updatePointTypeToNone', { teamId })
 })
-afterAll(async () => {
-  vi.useRealTimers()
-  await testServer.close()
-})
+afterAll(() => void vi.useRealTimers())
 
 const turnClock = (day: string, time: string) =>
   vi.useFakeTimers({ now: new Date(`${day}T${time}:00+08:00`), toFake: ['Date'] })

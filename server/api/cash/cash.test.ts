@@ -1,29 +1,24 @@
 import { sql } from 'drizzle-orm'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { dateBefore, today } from '../../../rules/dates'
 import { sendDailyReports } from '../../subjects/dailyReports'
 import { sentThings } from '../../outside/standIns'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let administrator: Caller, operator: Caller, viewer: Caller, stranger: Caller
-let teamId: string
+const {
+  testServer,
+  lin: administrator,
+  zhao: operator,
+  sun: viewer,
+  outsider: stranger,
+  teamId,
+} = await openSampleTeam('cash')
 
 const account = async (acName: string) => (await administrator('/cash/ac/create', { teamId, acName })).obj.acId
 const category = async (inOut: string, typeName: string) =>
   (await administrator('/cash/type/create', { teamId, inOut, typeName })).obj.typeId
 const add = (caller: Caller, record: object) =>
   caller('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today(), ...record })
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  administrator = await testServer.signIn('lin')
-  operator = await testServer.signIn('zhao')
-  viewer = await testServer.signIn('sun')
-  stranger = await testServer.signIn('new')
-  teamId = await teamOf(administrator, 'cash')
-})
-afterAll(() => testServer.close())
 
 test('who may add, change and delete records', async () => {
   const beforeYesterday = dateBefore(dateBefore(today()))

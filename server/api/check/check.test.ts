@@ -1,25 +1,12 @@
 import { eq, sql } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { today } from '../../../rules/dates'
 import { productWork } from '../../products'
 import { storedFile } from '../../tables/files'
 import { checkRecord } from '../../tables/patrol'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, outsider: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  outsider = await testServer.signIn('new')
-  teamId = await teamOf(lin, 'check')
-})
-afterAll(() => testServer.close())
+const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('check')
 
 const addPoint = async (caller: Caller, point: object) => {
   const { obj } = await caller('/check/point/create', { teamId, pointName: '锅炉房', ...point })

@@ -1,22 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { hasProven } from '../../subjects/mobileProof'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, teamOf, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, outsider: Caller
-let teamId: string
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  outsider = await testServer.signIn('new')
-  teamId = await teamOf(lin, 'crm')
-})
-afterAll(() => testServer.close())
+const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('crm')
 
 let count = 0
 const create = async (caller: Caller, kind: 'cus' | 'lead', values: object = {}) => {

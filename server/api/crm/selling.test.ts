@@ -1,24 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
 import crm from '../../products/crm'
 import { sendReminders } from '../../subjects/reminders'
 import { reminder } from '../../tables/selling'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
 /** The administrator, a supervisor, and two salespeople. */
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller
-let teamId: string
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  teamId = await teamOf(lin, 'crm')
-})
-afterAll(() => testServer.close())
+const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('crm')
 
 let count = 0
 const createCustomer = async (caller: Caller) => {

@@ -1,23 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { expect, test } from 'vitest'
+import { openSampleTeam, teamOf, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let sun: Caller
-let zhou: Caller
-/** In none of the company's teams. */
-let outsider: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  outsider = await testServer.signIn('new')
-  teamId = await teamOf(lin, 'form')
-})
-afterAll(() => testServer.close())
+const { lin, sun, zhou, outsider, teamId } = await openSampleTeam('form')
 
 const names = { title: '品名', qty: '数量', double: '双倍', taste: '口味', photo: '照片', score: '评分', phone: '电话' }
 const field = (fieldId: keyof typeof names, fieldType: string, rest = {}) => ({

@@ -1,22 +1,10 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { openTestServer, type Caller } from '../../testing'
+import { beforeEach, expect, test } from 'vitest'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller
-let teamId: string
+const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
 /** There are 5 drills and 100 sheets of sandpaper; these can't be borrowed. */
 let drill: string, paper: string
 
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, zhao, sun, zhou] = await Promise.all(
-    (['lin', 'zhao', 'sun', 'zhou'] as const).map((person) => testServer.signIn(person)),
-  )
-  const { obj: companies } = await lin('/center/userTeam/getJoinedTeamListByCo2')
-  const teams = companies.flatMap(({ teamList }: any) => teamList)
-  teamId = teams.find(({ projectId }: any) => projectId === 'lend').teamId
-})
-afterAll(() => testServer.close())
 beforeEach(async () => {
   const add = async (prodName: string, prodType: string, initQty: number) =>
     (await lin('/lend/prod/create', { teamId, prodName, prodType, initQty, unit: '件' })).obj.prodId as string

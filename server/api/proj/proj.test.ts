@@ -1,24 +1,11 @@
 import { eq } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import work from '../../products/proj'
 import { projectTask } from '../../tables/projects'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, outsider: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  outsider = await testServer.signIn('new')
-  teamId = await teamOf(lin, 'proj')
-})
-afterAll(() => testServer.close())
+const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('proj')
 
 /** Calls that must succeed. */
 async function ask(caller: Caller, path: string, body: object) {

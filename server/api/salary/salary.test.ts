@@ -1,27 +1,19 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let [lin, zhao, sun, zhou]: Caller[] = []
-let teamId: string
+const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')
 const year = new Date().getFullYear()
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, zhao, sun, zhou] = await Promise.all((['lin', 'zhao', 'sun', 'zhou'] as const).map(testServer.signIn))
-  teamId = await teamOf(lin!, 'salary')
-})
-afterAll(() => testServer.close())
 
 const titles = ['姓名', '10', '实发']
 const upload = (payName: string, lines: object[]) =>
-  zhao!('/salary/teamSalary/create', {
+  zhao('/salary/teamSalary/create', {
     ...{ teamId, payName, titles, userNameField: '姓名', payAmtField: '实发' },
     lines,
   })
 const slip = (userId: string, userName: string, payAmt: string) => ({ userId, cells: [userName, '', payAmt] })
 const linesOf = async (payId: string, filter: object = {}) =>
-  (await lin!('/salary/teamSalary/getItemList', { payId, ...filter })).obj.list
+  (await lin('/salary/teamSalary/getItemList', { payId, ...filter })).obj.list
 const own = async (who: Caller, payId: string) =>
   (await who('/salary/mySalary/getItemList', { teamId })).obj.list.filter(
     (line: { payId: string }) => line.payId === payId,
@@ -30,72 +22,72 @@ const read = (who: Caller, itemId: string, more: object = {}) =>
   who('/salary/mySalary/getItemInfo', { itemId, ...more })
 
 test('a slip is its owner’s alone, from when it was sent until it is recalled', async () => {
-  const uploaded = await upload('十一月', [slip(sun!.userId, '孙芒种', '5,200.5'), slip('', '临时工', '800')])
+  const uploaded = await upload('十一月', [slip(sun.userId, '孙芒种', '5,200.5'), slip('', '临时工', '800')])
   const { payId } = uploaded.obj
   const [{ itemId }, { itemId: unmatched }] = await linesOf(payId)
-  const { list } = (await lin!('/salary/teamSalary/getMainList', { teamId, year })).obj
+  const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
   expect(list).toContainEqual({ payId, payName: '十一月', payAmt: '6000.50' })
-  expect(await own(sun!, payId)).toEqual([])
-  expect((await read(sun!, itemId)).msg).toBe('您无权查看')
+  expect(await own(sun, payId)).toEqual([])
+  expect((await read(sun, itemId)).msg).toBe('您无权查看')
 
-  expect((await lin!('/salary/teamSalary/send', { itemId: unmatched })).state).toBe('error')
-  await lin!('/salary/teamSalary/sendAll', { payId })
+  expect((await lin('/salary/teamSalary/send', { itemId: unmatched })).state).toBe('error')
+  await lin('/salary/teamSalary/sendAll', { payId })
   expect((await linesOf(payId)).map(({ ifSend }: { ifSend: string }) => ifSend)).toEqual(['Y', 'N'])
 
   // Those who manage it may look, which isn't the owner's reading.
-  expect((await lin!('/salary/teamSalary/getItemInfo', { itemId })).obj.payAmt).toBe('5200.50')
-  expect((await read(lin!, itemId)).msg).toBe('您无权查看')
-  expect((await read(zhou!, itemId)).msg).toBe('您无权查看')
-  expect((await zhou!('/salary/teamSalary/getItemInfo', { itemId })).state).toBe('noPermit')
+  expect((await lin('/salary/teamSalary/getItemInfo', { itemId })).obj.payAmt).toBe('5200.50')
+  expect((await read(lin, itemId)).msg).toBe('您无权查看')
+  expect((await read(zhou, itemId)).msg).toBe('您无权查看')
+  expect((await zhou('/salary/teamSalary/getItemInfo', { itemId })).state).toBe('noPermit')
   expect(await linesOf(payId, { ifSend: 'Y', ifRead: 'N' })).toHaveLength(1)
-  await lin!('/salary/teamSalary/noticeAllNoRead', { payId })
+  await lin('/salary/teamSalary/noticeAllNoRead', { payId })
   await expect.poll(() => sentThings[0]).toMatchObject({ to: '孙芒种', text: expect.stringContaining('十一月') })
 
-  expect((await own(sun!, payId))[0]).toMatchObject({ payName: '十一月', payAmt: '5200.50' })
-  const { obj } = await read(sun!, itemId)
-  expect(obj).toMatchObject({ userId: sun!.userId, userNameField: '姓名' })
+  expect((await own(sun, payId))[0]).toMatchObject({ payName: '十一月', payAmt: '5200.50' })
+  const { obj } = await read(sun, itemId)
+  expect(obj).toMatchObject({ userId: sun.userId, userNameField: '姓名' })
   expect(JSON.parse(obj.data)).toEqual({ 姓名: '孙芒种', '10': '', 实发: '5,200.5' })
   expect(await linesOf(payId, { ifSend: 'Y', ifRead: 'N' })).toEqual([])
-  expect((await lin!('/salary/teamSalary/noticeAllNoRead', { payId })).state).toBe('error')
+  expect((await lin('/salary/teamSalary/noticeAllNoRead', { payId })).state).toBe('error')
 
-  await lin!('/salary/teamSalary/recallSend', { itemId })
-  expect(await own(sun!, payId)).toEqual([])
-  expect((await read(sun!, itemId)).state).toBe('error')
+  await lin('/salary/teamSalary/recallSend', { itemId })
+  expect(await own(sun, payId)).toEqual([])
+  expect((await read(sun, itemId)).state).toBe('error')
 })
 
 test('where slips are destroyed after reading, only a lost reply is repeated', async () => {
-  const { obj } = await upload('十二月', [slip(sun!.userId, '孙芒种', '5000')])
-  await lin!('/salary/teamSalary/sendAll', obj)
-  await lin!('/salary/team/updateIfEnableDestroyAfterRead', { teamId, ifEnableDestroyAfterRead: 'Y' })
-  const [{ itemId }] = await own(sun!, obj.payId)
-  const first = await read(sun!, itemId, { formId: 'one' })
+  const { obj } = await upload('十二月', [slip(sun.userId, '孙芒种', '5000')])
+  await lin('/salary/teamSalary/sendAll', obj)
+  await lin('/salary/team/updateIfEnableDestroyAfterRead', { teamId, ifEnableDestroyAfterRead: 'Y' })
+  const [{ itemId }] = await own(sun, obj.payId)
+  const first = await read(sun, itemId, { formId: 'one' })
   expect(first.obj.payAmt).toBe('5000.00')
-  expect(await read(sun!, itemId, { formId: 'one' })).toEqual(first)
-  expect((await read(sun!, itemId, { formId: 'two' })).state).toBe('error')
-  expect(await own(sun!, obj.payId)).toEqual([])
+  expect(await read(sun, itemId, { formId: 'one' })).toEqual(first)
+  expect((await read(sun, itemId, { formId: 'two' })).state).toBe('error')
+  expect(await own(sun, obj.payId)).toEqual([])
 })
 
 test('a sheet replaces the one of its name until somebody was sent theirs', async () => {
-  const sheet = [slip(zhou!.userId, '周白露', '4000')]
-  await upload('一月', [slip(zhou!.userId, '周白露', '40000')])
+  const sheet = [slip(zhou.userId, '周白露', '4000')]
+  await upload('一月', [slip(zhou.userId, '周白露', '40000')])
   const { obj } = await upload('一月', sheet)
-  const { list } = (await lin!('/salary/teamSalary/getMainList', { teamId, year })).obj
+  const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
   expect(list.filter(({ payName }: { payName: string }) => payName === '一月')).toEqual([
     { payId: obj.payId, payName: '一月', payAmt: '4000.00' },
   ])
-  await lin!('/salary/teamSalary/sendAll', obj)
+  await lin('/salary/teamSalary/sendAll', obj)
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })
 })
 
 test.each([
-  ['a member twice', () => [slip(sun!.userId, '孙芒种', '1'), slip(sun!.userId, '孙芒种', '2')]],
+  ['a member twice', () => [slip(sun.userId, '孙芒种', '1'), slip(sun.userId, '孙芒种', '2')]],
   ['somebody outside the team', () => [slip('999', '孙芒种', '1')]],
-  ['a formula', () => [slip(sun!.userId, '孙芒种', '=1+1')]],
+  ['a formula', () => [slip(sun.userId, '孙芒种', '=1+1')]],
   ['no name', () => [slip('', '', '1')]],
   ['a cell too few', () => [{ userId: '', cells: ['孙芒种', ''] }]],
   ['ten thousand people', () => Array.from({ length: 10_000 }, () => slip('', '孙芒种', '1'))],
 ])('a sheet with %s is not kept', async (_, lines) => {
   expect((await upload('坏', lines())).state).toBe('error')
-  const { list } = (await lin!('/salary/teamSalary/getMainList', { teamId, year })).obj
+  const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
   expect(list.map(({ payName }: { payName: string }) => payName)).not.toContain('坏')
 })

@@ -1,26 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { listedPeriod, reportPeriod } from '../../../rules/workReports'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller, outsider: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  const people = (['lin', 'zhao', 'sun', 'zhou', 'wu', 'new'] as const).map((who) => testServer.signIn(who))
-  ;[lin, zhao, sun, zhou, wu, outsider] = (await Promise.all(people)) as [
-    Caller,
-    Caller,
-    Caller,
-    Caller,
-    Caller,
-    Caller,
-  ]
-  teamId = await teamOf(lin, 'workrept')
-})
-afterAll(() => testServer.close())
+const { lin, zhao, sun, zhou, wu, outsider, teamId } = await openSampleTeam('workrept')
 
 const dayOf = (daysAgo: number) => reportPeriod('日报', addDays(today(), -daysAgo)).reptDate
 const listedOf = (daysAgo: number) => listedPeriod(addDays(today(), -daysAgo).slice(0, 7))
