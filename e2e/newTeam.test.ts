@@ -23,6 +23,8 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.type('请输入团队名称', '新来小店')
 
   await phone.tap('点击绑定')
+  await phone.tap('获取验证码')
+  await phone.tap('确认')
   await phone.type('请输入手机号', '13912345678')
   await phone.tap('获取验证码')
   await phone.sees(/^\d+s$/)
