@@ -1,4 +1,4 @@
-import { eq, TransactionRollbackError } from 'drizzle-orm'
+import { eq, getTableName, TransactionRollbackError } from 'drizzle-orm'
 import * as v from 'valibot'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { allPermits, ordinaryRole, products } from '../../products'
@@ -37,6 +37,8 @@ interface Person {
   /** Under the paths of which other product they call. */
   through?: ProjectId
   isTeamDissolved?: true
+  /** The record that they name is about somebody else. */
+  isUninvolved?: true
 }
 
 /** All who might try; `asked` are the single permissions that the guard asks for. */
@@ -52,16 +54,22 @@ function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] 
     ...product.roles.map((role) => ({ name: role, userId: member, as: { ...ordinary, role } })),
     ...asked.map((permit) => ({ name: permit, userId: member, as: { ...ordinary, permitActs: [permit] } })),
     { name: 'all other permissions', userId: member, as: { ...ordinary, permitActs: others } },
+    { name: 'member with no part in the record', userId: member, as: ordinary, isUninvolved: true },
     { name: 'administrator', userId: administrator },
     { name: 'administrator through another product', userId: administrator, through: other },
     { name: 'administrator of a dissolved team', userId: administrator, isTeamDissolved: true },
   ]
 }
 
+/** Such as "writer of the contact": which members that are is for the guard alone to say. */
+const isOwnRule = (who: string) => !/^(member$|管理员|permit )/.test(who)
+/** What is open to the whole team. */
+const isOpen = (who: string) => who === 'member who may open the project' || who === 'reader of the document'
+
 const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(' or ')
 
 /** What the words in which a guard says who may call mean for this person. */
-function expectedOf(who: string, { userId, as, through, isTeamDissolved }: Person, projectId: ProjectId) {
+function expectedOf(who: string, { userId, as, through, isTeamDissolved, isUninvolved }: Person, projectId: ProjectId) {
   if (who === 'anyone') return 'welcome'
   if (who === 'inventory program') return 'noPermit'
   if (!userId) return 'sessionTimeout'
@@ -71,6 +79,7 @@ function expectedOf(who: string, { userId, as, through, isTeamDissolved }: Perso
   if (who === 'invited') return 'welcome'
   if (userId === outsider || as?.ifValue === 'N') return 'noMember'
   if (userId === administrator) return 'welcome'
+  if (isUninvolved && isOwnRule(who) && !isOpen(who)) return 'noPermit'
   const asked = permitsIn(who)
   const mayAll = as!.role === '主管' && !products[projectId]!.permits?.bindSupervisors
   const isRefused = asked
@@ -101,12 +110,13 @@ async function attempt(
   person: Person,
   record?: NamedRecord,
 ) {
-  const { userId, as, through, isTeamDissolved } = person
+  const { userId, as, through, isTeamDissolved, isUninvolved } = person
   if (as) await db.update(teamMember).set(as).where(memberRow(teamId, member))
   if (isTeamDissolved) await db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
   const call: Call = { projectId: through ?? projectId, userId, address: '', isLocal: true }
   // Whoever is named in the record is the one who calls.
-  const named = record && record.body(await makeRow(db, record, teamId, { id: userId ?? member }))
+  const named =
+    record && record.body(await makeRow(db, record, teamId, { id: isUninvolved ? outsider : (userId ?? member) }))
   return letIn(db, endpoint, call, { teamId, ...named })
 }
 
@@ -130,8 +140,9 @@ test('every endpoint lets in whom its guard names, and nobody else', async () =>
     const records = guard.records?.(projectId) ?? [undefined]
     // One that products share is the same in each that has the same rights for it.
     const rights = seen.get(one.endpoint) ?? new Set()
-    if (!records.length || rights.has(who)) return
-    seen.set(one.endpoint, rights.add(who))
+    const asked = [who, ...records.map((record) => record && getTableName(record.table))].join()
+    if (!records.length || rights.has(asked)) return
+    seen.set(one.endpoint, rights.add(asked))
     for (const person of peopleAround(projectId, permitsIn(who) ?? [])) {
       if (person.through && !one.projectId) continue
       for (const record of records) {
@@ -140,9 +151,7 @@ test('every endpoint lets in whom its guard names, and nobody else', async () =>
         await outcomeOf(testServer.db, async (db) => {
           found[name] = await attempt(db, one, teamIds[projectId]!, person, record)
         })
-        // Such as "reader of the document": which members that are is for the guard alone to say.
-        const isOwnRule = !/^(member$|管理员|permit )/.test(who)
-        if (isOwnRule && expected[name] === 'welcome' && found[name] === 'noPermit') found[name] = 'welcome'
+        if (isOwnRule(who) && expected[name] === 'welcome' && found[name] === 'noPermit') found[name] = 'welcome'
       }
     }
   }

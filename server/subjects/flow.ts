@@ -1,7 +1,8 @@
 import { and, asc, eq, inArray, isNull, ne, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { decisions, flowActs, type Decision, type FlowAct } from '../../rules/flow'
-import { isAdministrator, isSupervisor, type Membership } from '../calls/guards'
+import type { Fields, Guard } from '../calls/endpoint'
+import { isAdministrator, isSupervisor, narrowed, type Membership } from '../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../calls/refusal'
 import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
@@ -318,13 +319,38 @@ export const flowsOf = {
       where ${eq(flowCopy.userId, userId)} and ${flow.applyStatus} <> '草稿')`,
 }
 
-/** The applicant, those who decide or decided, those copied in, and the team's managers. */
-export async function mayReadFlow(db: Database, membership: Membership, docId: string) {
-  if (isSupervisor(membership)) return true
-  const { userId } = membership.member
-  const { applicant, approver, copied } = flowsOf
-  const isOneOfThem = or(...[applicant, approver, copied].map((of) => of(flow.docId, userId)))
+async function hasPart(db: Database, docId: string, userId: string, ...parts: ('applicant' | 'approver' | 'copied')[]) {
+  const isOneOfThem = or(...parts.map((part) => flowsOf[part](flow.docId, userId)))
   return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
+}
+
+/** The applicant, those who decide or decided, those copied in, and the team's managers. */
+export const mayReadFlow = async (db: Database, membership: Membership, docId: string) =>
+  isSupervisor(membership) || hasPart(db, docId, membership.member.userId, 'applicant', 'approver', 'copied')
+
+/**
+ * The guard of what is applied for, narrowed to those who have a part in it. Which of their acts are open is up to the
+ * status.
+ */
+export function flowGuards<F extends Fields, Applied>(
+  guard: Guard<F, Membership & { record: Applied }>,
+  idOf: (applied: Applied) => string,
+) {
+  const only = (who: string, allows: (db: Database, membership: Membership, docId: string) => Promise<boolean>) =>
+    narrowed(guard, who, ({ record, ...membership }, db) => allows(db, membership, idOf(record)))
+  const has =
+    (part: 'applicant' | 'approver') =>
+    (db: Database, { member }: Membership, docId: string) =>
+      hasPart(db, docId, member.userId, part)
+  return {
+    reader: only('reader of the application', mayReadFlow),
+    applicant: only('applicant', has('applicant')),
+    approver: only('approver', has('approver')),
+    remover: only(
+      'applicant, or 管理员',
+      async (db, membership, docId) => isAdministrator(membership) || has('applicant')(db, membership, docId),
+    ),
+  }
 }
 
 /** Steps on which somebody has decided, for reports; who only forwards hasn't. */

@@ -162,7 +162,9 @@ const remove = command(
 )
 export { remove as delete }
 
-const several = ownerOfAll(goods, 'prodIds', may('prod_edit', 'prod_edit'), { column: goods.prodId })
+/** In a store, whoever sees the list of goods also tidies it up. */
+const tidier = byProduct({ stock: permit('prod_edit'), vip: permit('prod_read', 'prod_edit'), lend: supervisor })
+const several = ownerOfAll(goods, 'prodIds', tidier, { column: goods.prodId })
 const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
 
 export const updateIfValue = command(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
@@ -179,7 +181,11 @@ export const updateIfSale = command(several, { ifSale: fields.yesNo }, async ({ 
     .where(inArray(goods.prodId, idsOf(records)))
   return saved()
 })
-export const updateIfTop = command(edited, { ifTop: fields.yesNo }, async ({ db, record }, { ifTop }) => {
-  await db.update(goods).set({ ifTop }).where(eq(goods.prodId, record.prodId))
-  return saved()
-})
+export const updateIfTop = command(
+  ownerOf(goods, 'prodId', tidier),
+  { ifTop: fields.yesNo },
+  async ({ db, record }, { ifTop }) => {
+    await db.update(goods).set({ ifTop }).where(eq(goods.prodId, record.prodId))
+    return saved()
+  },
+)

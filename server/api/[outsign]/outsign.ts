@@ -2,7 +2,7 @@ import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, ownerOf } from '../../calls/guards'
+import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import { outsign } from '../../tables/outsign'
 import { teamMember } from '../../tables/teams'
@@ -65,16 +65,18 @@ export const create = command(
   },
 )
 
-const anySignIn = ownerOf(outsign, 'signId')
+const ownSignIn = narrowed(
+  ownerOf(outsign, 'signId'),
+  'who signed in',
+  ({ record, member }) => record.signerId === member.userId,
+)
 
-export const update = command(anySignIn, { detail }, async ({ db, record, member }, { detail }) => {
-  if (record.signerId !== member.userId) refuseRight()
+export const update = command(ownSignIn, { detail }, async ({ db, record }, { detail }) => {
   await db.update(outsign).set({ detail }).where(eq(outsign.signId, record.signId))
   return saved()
 })
 
-const remove = command(anySignIn, {}, async ({ db, record, member }) => {
-  if (record.signerId !== member.userId) refuseRight()
+const remove = command(ownSignIn, {}, async ({ db, record }) => {
   await db.delete(outsign).where(eq(outsign.signId, record.signId))
   return deleted()
 })

@@ -1,9 +1,8 @@
 import { addComment, commentContent, commentsOn } from '../../subjects/comments'
 import { readerOfDocument } from '../../subjects/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
-import { isAdministrator, ownerOf } from '../../calls/guards'
+import { isAdministrator, narrowed, ownerOf } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
-import { refuseRight } from '../../calls/refusal'
 import { comment } from '../../tables/comments'
 
 export const getInfoList = query(readerOfDocument, {}, ({ db, docId }) => commentsOn(db, [docId]))
@@ -17,10 +16,14 @@ export const create = command(
   },
 )
 
-/** By its author, or the team's administrator. */
-const remove = command(ownerOf(comment, 'replyId'), {}, async ({ db, record, ...membership }) => {
-  const mayDelete = record.userId === membership.member.userId || isAdministrator(membership)
-  if (!mayDelete || record.ifSys === 'Y') refuseRight()
+const ownComment = narrowed(
+  ownerOf(comment, 'replyId'),
+  'author of the comment, or 管理员',
+  ({ record, ...membership }) =>
+    record.ifSys === 'N' && (record.userId === membership.member.userId || isAdministrator(membership)),
+)
+
+const remove = command(ownComment, {}, async ({ db, record }) => {
   await db.delete(comment).where(eq(comment.replyId, record.replyId))
   return deleted()
 })

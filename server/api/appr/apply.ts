@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm'
 import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
-import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
 import { applicationNote } from '../../subjects/applicationNote'
@@ -17,7 +17,7 @@ import {
 import { fieldsOf, formOf, withStepNames } from '../../subjects/approvals'
 import { commentsOn } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
-import { copiesOf, flows, flowsOf, mayReadFlow, planFlow, recallFlow, removeFlow, stepsOf } from '../../subjects/flow'
+import { copiesOf, flows, flowGuards, flowsOf, planFlow, recallFlow, removeFlow, stepsOf } from '../../subjects/flow'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/approvals'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
@@ -30,11 +30,10 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
   listApplications(db, team, filter),
 )
 
-const owned = ownerOf(apprApply, 'applyId')
+const { reader, applicant, remover } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
 
-export const getInfo = query(owned, {}, async ({ db, record, ...membership }) => {
+export const getInfo = query(reader, {}, async ({ db, record }) => {
   const { applyId, teamId, formId, versionId, subject, main, items } = record
-  if (!(await mayReadFlow(db, membership, applyId))) refuseRight()
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   const form = await formOf(db, formId)
@@ -61,10 +60,9 @@ export const getInfo = query(owned, {}, async ({ db, record, ...membership }) =>
   }
 })
 
-export const printNote = view(owned, printFields, async ({ db, record, ...membership }, asked) => {
-  if (!(await mayReadFlow(db, membership, record.applyId))) refuseRight()
-  return printedNote(await applicationNote(db, membership.team, record), asked)
-})
+export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
+  printedNote(await applicationNote(db, team, record), asked),
+)
 
 export const create = command(
   anyMember,
@@ -107,8 +105,8 @@ const chosenPeople = ({
   copyTo: ccerIds,
 })
 
-/** By the applicant, of a draft or what was returned. */
-export const update = command(owned, applicationContent, async ({ db, record, ...membership }, body) => {
+/** Of a draft or what was returned. */
+export const update = command(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
   const isDraft = body.ifDraft === 'Y'
   const { main } = await writeContent(db, membership.team, record, body, isDraft)
   const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), main)
@@ -116,19 +114,19 @@ export const update = command(owned, applicationContent, async ({ db, record, ..
   return saved(null, isDraft ? '保存成功' : '提交成功')
 })
 
-export const submit = command(owned, {}, async ({ db, record, ...membership }) => {
+export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
   await checkContent(db, membership.team, record)
   const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), record.main)
   await planFlow(db, membership, record.applyId, fixed)
   return saved(null, '提交成功')
 })
 
-export const recall = command(owned, {}, async ({ db, record, ...membership }) => {
+export const recall = command(applicant, {}, async ({ db, record, ...membership }) => {
   await recallFlow(db, membership, record.applyId)
   return saved(null, '已撤回')
 })
 
-const remove = command(owned, {}, async ({ db, record, ...membership }) => {
+const remove = command(remover, {}, async ({ db, record, ...membership }) => {
   const { applyId, teamId } = record
   await removeFlow(db, membership, applyId)
   await attachFiles(db, teamId, applyId, [])

@@ -12,7 +12,7 @@ import {
   writeContent,
 } from '../../subjects/applications'
 import { formOf, withStepNames } from '../../subjects/approvals'
-import { changeFlow, decide, flowsOf, forwardStep } from '../../subjects/flow'
+import { changeFlow, decide, flowGuards, flowsOf, forwardStep } from '../../subjects/flow'
 import { apprApply } from '../../tables/approvals'
 
 export const getMyNeedApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
@@ -22,13 +22,13 @@ export const getMyApproveList = query(anyMember, applicationFilter, ({ db, team,
   listApplications(db, team, filter, flowsOf.approver(apprApply.applyId, member.userId)),
 )
 
-const owned = ownerOf(apprApply, 'applyId')
+const { approver } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
 /** The step that the approver sees, and what they say. */
 const answer = { stepId: fields.optionalId, remark: fields.text('审批理由', 500) }
 
 const decision = (act: Decision) =>
   command(
-    owned,
+    approver,
     { ...answer, signFileId: fields.text('签名') },
     async ({ db, record, ...membership }, { applyId, ...body }) => {
       const { ifNeedSign } = await formOf(db, record.formId)
@@ -42,7 +42,7 @@ export const reject = decision('reject')
 export const back = decision('back')
 
 export const forward = command(
-  owned,
+  approver,
   { ...answer, forwardUserId: fields.id },
   async ({ db, record, ...membership }, body) => {
     await forwardStep(db, membership, record.applyId, body)
@@ -52,7 +52,7 @@ export const forward = command(
 
 /** The approver corrects the application before deciding on it. Whom the form insists on is up to its rules. */
 export const update = command(
-  owned,
+  approver,
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await formOf(db, record.formId)

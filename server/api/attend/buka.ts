@@ -10,6 +10,7 @@ import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../
 import { commentsOn } from '../../subjects/comments'
 import {
   copiesOf,
+  flowGuards,
   flows,
   flowsOf,
   planFlow,
@@ -32,10 +33,11 @@ export const getList = query(supervisor, applicationFilter, ({ db, team, member 
   listBuka(db, team, member.userId, filter),
 )
 
-const owned = ownerOf(attendBuka, 'bukaId')
+const anyBuka = ownerOf(attendBuka, 'bukaId')
+const { applicant, remover } = flowGuards(anyBuka, ({ bukaId }) => bukaId)
 
 /** Open to every member: the records of a month lead to the applications behind them. */
-export const getInfo = query(owned, {}, async ({ db, record, team }) => {
+export const getInfo = query(anyBuka, {}, async ({ db, record, team }) => {
   const { bukaId, bukaType, remark } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, bukaId))
@@ -101,8 +103,8 @@ export const create = command(anyMember, content, async ({ db, ...membership }, 
   return saved(begun!, messageOf(ifDraft))
 })
 
-/** By the applicant, of a draft. */
-export const update = command(owned, content, async ({ db, record, ...membership }, body) => {
+/** Of a draft. */
+export const update = command(applicant, content, async ({ db, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
@@ -126,17 +128,17 @@ export const updateTime = command(
   },
 )
 
-export const submit = command(owned, {}, async ({ db, record, ...membership }) => {
+export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
   await submitFlow(db, membership, record.bukaId)
   return saved(null, '提交成功')
 })
 
-export const recall = command(owned, {}, async ({ db, record, ...membership }) => {
+export const recall = command(applicant, {}, async ({ db, record, ...membership }) => {
   await recallFlow(db, membership, record.bukaId)
   return saved(null, '已撤回')
 })
 
-const remove = command(owned, {}, async ({ db, record, ...membership }) => {
+const remove = command(remover, {}, async ({ db, record, ...membership }) => {
   await removeFlow(db, membership, record.bukaId)
   await db.delete(attendBuka).where(eq(attendBuka.bukaId, record.bukaId))
   return deleted()

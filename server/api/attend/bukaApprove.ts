@@ -3,16 +3,18 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { applicationFilter, listBuka } from '../../subjects/attendApplications'
-import { decide, flowsOf } from '../../subjects/flow'
+import { decide, flowGuards, flowsOf } from '../../subjects/flow'
 import { attendBuka } from '../../tables/attendance'
 
 export const getMyList = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
   listBuka(db, team, userId, filter, flowsOf.approver(attendBuka.bukaId, userId)),
 )
 
+const { approver } = flowGuards(ownerOf(attendBuka, 'bukaId'), ({ bukaId }) => bukaId)
+
 const decision = (act: Decision) =>
   command(
-    ownerOf(attendBuka, 'bukaId'),
+    approver,
     /** The step that the approver saw: where one person decides twice, a second tap is no second decision. */
     { stepId: fields.optionalId, signFileId: fields.text('签名'), remark: fields.text('审批理由', 100) },
     async ({ db, record, ...membership }, { bukaId, ...answer }) => {

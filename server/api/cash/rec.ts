@@ -7,8 +7,8 @@ import type { Database } from '../../database'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
-import { anyMember, ownerOf, role } from '../../calls/guards'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { anyMember, narrowed, ownerOf, role } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
 import { expend, income } from '../../subjects/cashTotals'
 import { cashRecord } from '../../tables/cash'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -84,10 +84,13 @@ export const create = command(role('操作员'), content, async ({ db, team, mem
   return saved(created!)
 })
 
-const ownRecord = ownerOf(cashRecord, 'recId', role('操作员'))
+const ownRecord = narrowed(
+  ownerOf(cashRecord, 'recId', role('操作员')),
+  'operator for what is theirs of today or yesterday, or 管理员',
+  ({ record, member }) => mayChangeCashRecord(member, record),
+)
 
 export const update = command(ownRecord, content, async ({ db, record, member }, body) => {
-  if (!mayChangeCashRecord(member, record)) refuseRight()
   await checkContent(db, record.teamId, { ...body, inOut: record.isInOut })
   const { amount, acId = null, typeId = null, recDate, detail } = body
   await db
@@ -98,8 +101,7 @@ export const update = command(ownRecord, content, async ({ db, record, member },
   return saved()
 })
 
-const remove = command(ownRecord, {}, async ({ db, record, member }) => {
-  if (!mayChangeCashRecord(member, record)) refuseRight()
+const remove = command(ownRecord, {}, async ({ db, record }) => {
   await attachFiles(db, record.teamId, record.recId, [])
   await db.delete(cashRecord).where(eq(cashRecord.recId, record.recId))
   return deleted()

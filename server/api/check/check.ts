@@ -3,8 +3,8 @@ import * as v from 'valibot'
 import { missingEntry } from '../../../rules/patrol'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, type Team } from '../../calls/guards'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { anyMember, narrowed, ownerOf, type Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
@@ -113,13 +113,16 @@ async function otherSupervisors(db: Database, { teamId, adminId }: Team, userId:
   return found.map((member) => member.userId)
 }
 
-const remove = command(checkOfTeam, {}, async ({ db, team, member }, { checkId }) => {
+const deletableCheck = narrowed(
+  checkOfTeam,
+  'supervisor, or the inspector at once',
+  async ({ record: { checkId }, ...membership }, db) =>
+    (await db.$count(checkRecord, and(eq(checkRecord.checkId, checkId), mayDelete(membership)))) > 0,
+)
+
+const remove = command(deletableCheck, {}, async ({ db, team }, { checkId }) => {
   await attachFiles(db, team.teamId, checkId, [])
-  const gone = await db
-    .delete(checkRecord)
-    .where(and(eq(checkRecord.checkId, checkId), mayDelete({ team, member })))
-    .returning({ checkId: checkRecord.checkId })
-  if (!gone.length) refuseRight()
+  await db.delete(checkRecord).where(eq(checkRecord.checkId, checkId))
   return deleted()
 })
 export { remove as delete }

@@ -5,9 +5,10 @@ import { isDateTime } from '../../../rules/dates'
 import { distanceBetween } from '../../../rules/distance'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, narrowed, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
 import { actReader, noteLatestAct, pageOfActs, removeAct, selectActs } from '../../subjects/crmActs'
+import { mayChange } from '../../subjects/crmMarketing'
 import { seesOppt } from '../../subjects/crmOppts'
 import { chosenRecord, seenBy, sees } from '../../subjects/crmRecords'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
@@ -94,18 +95,17 @@ export const create = command(
   },
 )
 
-/** What it is about stays. */
-export const update = command(
-  ownerOf(crmAct, 'actId'),
-  content,
-  async ({ db, record: { actId, cusId, teamId, editorId }, ...membership }, act) => {
-    if (editorId !== membership.member.userId && !isSupervisor(membership)) refuseRight()
-    await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
-    await attachFiles(db, teamId, actId, act.fileList)
-    await noteLatestAct(db, cusId)
-    return saved()
-  },
+const actEditor = narrowed(ownerOf(crmAct, 'actId'), 'writer of the follow-up', ({ record, ...membership }) =>
+  mayChange(membership, record),
 )
+
+/** What it is about stays. */
+export const update = command(actEditor, content, async ({ db, record: { actId, cusId, teamId } }, act) => {
+  await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
+  await attachFiles(db, teamId, actId, act.fileList)
+  await noteLatestAct(db, cusId)
+  return saved()
+})
 
 const remove = command(ownerOf(crmAct, 'actId', supervisor), {}, async ({ db, record }) => {
   await removeAct(db, record)

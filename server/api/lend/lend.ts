@@ -7,7 +7,15 @@ import { lendActs, lendStatuses, type LendAct } from '../../../rules/lending'
 import { formatQuantity } from '../../../rules/numbers'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isAdministrator, isSupervisor, ownerOf, supervisor, type Membership } from '../../calls/guards'
+import {
+  anyMember,
+  isAdministrator,
+  isSupervisor,
+  narrowed,
+  ownerOf,
+  supervisor,
+  type Membership,
+} from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lending'
@@ -36,10 +44,15 @@ export const getList = query(
   },
 )
 
-export const getInfo = query(ownerOf(lend, 'lendId'), {}, async ({ db, record, ...membership }) => {
-  const [found] = await selectRequests(db, and(eq(lend.lendId, record.lendId), requestsFor(membership)))
-  if (!found) refuseRight()
-  return { ...found, itemList: await linesOf(db, record.lendId) }
+const owned = narrowed(
+  ownerOf(lend, 'lendId'),
+  'who asks for the goods, or supervisor',
+  ({ record, ...membership }) => record.lendUserId === membership.member.userId || isSupervisor(membership),
+)
+
+export const getInfo = query(owned, {}, async ({ db, record: { lendId } }) => {
+  const [found] = await selectRequests(db, eq(lend.lendId, lendId))
+  return { ...found!, itemList: await linesOf(db, lendId) }
 })
 
 /** How many requests wait for each step. */
@@ -148,17 +161,16 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
   )
 }
 
-const owned = ownerOf(lend, 'lendId')
+const anyRequest = ownerOf(lend, 'lendId', supervisor)
 /** What the person had before them when they acted. */
 const seen = { revision: fields.wholeNumber('版本') }
 /** Who edits or deletes may name the request alone. */
 const maybeSeen = { revision: v.optional(seen.revision) }
 
-/** Lets only those act who may, and who know how the request stands: two people never take the same step. */
+/** Lets only those act who know how the request stands: two people never take the same step. */
 function requireAct(membership: Membership & { record: Lend }, act: LendAct, revision?: number) {
   const { record, member } = membership
   const isApplicant = record.lendUserId === member.userId
-  if (!isApplicant && !isSupervisor(membership)) refuseRight()
   if (revision !== undefined && revision !== record.revision)
     refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
@@ -197,7 +209,7 @@ export { remove as delete }
 const now = sql`localtimestamp`
 
 export const approve = command(
-  owned,
+  anyRequest,
   {
     ...seen,
     approveRemark: fields.text('说明', 500),
@@ -218,7 +230,7 @@ export const approve = command(
 )
 
 export const reject = command(
-  owned,
+  anyRequest,
   { ...seen, approveRemark: fields.text('说明', 500) },
   async ({ db, ...context }, { revision, approveRemark }) => {
     requireAct(context, 'approve', revision)
@@ -229,7 +241,7 @@ export const reject = command(
 
 /** The goods leave the stock. */
 export const take = command(
-  owned,
+  anyRequest,
   { ...seen, lendRemark: fields.text('说明', 500) },
   async ({ db, ...context }, { revision, lendRemark }) => {
     const { record, team } = context
@@ -243,7 +255,7 @@ export const take = command(
 
 /** Goods come back. `returnQty` is all that has come back so far; the request stays open while some are missing. */
 export const still = command(
-  owned,
+  anyRequest,
   {
     ...seen,
     returnRemark: fields.text('说明', 500),
