@@ -113,8 +113,9 @@ async function rate(work: () => Promise<unknown>) {
   return (times * 1000) / (performance.now() - start)
 }
 
+const [wanted = ''] = process.argv.slice(2).filter((word) => !word.startsWith('--'))
 const results = []
-for (const call of calls) results.push(await measure(call))
+for (const call of calls) if (call.name.includes(wanted)) results.push(await measure(call))
 console.table(results)
 await data.close()
 rmSync(folder, { recursive: true })

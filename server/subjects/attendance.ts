@@ -61,20 +61,21 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
   return members.map(({ joinedAt, ...member }): MemberDays => {
     const joinedOn = joinedAt.slice(0, 10)
     const applications = applicationsOf(member.userId)
-    const days = dates
-      .filter((date) => date >= joinedOn || clocksOf(member.userId, date).length)
-      .map((date) => ({
-        recDate: date,
-        slots: dayRecord({
-          recDate: date,
-          slots,
-          clocks: clocksOf(member.userId, date),
-          applications,
-          isDayOff: daysOff.has(date),
-          isExpected: date > joinedOn,
-          now,
-        }),
-      }))
+    const days = dates.flatMap((recDate, day) => {
+      const clocks = clocksOf(member.userId, day)
+      if (recDate < joinedOn && !clocks.length) return []
+      const isDayOff = daysOff.has(recDate)
+      const slotRecords = dayRecord({
+        recDate,
+        slots,
+        clocks,
+        applications,
+        isDayOff,
+        isExpected: recDate > joinedOn,
+        now,
+      })
+      return { recDate, slots: slotRecords }
+    })
     return { ...member, days }
   })
 }
@@ -112,6 +113,7 @@ const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }
     .where(
       and(
         eq(attendBuka.teamId, teamId),
+        eq(flow.teamId, teamId),
         gte(attendBuka.endDate, startDate),
         lte(attendBuka.startDate, endDate),
         eq(flow.applyStatus, '已通过'),
@@ -120,14 +122,17 @@ const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }
     )
     .orderBy(asc(attendBuka.bukaId))
 
-/** One row a member: as thousands of rows, a month of a large team would take ten times as long. */
+/**
+ * The clocks of a member on a day, counted from the first. They come in one row a member: as thousands of rows, a month
+ * of a large team would take ten times as long.
+ */
 async function clocksIn(db: Database, teamId: string, { startDate, endDate, userId }: Wanted) {
   const { userId: ofUser, recDate, place, minute, due } = attendClock
-  type Row = [recDate: string, place: number, minute: number, due: number | null]
+  type Row = [day: number, place: number, minute: number, due: number | null]
   const found = await db
     .select({
       userId: ofUser,
-      clocks: sql<Row[]>`json_agg(json_build_array(${recDate}, ${place}, ${minute}, ${due}))`,
+      clocks: sql<Row[]>`json_agg(array[${recDate} - ${startDate}::date, ${place}, ${minute}, ${due}])`,
     })
     .from(attendClock)
     .where(
@@ -138,12 +143,11 @@ async function clocksIn(db: Database, teamId: string, { startDate, endDate, user
       ),
     )
     .groupBy(ofUser)
-  const days = new Map<string, Clock[]>()
+  const daysOf = new Map<string, Clock[][]>()
   for (const { userId, clocks } of found) {
-    for (const [date, place, minute, due] of clocks) {
-      const key = userId + date
-      days.set(key, [...(days.get(key) ?? []), { place, minute, due }])
-    }
+    const days: Clock[][] = []
+    for (const [day, place, minute, due] of clocks) (days[day] ??= []).push({ place, minute, due })
+    daysOf.set(userId, days)
   }
-  return (userId: string, date: string) => days.get(userId + date) ?? []
+  return (userId: string, day: number) => daysOf.get(userId)?.[day] ?? []
 }

@@ -97,6 +97,8 @@ export async function rankCustomers(db: Database, membership: Membership, days: 
     .where(dealsMatching(membership, days))
     .groupBy(crmDeal.cusId, crmRecord.cusName)
     .orderBy(sql`sum(${crmDeal.amount}) desc`, asc(crmDeal.cusId))
+    // The page shows them all at once, and nobody reads further.
+    .limit(1000)
   return found.map((row) => ({ ...row, total: row.amt }))
 }
 

@@ -8,7 +8,7 @@ import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
 import { goods, goodsCategory } from '../tables/goods'
 import { withLevelPrices } from './levelPrices'
-import { moneyText, plainNumber, stockOf, unreturnedQty, withStock } from './stock'
+import { moneyText, plainNumber, stockOf, unreturned, withStock } from './stock'
 
 /** By what lists of goods can be narrowed. */
 export const goodsFilters = {
@@ -84,10 +84,18 @@ export const goodsSorting = {
   sort: v.optional(v.picklist(['', 'prodName', 'stockQty', 'noReturnQty'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
-const toSortBy = {
-  prodName: goods.prodName,
-  stockQty: sql`(select coalesce(sum(qty), 0) from stock_move where prod_id = ${goods.prodId} and team_id = ${goods.teamId})`,
-  noReturnQty: unreturnedQty,
+type Sorting = v.InferOutput<typeof goodsSorting.sort>
+
+/** Summed for all goods of the team in one go: goods by goods it takes seconds. */
+function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
+  if (sort === 'stockQty') {
+    const stock = stockOf(db, teamId)
+    return { sums: stock, quantity: stock.stockQty }
+  }
+  if (sort === 'noReturnQty') {
+    const lent = unreturned(db, teamId).as('lent')
+    return { sums: lent, quantity: lent.qty }
+  }
 }
 
 /** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
@@ -95,16 +103,21 @@ export async function pageOfGoods(
   db: Database,
   team: Team,
   {
-    sort,
+    sort = '',
     order,
     page,
     rows,
     ...wanted
-  }: GoodsFilters & { sort?: '' | keyof typeof toSortBy; order?: string; page: number; rows: number },
+  }: GoodsFilters & { sort?: Sorting; order?: string; page: number; rows: number },
 ) {
   const matches = goodsMatching(team.teamId, wanted)
-  const first = sort ? (order === 'desc' ? desc : asc)(toSortBy[sort]) : desc(goods.ifTop)
-  const found = await selectGoods(db, matches)
+  const quantities = quantitiesBy(db, team.teamId, sort)
+  const selected = selectGoods(db, matches)
+  const sorted = quantities ? sql`coalesce(${quantities.quantity}, 0)` : goods.prodName
+  const first = sort ? (order === 'desc' ? desc : asc)(sorted) : desc(goods.ifTop)
+  const found = await (
+    quantities ? selected.leftJoin(quantities.sums, eq(quantities.sums.prodId, goods.prodId)) : selected
+  )
     .orderBy(first, desc(goods.prodId))
     .limit(rows)
     .offset((page - 1) * rows)

@@ -5,6 +5,7 @@ import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { goods, stockMove } from '../tables/goods'
+import { lend, lendLine } from '../tables/lending'
 
 export const qtyInStock = sql<string>`coalesce(sum(${stockMove.qty}), 0)`
 
@@ -42,10 +43,20 @@ export const stockOf = (db: Database, teamId: string) =>
     .groupBy(stockMove.prodId)
     .as('stock')
 
-/** How many of the goods in the row are lent and still to come back. */
-export const unreturnedQty = sql`(select coalesce(sum(line.lend_qty - line.return_qty), 0)
-  from lend_line line join lend using (lend_id)
-  where line.team_id = ${goods.teamId} and line.prod_id = ${goods.prodId} and lend_status = '待归还')`
+/** How many of each of these goods, or of all, are lent and still to come back. */
+export const unreturned = (db: Database, teamId: string, prodIds?: readonly string[]) =>
+  db
+    .select({ prodId: lendLine.prodId, qty: sql<string>`sum(${lendLine.lendQty} - ${lendLine.returnQty})`.as('qty') })
+    .from(lendLine)
+    .innerJoin(lend, eq(lend.lendId, lendLine.lendId))
+    .where(
+      and(
+        eq(lendLine.teamId, teamId),
+        eq(lend.lendStatus, '待归还'),
+        prodIds ? inArray(lendLine.prodId, [...prodIds]) : undefined,
+      ),
+    )
+    .groupBy(lendLine.prodId)
 
 /** Each row of goods with its stock and the price at which that is valued. */
 export async function withStock<Row extends { prodId: string }>(db: Database, teamId: string, rows: readonly Row[]) {

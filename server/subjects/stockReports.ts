@@ -87,28 +87,34 @@ export async function stockMoves(db: Database, { teamId }: Team, wanted: Period 
     startDate ? gte(recDate, startDate) : undefined,
     endDate ? lte(recDate, endDate) : undefined,
   )
-  const list = await db
-    .select({
-      prodId: stockMove.prodId,
-      prodName: goods.prodName,
-      prodSpec: goods.prodSpec,
-      unit: goods.unit,
-      recType: stockMove.recType,
-      recId: sql<string>`coalesce(${stockMove.recId}::text, '')`,
-      recDate,
-      // Pages have two words for it.
-      docDate: recDate,
-      refName: sql<string>`coalesce(${partner.refName}, ${customer.cusName}, '')`,
-      qty: plainNumber(sql`abs(${qty})`),
-    })
+  // Only the moves on the page get names.
+  const move = db
+    .select()
     .from(stockMove)
-    .innerJoin(goods, eq(goods.prodId, stockMove.prodId))
-    .leftJoin(partner, eq(partner.refId, stockMove.refId))
-    .leftJoin(customer, eq(customer.cusId, stockMove.refId))
     .where(matches)
     .orderBy(desc(recDate), desc(stockMove.recId), desc(stockMove.prodId))
     .limit(rows)
     .offset((page - 1) * rows)
+    .as('move')
+  const list = await db
+    .select({
+      prodId: move.prodId,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      unit: goods.unit,
+      recType: move.recType,
+      recId: sql<string>`coalesce(${move.recId}::text, '')`,
+      recDate: move.recDate,
+      // Pages have two words for it.
+      docDate: move.recDate,
+      refName: sql<string>`coalesce(${partner.refName}, ${customer.cusName}, '')`,
+      qty: plainNumber(sql`abs(${move.qty})`),
+    })
+    .from(move)
+    .innerJoin(goods, eq(goods.prodId, move.prodId))
+    .leftJoin(partner, eq(partner.refId, move.refId))
+    .leftJoin(customer, eq(customer.cusId, move.refId))
+    .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
   const sumWhere = (column: typeof qty | typeof amount, condition: SQL) =>
     sql`abs(coalesce(sum(${column}) filter (where ${condition}), 0))`
   const [totals] = await db

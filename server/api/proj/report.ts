@@ -72,7 +72,8 @@ const readsScope = narrowed(
   async ({ projectId, ...visitor }, db) => (projectId ? maySeeProject(db, visitor, projectId) : isMember(visitor)),
 )
 
-const taskCounts = (isTheirs: SQL) =>
+/** `userIds` is the list of those to whom a task counts. */
+const taskCounts = (userIds: SQL) =>
   query(readsScope, {}, ({ db, projectId, ...visitor }) =>
     db
       .select({
@@ -84,16 +85,15 @@ const taskCounts = (isTheirs: SQL) =>
         已延期: many(sql`${isOpen} and ${isOverdue}`),
         total: many(),
       })
-      .from(teamMember)
-      .innerJoin(projectTask, isTheirs)
+      .from(projectTask)
+      .innerJoin(sql`jsonb_array_elements_text(${userIds}) person`, sql`true`)
+      .innerJoin(teamMember, sql`${teamMember.userId} = person::bigint`)
       .where(and(isActive(visitor), tasksSeenBy(db, visitor, projectId)))
-      .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
+      .groupBy(teamMember.teamId, teamMember.userId)
       .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
   )
-export const getTaskOwnList = taskCounts(sql`${projectTask.ownerUserId} = ${teamMember.userId}`)
-export const getTaskJoinList = taskCounts(
-  sql`${projectTask.memberUserIds} @> jsonb_build_array(${teamMember.userId}::text)`,
-)
+export const getTaskOwnList = taskCounts(sql`jsonb_build_array(${projectTask.ownerUserId})`)
+export const getTaskJoinList = taskCounts(sql`${projectTask.memberUserIds}`)
 
 const months = Array.from({ length: 12 }, (_, place) => place + 1)
 type MonthKey = `month${number}`
@@ -114,7 +114,7 @@ function commentCounts<Columns extends Record<string, SQL<number>>>(
     .from(teamMember)
     .innerJoin(comment, and(eq(comment.userId, teamMember.userId), eq(comment.teamId, teamMember.teamId)))
     .where(and(isActive(visitor), inArray(comment.docId, tasks), isWanted))
-    .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
+    .groupBy(teamMember.teamId, teamMember.userId)
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
 }
 

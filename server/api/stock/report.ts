@@ -1,4 +1,4 @@
-import { and, count, desc, eq, gt, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -51,26 +51,24 @@ export const getStockWarnList = query(
   { warnType: v.picklist(['highWarn', 'lowWarn'], '请选择超储或短缺'), ...fields.paging },
   async ({ db, team }, { warnType, page, rows }) => {
     const { stock, stockQty, ...limits } = beyondLimits(db, team)
-    const matches = and(inUse(team), limits[warnType])
-    const list = await db
+    const found = await db
       .select({
-        prodId: goods.prodId,
-        prodName: goods.prodName,
-        prodSpec: goods.prodSpec,
-        unit: goods.unit,
-        stockQty: plainNumber(stockQty),
+        row: {
+          prodId: goods.prodId,
+          prodName: goods.prodName,
+          prodSpec: goods.prodSpec,
+          unit: goods.unit,
+          stockQty: plainNumber(stockQty),
+        },
+        // Beside each row, since adding up all stock a second time takes as long as the first.
+        total: sql<number>`(count(*) over ())::int`,
       })
       .from(goods)
       .leftJoin(stock, eq(stock.prodId, goods.prodId))
-      .where(matches)
+      .where(and(inUse(team), limits[warnType]))
       .orderBy(desc(goods.prodId))
       .limit(rows)
       .offset((page - 1) * rows)
-    const [counted] = await db
-      .select({ total: count() })
-      .from(goods)
-      .leftJoin(stock, eq(stock.prodId, goods.prodId))
-      .where(matches)
-    return { list, ...counted! }
+    return { list: found.map(({ row }) => row), total: found[0]?.total ?? 0 }
   },
 )
