@@ -13,7 +13,6 @@ import { storedFile } from '../tables/files'
 import { teamMember } from '../tables/teams'
 import { accessLog } from '../tables/traces'
 
-export type Root = typeof cabinetRoot.$inferSelect
 export type Item = typeof cabinetItem.$inferSelect
 
 /** "manage" changes the root itself and everything in it. */
