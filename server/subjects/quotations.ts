@@ -1,6 +1,7 @@
 import { and, desc, eq, gte, lte, sql, type SQL } from 'drizzle-orm'
 import { formatMoney } from '../../rules/numbers'
 import type { Team } from '../calls/guards'
+import type { YesNo } from '../columns'
 import type { Database } from '../database'
 import type { PrintedNote } from '../printing/note'
 import { dictionaryEntry } from '../tables/dictionary'
@@ -12,7 +13,7 @@ interface Filters {
   keyword: string
   startDate: string
   endDate: string
-  ifApprove: string
+  ifApprove: YesNo | ''
   cusId?: string
   salesId?: string
   branchId?: string
@@ -28,7 +29,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
     keyword ? sql`strpos(lower(${quotation.quoNo}), lower(${keyword})) > 0` : undefined,
     startDate ? gte(quotation.quoDate, startDate) : undefined,
     endDate ? lte(quotation.quoDate, endDate) : undefined,
-    ifApprove ? sql`${quotation.ifApprove} = ${ifApprove}` : undefined,
+    ifApprove ? eq(quotation.ifApprove, ifApprove) : undefined,
     cusId ? eq(quotation.cusId, cusId) : undefined,
     salesId ? eq(quotation.salesId, salesId) : undefined,
     branchId ? eq(quotation.branchId, branchId) : undefined,
@@ -70,13 +71,11 @@ export async function readQuotation(db: Database, wanted: SQL | undefined) {
     .leftJoin(dictionaryEntry, eq(dictionaryEntry.entryId, quotation.branchId))
     .where(wanted)
   if (!found) return undefined
-  const { amt, taxAmt, itemList, ...head } = found.quotation
+  const { quotation: own, ...named } = found
+  const { amt, taxAmt, itemList, ...head } = own
   return {
     ...head,
-    vatRate: found.vatRate,
-    cusName: found.cusName,
-    salesName: found.salesName,
-    branchName: found.branchName,
+    ...named,
     quoAmt: amt,
     quoTaxAmt: taxAmt,
     itemAmt: amt,
