@@ -66,6 +66,8 @@ test('a linked form is known by the name that it has now, and no more once it is
   const [form] = (await lin('/form/form/getList', { teamId: formTeam.teamId, rows: 1000 })).obj.list
   const noticeId = await publish({ subject: '请填写' })
   await lin('/notice/notice/update', { noticeId, subject: '请填写', linkFormId: form.formId, linkFormName: '别的名字' })
+  const ofSomebodyElse = { noticeId, subject: '请填写', linkFormId: '912345678901234567' }
+  expect((await lin('/notice/notice/update', ofSomebodyElse)).state).toBe('error')
   const link = { linkFormId: form.formId, linkFormTeamId: formTeam.teamId, linkFormName: form.formName }
   expect(await read(sun, noticeId)).toMatchObject(link)
   expect((await lin('/form/form/delete', { formId: form.formId })).state).toBe('success')

@@ -5,10 +5,13 @@ import { command, deleted, query, saved, type Guard } from '../../calls/endpoint
 import * as fields from '../../calls/fields'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
 import { memberRow, selectMembers } from '../../subjects/members'
 import { noteReading, readersOf } from '../../subjects/noticeReaders'
 import { customForm } from '../../tables/customForms'
 import { notice, noticeReading } from '../../tables/notices'
+import { teamMember } from '../../tables/teams'
 
 const { noticeId, subject, noticeType, ifTop, createDate } = notice
 
@@ -82,7 +85,19 @@ const asRow = ({ needReadUserList, linkFormId, fileList: _, ...written }: Conten
   readerIds: needReadUserList.map(({ userId }) => userId),
 })
 
+/** People link forms of their own teams. */
+async function requireForm(db: Database, formId: string, userId: string) {
+  const isOwn = and(eq(customForm.formId, formId), eq(teamMember.userId, userId), eq(teamMember.ifValue, 'Y'))
+  const [found] = await db
+    .select({ formId: customForm.formId })
+    .from(customForm)
+    .innerJoin(teamMember, eq(teamMember.teamId, customForm.teamId))
+    .where(isOwn)
+  if (!found) refuse('所选今日不存在或已被删除，请重新选择', 'linkFormId')
+}
+
 export const create = command(supervisor, content, async ({ db, team: { teamId }, member }, body) => {
+  if (body.linkFormId) await requireForm(db, body.linkFormId, member.userId)
   const [created] = await db
     .insert(notice)
     .values({ teamId, creatorId: member.userId, ...asRow(body) })
@@ -95,7 +110,10 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
 
 const managed = ownerOf(notice, 'noticeId', supervisor)
 
-export const update = command(managed, content, async ({ db, record }, body) => {
+export const update = command(managed, content, async ({ db, record, member }, body) => {
+  const { linkFormId } = body
+  // What a colleague has linked stays.
+  if (linkFormId && linkFormId !== record.linkFormId) await requireForm(db, linkFormId, member.userId)
   await db
     .update(notice)
     .set({ ...asRow(body), editDate: sql`localtimestamp` })
