@@ -6,6 +6,7 @@ import * as fields from '../calls/fields'
 import type { Member, Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
+import { contains } from '../sqlText'
 import { apprApply, apprForm } from '../tables/approvals'
 import { flow } from '../tables/flow'
 import { teamMember } from '../tables/teams'
@@ -154,10 +155,7 @@ export async function listApplications(
   const matches = and(
     eq(flow.teamId, teamId),
     includes,
-    keyword
-      ? sql`(strpos(lower(${apprApply.subject}), lower(${keyword})) > 0
-          or strpos(lower(${apprForm.formName}), lower(${keyword})) > 0)`
-      : undefined,
+    contains(keyword, apprApply.subject, apprForm.formName),
     applyerId ? eq(flow.applicantId, applyerId) : undefined,
     formId ? eq(apprApply.formId, formId) : undefined,
     applyStatus ? eq(flow.applyStatus, applyStatus) : undefined,

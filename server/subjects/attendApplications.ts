@@ -6,6 +6,7 @@ import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
+import { contains } from '../sqlText'
 import { attendBuka } from '../tables/attendance'
 import { flows } from './flow'
 
@@ -73,7 +74,7 @@ export async function listBuka(
         includes,
         applierId ? eq(flow.applicantId, applierId) : undefined,
         bukaType ? inArray(attendBuka.bukaType, bukaType === '请假' ? [...leaveTypes] : [bukaType]) : undefined,
-        keyword ? sql`strpos(lower(${attendBuka.remark}), lower(${keyword})) > 0` : undefined,
+        contains(keyword, attendBuka.remark),
       ),
     )
     .orderBy(desc(waitsForCaller), desc(flow.appliedAt), desc(attendBuka.bukaId))

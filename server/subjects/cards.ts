@@ -4,6 +4,7 @@ import { compare, negate } from '../../rules/decimals'
 import { formatMoney, formatQuantity } from '../../rules/numbers'
 import { refuse } from '../calls/refusal'
 import type { Team } from '../calls/guards'
+import { contains } from '../sqlText'
 import { goods } from '../tables/goods'
 import { customer, timesMove } from '../tables/store'
 import { moneyText, plainNumber } from './stock'
@@ -51,7 +52,7 @@ export const timesLeft = (db: Database, cusId: string, having = sql`sum(${timesM
     })
     .from(timesMove)
     .innerJoin(goods, eq(goods.prodId, timesMove.prodId))
-    .where(and(eq(timesMove.cusId, cusId), sql`strpos(lower(${goods.prodName}), lower(${keyword})) > 0`))
+    .where(and(eq(timesMove.cusId, cusId), contains(keyword, goods.prodName)))
     .groupBy(goods.prodId)
     .having(having)
     .orderBy(goods.prodId)

@@ -8,6 +8,7 @@ import type { Membership, Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
+import { orEmpty } from '../sqlText'
 import { goods } from '../tables/goods'
 import { charge, chargeLine, customer, customerLevel } from '../tables/store'
 import { teamMember } from '../tables/teams'
@@ -15,7 +16,7 @@ import { changeCards } from './cards'
 import { withPicture } from './goods'
 import { nextNumber } from './numbering'
 import { lockGoods, moneyText, plainNumber, refuseHuge } from './stock'
-import { goodsOfLine, isSalesOf, orEmpty } from './storeDocuments'
+import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Charge = typeof charge.$inferSelect
 

@@ -2,13 +2,14 @@ import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
 import { actTypeOf } from '../../rules/crm'
 import { narrowed, ownerOf, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { contains, orEmpty } from '../sqlText'
 import { crmRecord } from '../tables/crm'
 import { account } from '../tables/people'
 import { crmAct, crmOppt } from '../tables/selling'
 import { teamMember } from '../tables/teams'
 import { removeReactions, withComments } from './comments'
 import { opptSeenBy } from './crmOppts'
-import { contains, isByThoseSeen, seenBy } from './crmRecords'
+import { isByThoseSeen, seenBy } from './crmRecords'
 import { attachFiles } from './files'
 
 type Act = typeof crmAct.$inferSelect
@@ -38,14 +39,14 @@ export const selectActs = (db: Database, matches: SQL | undefined) =>
       cusId: crmAct.cusId,
       cusName: crmRecord.cusName,
       ifCus: crmRecord.ifCus,
-      opptId: sql<string>`coalesce(${crmAct.opptId}::text, '')`,
-      opptName: sql<string>`coalesce(${crmOppt.opptName}, '')`,
+      opptId: orEmpty(crmAct.opptId),
+      opptName: orEmpty(crmOppt.opptName),
       actDate: crmAct.actDate,
       actType: crmAct.actType,
       detail: crmAct.detail,
       outsign_location: crmAct.location,
-      outsign_gpsJd: sql<string>`coalesce(${crmAct.gpsJd}::text, '')`,
-      outsign_gpsWd: sql<string>`coalesce(${crmAct.gpsWd}::text, '')`,
+      outsign_gpsJd: orEmpty(crmAct.gpsJd),
+      outsign_gpsWd: orEmpty(crmAct.gpsWd),
       remindDate: sql<string>`coalesce(to_char(${crmAct.remindDate}, 'YYYY-MM-DD HH24:MI'), '')`,
       editorId: crmAct.editorId,
       editorName: sql<string>`coalesce(${teamMember.userName}, ${account.userName})`,
@@ -83,7 +84,7 @@ export function actsMatching(membership: Membership, asked: ActFilters) {
     cusId ? eq(crmAct.cusId, cusId) : undefined,
     opptId ? eq(crmAct.opptId, opptId) : undefined,
     salesId ? eq(crmAct.editorId, salesId) : undefined,
-    detail ? contains(crmAct.detail, detail) : undefined,
+    contains(detail, crmAct.detail),
     actType ? eq(crmAct.actType, actTypeOf(actType)) : undefined,
     startDate ? gte(crmAct.createDate, startDate) : undefined,
     endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,

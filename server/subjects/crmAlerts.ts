@@ -1,6 +1,7 @@
 import { and, asc, count, eq, sql, type SQL } from 'drizzle-orm'
 import type { Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { orEmpty } from '../sqlText'
 import { crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
 import { teamMember } from '../tables/teams'
@@ -79,8 +80,8 @@ export async function pageOfAlerts(
       teamId: crmRecord.teamId,
       cusName: crmRecord.cusName,
       ifCus: crmRecord.ifCus,
-      salesId: sql<string>`coalesce(${crmRecord.salesId}::text, '')`,
-      salesName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      salesId: orEmpty(crmRecord.salesId),
+      salesName: orEmpty(teamMember.userName),
       status: crmRecord.cusStatus,
       days: sql<number>`current_date - ${since}`,
       allowed,

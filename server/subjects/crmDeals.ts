@@ -6,15 +6,16 @@ import { isSupervisor, narrowed, ownerOf, type Membership, type Team } from '../
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
+import { contains, orEmpty } from '../sqlText'
 import { crmRecord } from '../tables/crm'
 import { goods } from '../tables/goods'
 import { crmDeal, crmDealLine } from '../tables/selling'
 import { teamMember } from '../tables/teams'
 import { removeReactions } from './comments'
-import { contains, isByThoseSeen, seenBy } from './crmRecords'
+import { isByThoseSeen, seenBy } from './crmRecords'
 import { withPicture } from './goods'
 import { lockGoods, moneyText, plainNumber, refuseHuge } from './stock'
-import { goodsOfLine, isSalesOf, orEmpty } from './storeDocuments'
+import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Deal = typeof crmDeal.$inferSelect
 
@@ -57,7 +58,7 @@ export function dealsMatching(membership: Membership, asked: DealFilters) {
     endDate ? lte(crmDeal.recDate, endDate) : undefined,
     keyword
       ? sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId}
-          and ${contains(crmRecord.cusName, keyword)})`
+          and ${contains(keyword, crmRecord.cusName)})`
       : undefined,
   )
 }

@@ -2,6 +2,7 @@ import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { noDate } from '../../rules/crm'
 import { narrowed, ownerOf, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { orEmpty } from '../sqlText'
 import { account } from '../tables/people'
 import { crmRecord } from '../tables/crm'
 import { crmAct, crmOppt } from '../tables/selling'
@@ -40,13 +41,13 @@ const selectOppts = (db: Database, matches: SQL) =>
       opptName: crmOppt.opptName,
       cusId: crmOppt.cusId,
       cusName: crmRecord.cusName,
-      expectAmt: sql<string>`coalesce(${crmOppt.expectAmt}::text, '')`,
+      expectAmt: orEmpty(crmOppt.expectAmt),
       expectDate: sql<string>`coalesce(${crmOppt.expectDate}::text, ${noDate})`,
       opptType: crmOppt.opptType,
       opptStatus: crmOppt.opptStatus,
       winRate: crmOppt.winRate,
       ownerId: crmOppt.ownerId,
-      ownerName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      ownerName: orEmpty(teamMember.userName),
       joinerIds: crmOppt.joinerIds,
       remark: crmOppt.remark,
     })

@@ -1,6 +1,7 @@
 import { and, asc, count, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
+import { contains, orEmpty } from '../sqlText'
 import { isOpen } from './crmOwners'
 import * as fields from '../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
@@ -73,8 +74,6 @@ export const chosenRecord = {
 
 const creatorAccount = alias(account, 'creator_account')
 const creatorMember = alias(teamMember, 'creator_member')
-
-const orEmpty = (column: PgColumn | SQL) => sql<string>`coalesce(${column}::text, '')`
 
 const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
   const { tags, customValues, movedOn, statusSince, ownedSince, birthday, searchText, ...columns } =
@@ -175,8 +174,6 @@ export const recordSorting = {
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
 
-export const contains = (text: PgColumn | SQL, part: string) => sql`strpos(lower(${text}), lower(${part})) > 0`
-
 /** The records of this kind, or of both, that the member sees and that match. */
 export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
@@ -202,10 +199,10 @@ export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undef
     asked.ifLocated === 'Y' ? sql`${crmRecord.gpsJd} is not null` : undefined,
     ...Object.entries(textFilters).map(([name, column]) => {
       const part = asked[name as TextFilter]
-      return part ? contains(column, part) : undefined
+      return contains(part, column)
     }),
     ...(asked.customFieldFilter ?? []).map(({ fieldId, value }) =>
-      contains(sql`${crmRecord.customValues} ->> ${fieldId}::text`, value),
+      contains(value, sql`${crmRecord.customValues} ->> ${fieldId}::text`),
     ),
   )
 }

@@ -6,6 +6,7 @@ import * as fields from '../calls/fields'
 import { linkedTo, narrowed, ownerOf, type Member } from '../calls/guards'
 import { refuseGone } from '../calls/refusal'
 import type { Database } from '../database'
+import { contains } from '../sqlText'
 import { customForm, formRecord } from '../tables/customForms'
 
 export type CustomForm = typeof customForm.$inferSelect
@@ -84,7 +85,7 @@ export function recordsFound(form: CustomForm, { userId, member }: Visitor, filt
     eq(formRecord.formId, form.formId),
     rights.mayRead ? undefined : eq(formRecord.creatorUserId, userId),
     creatorUserId ? eq(formRecord.creatorUserId, creatorUserId) : undefined,
-    creatorUserName ? contains(sql`${formRecord.creatorUserName}`, creatorUserName) : undefined,
+    contains(creatorUserName, formRecord.creatorUserName),
     recStatus ? eq(formRecord.recStatus, recStatus) : undefined,
     ...customFieldFilter.map(({ fieldId, value }) => {
       const field = seen.find((one) => one.fieldId === fieldId)
@@ -94,8 +95,6 @@ export function recordsFound(form: CustomForm, { userId, member }: Visitor, filt
   )!
 }
 
-const contains = (text: SQL, part: string) => sql`strpos(lower(${text}), lower(${part})) > 0`
-
 export const valueOf = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
   sql<string>`coalesce(${formRecord.fieldValues} ->> ${fieldId}::text, '')`
 
@@ -103,5 +102,5 @@ function holds(field: FormField, value: string) {
   const kind = kindOf(field)
   if (kind === 'choices') return sql`${value} = any(string_to_array(${valueOf(field)}, ','))`
   if (kind === 'choice' || kind === 'date') return sql`${valueOf(field)} = ${value}`
-  return contains(valueOf(field), value)
+  return contains(value, valueOf(field))
 }

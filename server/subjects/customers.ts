@@ -1,11 +1,11 @@
-import { and, count, desc, eq, or, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, count, desc, eq, type SQL } from 'drizzle-orm'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
+import { contains, orEmpty } from '../sqlText'
 import { customer, customerLevel } from '../tables/store'
 import { teamMember } from '../tables/teams'
 import { balAmt, balTimes } from './cards'
-import { isSalesOf, orEmpty } from './storeDocuments'
+import { isSalesOf } from './storeDocuments'
 
 const selectCustomers = (db: Database, matches: SQL | undefined) =>
   db
@@ -43,11 +43,7 @@ export async function pageOfCustomers(
   { teamId }: Team,
   { keyword, page, rows }: { keyword: string; page: number; rows: number },
 ) {
-  const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${keyword})) > 0`
-  const matches = and(
-    eq(customer.teamId, teamId),
-    keyword ? or(contains(customer.cusNo), contains(customer.mobile), contains(customer.cusName)) : undefined,
-  )
+  const matches = and(eq(customer.teamId, teamId), contains(keyword, customer.cusNo, customer.mobile, customer.cusName))
   const list = await selectCustomers(db, matches)
     .orderBy(desc(customer.ifSanke), desc(customer.cusId))
     .limit(rows)

@@ -6,6 +6,7 @@ import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type TeamGuard } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
+import { contains } from '../sqlText'
 import { dictionaryEntry } from '../tables/dictionary'
 import { removeFromRecords, renameInRecords } from './keptNames'
 
@@ -98,7 +99,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
     and(
       eq(ofTeam, teamId),
       eq(ofList, list),
-      sql`strpos(lower(${entryName}), lower(${asked[name] ?? ''})) > 0`,
+      contains(String(asked[name] ?? ''), entryName),
       sql`${entryDetails} @> ${JSON.stringify(filledIn(asked))}`,
     )
 

@@ -6,6 +6,7 @@ import { isAdministrator, isSupervisor, narrowed, type Membership } from '../cal
 import { refuse, refuseGone, refuseRight } from '../calls/refusal'
 import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
+import { orEmpty } from '../sqlText'
 import { comment } from '../tables/comments'
 import { flow, flowCopy, flowStep } from '../tables/flow'
 import { account } from '../tables/people'
@@ -291,11 +292,11 @@ export const flows = (db: Database) =>
       applyStatus: flow.applyStatus,
       appliedAt: flow.appliedAt,
       applicantId: flow.applicantId,
-      applicantName: sql<string>`coalesce(${applicant.userName}, '')`.as('applicant_name'),
+      applicantName: orEmpty(applicant.userName).as('applicant_name'),
       /** The open step, and whose it is. */
-      stepId: sql<string>`coalesce(${flow.stepId}::text, '')`.as('open_step_id'),
-      approverId: sql<string>`coalesce(${flowStep.approverId}::text, '')`.as('approver_id'),
-      approverName: sql<string>`coalesce(${approver.userName}, '')`.as('approver_name'),
+      stepId: orEmpty(flow.stepId).as('open_step_id'),
+      approverId: orEmpty(flowStep.approverId).as('approver_id'),
+      approverName: orEmpty(approver.userName).as('approver_name'),
     })
     .from(flow)
     .leftJoin(applicant, and(eq(applicant.teamId, flow.teamId), eq(applicant.userId, flow.applicantId)))

@@ -1,11 +1,11 @@
 import { and, asc, count, desc, eq, ne, or, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
+import { contains, orEmpty } from '../sqlText'
 import { goods, goodsCategory } from '../tables/goods'
 import { withLevelPrices } from './levelPrices'
 import { moneyText, plainNumber, stockOf, unreturned, withStock } from './stock'
@@ -28,10 +28,9 @@ export function goodsMatching(
   { keyword, prodName, catId, ifValue, ifSale, ifGoods, prodType }: GoodsFilters,
 ) {
   const words = keyword || prodName
-  const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${words})) > 0`
   return and(
     eq(goods.teamId, teamId),
-    words ? or(contains(goods.prodName), contains(goods.code), contains(goods.prodSpec)) : undefined,
+    contains(words, goods.prodName, goods.code, goods.prodSpec),
     catId
       ? or(eq(goods.catId, catId), sql`${goods.catId} in (select cat_id from goods_category where p_id = ${catId})`)
       : undefined,
@@ -54,8 +53,8 @@ export const selectGoods = (db: Database, matches: SQL | undefined) =>
       prodSpec: goods.prodSpec,
       remark: goods.remark,
       unit: goods.unit,
-      catId: sql<string>`coalesce(${goods.catId}::text, '')`,
-      catName: sql<string>`coalesce(${goodsCategory.catName}, '')`,
+      catId: orEmpty(goods.catId),
+      catName: orEmpty(goodsCategory.catName),
       ifGoods: goods.ifGoods,
       prodType: goods.prodType,
       stdPrice: plainNumber(goods.stdPrice),

@@ -1,12 +1,13 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import { isSupervisor, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { orEmpty } from '../sqlText'
 import { goods } from '../tables/goods'
 import { lend, lendLine } from '../tables/lending'
 import { teamMember } from '../tables/teams'
 import { withPicture } from './goods'
 import { plainNumber } from './stock'
-import { goodsOfLine, orEmpty } from './storeDocuments'
+import { goodsOfLine } from './storeDocuments'
 
 /** The team's requests, as far as this member may know of them. */
 export const requestsFor = (membership: Membership) =>

@@ -3,6 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import type { Database } from '../database'
 import type { Team } from '../calls/guards'
+import { orEmpty } from '../sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
 import { account } from '../tables/people'
@@ -23,8 +24,8 @@ export const selectMembers = (db: Database) =>
       mobile: account.mobile,
       avatarUrl: account.avatarUrl,
       smallAvatarUrl: account.smallAvatarUrl,
-      supervisorUserId: sql<string>`coalesce(${supervisor.userId}::text, '')`,
-      supervisorUserName: sql<string>`coalesce(${supervisor.userName}, '')`,
+      supervisorUserId: orEmpty(supervisor.userId),
+      supervisorUserName: orEmpty(supervisor.userName),
     })
     .from(teamMember)
     .innerJoin(teams, eq(teams.teamId, teamMember.teamId))

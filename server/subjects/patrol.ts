@@ -1,6 +1,7 @@
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { isSupervisor, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { orEmpty } from '../sqlText'
 import { checkGroup, checkPoint, checkRecord } from '../tables/patrol'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
@@ -78,7 +79,7 @@ export const selectChecks = (db: Database) =>
       pointNo: checkPoint.pointNo,
       pointName: checkPoint.pointName,
       userId: checkRecord.userId,
-      userName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      userName: orEmpty(teamMember.userName),
       checkResult: checkRecord.checkResult,
       checkDate: checkRecord.checkDate,
     })

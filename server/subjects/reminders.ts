@@ -3,6 +3,7 @@ import { formatDate } from '../../rules/dates'
 import type { Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { noticeTo } from '../outside/notices'
+import { orEmpty } from '../sqlText'
 import { crmRecord } from '../tables/crm'
 import { reminder } from '../tables/selling'
 import { team as teams, teamMember } from '../tables/teams'
@@ -27,7 +28,7 @@ export const selectReminders = (db: Database, matches: SQL | undefined) =>
       docType: sql<
         '' | 'cus' | 'lead' | 'oppt'
       >`case when ${crmRecord.ifCus} = 'N' then 'lead' else ${reminder.docType} end`,
-      docId: sql<string>`coalesce(${reminder.docId}::text, '')`,
+      docId: orEmpty(reminder.docId),
       subject: reminder.subject,
       remindDate: reminder.remindDate,
       detail: reminder.detail,

@@ -11,6 +11,7 @@ import type { Database } from '../database'
 import { groupBy } from '../groupBy'
 import type { PrintedNote } from '../printing/note'
 import { randomSecretId } from '../randomIds'
+import { orEmpty } from '../sqlText'
 import { goods } from '../tables/goods'
 import { customer, repayment, sale, saleLine } from '../tables/store'
 import { teamMember } from '../tables/teams'
@@ -19,7 +20,7 @@ import { withPicture } from './goods'
 import { levelPrices } from './levelPrices'
 import { nextNumber } from './numbering'
 import { changeStock, plainNumber, refuseHuge } from './stock'
-import { goodsOfLine, isSalesOf, orEmpty } from './storeDocuments'
+import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Sale = typeof sale.$inferSelect
 

@@ -13,6 +13,7 @@ import { groupBy } from '../groupBy'
 import { fileAddress } from '../outside/storage'
 import type { PrintedNote } from '../printing/note'
 import { randomSecretId } from '../randomIds'
+import { contains, orEmpty } from '../sqlText'
 import { goods, partner, stockNote, stockNoteLine } from '../tables/goods'
 import { teamMember } from '../tables/teams'
 import { nextNumber } from './numbering'
@@ -134,13 +135,13 @@ async function readNotes(db: Database, matches: SQL | undefined, { page = 1, row
       noteNo: stockNote.noteNo,
       noteDate: stockNote.noteDate,
       noteType: stockNote.noteType,
-      refId: sql<string>`coalesce(${stockNote.refId}::text, '')`,
-      refName: sql<string>`coalesce(${partner.refName}, '')`,
+      refId: orEmpty(stockNote.refId),
+      refName: orEmpty(partner.refName),
       remark: stockNote.remark,
       guid: stockNote.guid,
       amount: moneyText(amountOfNote),
-      editorId: sql<string>`coalesce(${stockNote.editorId}::text, '')`,
-      editorName: sql<string>`coalesce(${editor.userName}, '')`,
+      editorId: orEmpty(stockNote.editorId),
+      editorName: orEmpty(editor.userName),
       editDate: stockNote.editDate,
     })
     .from(stockNote)
@@ -208,8 +209,7 @@ interface Filters {
 /** One page of the notes that match, newest first, with what all of them come to. */
 export async function listNotes(db: Database, { teamId }: Team, direction: Direction, filters: Filters) {
   const { q, prodId, noteType } = filters
-  const contains = (column: SQL) => sql`strpos(lower(${column}), lower(${q})) > 0`
-  const hasLine = (condition: SQL) =>
+  const hasLine = (condition?: SQL) =>
     sql`exists (select from stock_note_line line join goods using (prod_id) where line.note_id = ${stockNote.noteId} and ${condition})`
   const matches = and(
     eq(stockNote.teamId, teamId),
@@ -218,9 +218,9 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
     prodId ? hasLine(sql`line.prod_id = ${prodId}`) : undefined,
     q
       ? or(
-          contains(sql`${stockNote.noteNo}`),
-          sql`exists (select from partner where partner.ref_id = ${stockNote.refId} and ${contains(sql`partner.ref_name`)})`,
-          hasLine(contains(sql`goods.prod_name`)),
+          contains(q, stockNote.noteNo),
+          sql`exists (select from partner where partner.ref_id = ${stockNote.refId} and ${contains(q, partner.refName)})`,
+          hasLine(contains(q, goods.prodName)),
         )
       : undefined,
   )

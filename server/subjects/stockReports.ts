@@ -2,6 +2,7 @@ import { and, desc, eq, gt, gte, lt, lte, sql, type SQL } from 'drizzle-orm'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
+import { orEmpty } from '../sqlText'
 import { goods, openingDate, partner, stockMove } from '../tables/goods'
 import { customer } from '../tables/store'
 import { goodsMatching, type GoodsFilters } from './goods'
@@ -103,7 +104,7 @@ export async function stockMoves(db: Database, { teamId }: Team, wanted: Period 
       prodSpec: goods.prodSpec,
       unit: goods.unit,
       recType: move.recType,
-      recId: sql<string>`coalesce(${move.recId}::text, '')`,
+      recId: orEmpty(move.recId),
       recDate: move.recDate,
       // Pages have two words for it.
       docDate: move.recDate,

@@ -1,7 +1,8 @@
-import { and, eq, gte, lte, sql } from 'drizzle-orm'
+import { and, eq, gte, lte } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
+import {} from '../sqlText'
 import { goods } from '../tables/goods'
 import { teamMember } from '../tables/teams'
 
@@ -37,8 +38,6 @@ export const documentsMatching = (
 /** Joins the team member who looks after a customer, or made a document. */
 export const isSalesOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>
   and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
-
-export const orEmpty = (column: PgColumn) => sql<string>`coalesce(${column}::text, '')`
 
 /** What a line says of its goods. */
 export const goodsOfLine = {

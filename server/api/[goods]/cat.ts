@@ -1,10 +1,11 @@
-import { and, asc, eq, inArray, isNull, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNull } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, permit, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { orEmpty } from '../../sqlText'
 import { goods, goodsCategory as category } from '../../tables/goods'
 
 const editor = byProduct({ stock: permit('prod_edit'), vip: permit('prod_edit'), lend: supervisor })
@@ -14,7 +15,7 @@ const selectCategories = (db: Database, teamId: string) =>
     .select({
       catId: category.catId,
       catName: category.catName,
-      pId: sql<string>`coalesce(${category.pId}::text, '')`,
+      pId: orEmpty(category.pId),
     })
     .from(category)
     .where(eq(category.teamId, teamId))

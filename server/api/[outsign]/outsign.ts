@@ -4,6 +4,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
+import { orEmpty } from '../../sqlText'
 import { outsign } from '../../tables/outsign'
 import { teamMember } from '../../tables/teams'
 
@@ -22,7 +23,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
     .select({
       signId: outsign.signId,
       signerId: outsign.signerId,
-      signerName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      signerName: orEmpty(teamMember.userName),
       signDate: sql<string>`${outsign.signDatetime}::date::text`,
       signDatetime: outsign.signDatetime,
       location: outsign.location,

@@ -1,10 +1,11 @@
-import { and, eq, like, sql } from 'drizzle-orm'
+import { and, eq, like, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { contains } from '../../sqlText'
 import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/books'
 import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../subjects/chartOfAccounts'
 import { acctAccount, acctLine, acctOpening } from '../../tables/accounting'
@@ -20,7 +21,7 @@ export const getList = query(anyMember, asked, async ({ db, team }, { acType, ke
       and(
         eq(teamId, team.teamId),
         acType ? eq(type, acType) : undefined,
-        sql`(starts_with(${acId}, ${keyword}) or strpos(lower(${acName}), lower(${keyword})) > 0)`,
+        or(sql`starts_with(${acId}, ${keyword})`, contains(keyword, acName)),
       ),
     )
     .orderBy(chartOrder)

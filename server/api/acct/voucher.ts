@@ -9,6 +9,7 @@ import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
+import { contains, orEmpty } from '../../sqlText'
 import { accountNumber, amountOrEmpty, bookedAmount, lockBooks, period, periodOf } from '../../subjects/books'
 import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/vouchers'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
@@ -22,8 +23,6 @@ const [project, dept, clerk] = ['project', 'dept', 'clerk'].map((kind) => alias(
 ]
 const approver = alias(teamMember, 'approver')
 
-const idOrEmpty = (id: unknown) => sql<string>`coalesce(${id}::text, '')`
-const nameOrEmpty = (item: typeof dictionaryEntry) => sql<string>`coalesce(${item.name}, '')`
 const ifApprove = sql<'Y' | 'N'>`case when ${acctVoucher.approverId} is null then 'N' else 'Y' end`
 
 const selectLines = (db: Database) =>
@@ -40,12 +39,12 @@ const selectLines = (db: Database) =>
       debit: amountOrEmpty(acctLine.debit),
       credit: amountOrEmpty(acctLine.credit),
       detail: acctLine.detail,
-      projectId: idOrEmpty(acctLine.projectId),
-      projectName: nameOrEmpty(project),
-      deptId: idOrEmpty(acctLine.deptId),
-      deptName: nameOrEmpty(dept),
-      clerkId: idOrEmpty(acctLine.clerkId),
-      clerkName: nameOrEmpty(clerk),
+      projectId: orEmpty(acctLine.projectId),
+      projectName: orEmpty(project.name),
+      deptId: orEmpty(acctLine.deptId),
+      deptName: orEmpty(dept.name),
+      clerkId: orEmpty(acctLine.clerkId),
+      clerkName: orEmpty(clerk.name),
     })
     .from(acctVoucher)
     .innerJoin(acctLine, eq(acctLine.vId, acctVoucher.vId))
@@ -79,9 +78,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
     projectId ? eq(line.projectId, projectId) : undefined,
     deptId ? eq(line.deptId, deptId) : undefined,
     clerkId ? eq(line.clerkId, clerkId) : undefined,
-    detail
-      ? sql`(strpos(${acctVoucher.vNo}::text, ${detail}) > 0 or strpos(lower(${line.detail}), lower(${detail})) > 0)`
-      : undefined,
+    contains(detail, sql`${acctVoucher.vNo}::text`, line.detail),
   ].filter(Boolean)
   const list = await selectLines(db)
     .where(

@@ -3,6 +3,7 @@ import { products } from '../../../products'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { staff } from '../../calls/guards'
+import { orEmpty } from '../../sqlText'
 import { account, accountLogin } from '../../tables/people'
 import { serviceMessage } from '../../tables/portal'
 
@@ -18,7 +19,7 @@ export const getList = query(staff, fields.paging, async ({ db }, { page, rows }
       userOpenId: last.userOpenId,
       // WeChat doesn't tell who writes; those who signed in with the same id are known.
       userName: sql<string>`coalesce(${account.userName}, '微信用户')`,
-      avatarUrl: sql<string>`coalesce(${account.smallAvatarUrl}, '')`,
+      avatarUrl: orEmpty(account.smallAvatarUrl),
       projectId: last.projectId,
       lastDate: last.at,
       lastContent: last.content,

@@ -6,6 +6,7 @@ import { compareMoney, type Money } from '../../../rules/money'
 import type { Database } from '../../database'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
+import { contains, orEmpty } from '../../sqlText'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { anyMember, narrowed, ownerOf, role } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -39,7 +40,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
     inOut ? eq(cashRecord.isInOut, inOut) : undefined,
     acId ? eq(cashRecord.acId, acId) : undefined,
     typeId ? eq(cashRecord.typeId, typeId) : undefined,
-    detail ? sql`strpos(lower(${cashRecord.detail}), lower(${detail})) > 0` : undefined,
+    contains(detail, cashRecord.detail),
   )
   const list = await selectRecords(db, matches)
     .orderBy(desc(cashRecord.recDate), desc(cashRecord.recId))
@@ -168,16 +169,16 @@ const selectRecords = (db: Database, matches: SQL | undefined) =>
       recId: cashRecord.recId,
       isInOut: cashRecord.isInOut,
       amount: cashRecord.amount,
-      acId: sql<string>`coalesce(${cashRecord.acId}::text, '')`,
-      acName: sql<string>`coalesce(${cashAccount.name}, '')`,
-      typeId: sql<string>`coalesce(${cashRecord.typeId}::text, '')`,
-      typeName: sql<string>`coalesce(${cashType.name}, '')`,
+      acId: orEmpty(cashRecord.acId),
+      acName: orEmpty(cashAccount.name),
+      typeId: orEmpty(cashRecord.typeId),
+      typeName: orEmpty(cashType.name),
       recDate: cashRecord.recDate,
       detail: cashRecord.detail,
       creatorId: cashRecord.creatorId,
       creatorName: creator.userName,
       createDate: cashRecord.createDate,
-      editorId: sql<string>`coalesce(${cashRecord.editorId}::text, '')`,
+      editorId: orEmpty(cashRecord.editorId),
       editorName: editor.userName,
       editDate: cashRecord.editDate,
     })

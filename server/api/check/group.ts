@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains } from '../../subjects/crmRecords'
+import { contains } from '../../sqlText'
 import { wholeGroups } from '../../subjects/patrol'
 import { checkGroup, checkPoint } from '../../tables/patrol'
 import { teamMember } from '../../tables/teams'
@@ -28,7 +28,7 @@ interface Asked {
 async function findGroups(db: Database, { teamId, userId, keyword, page, rows }: Asked) {
   const holdsPoint = sql`exists (select from ${checkPoint} where ${checkPoint.teamId} = ${teamId}
     and ${checkPoint.ifValue} = 'Y' and ${checkGroup.pointIds} @> to_jsonb(${checkPoint.pointId}::text)
-    and (${contains(checkPoint.pointNo, keyword)} or ${contains(checkPoint.pointName, keyword)}))`
+    and (${contains(keyword, checkPoint.pointNo)} or ${contains(keyword, checkPoint.pointName)}))`
   const found = await db
     .select()
     .from(checkGroup)
@@ -36,7 +36,7 @@ async function findGroups(db: Database, { teamId, userId, keyword, page, rows }:
       and(
         eq(checkGroup.teamId, teamId),
         userId ? sql`${checkGroup.userIds} @> to_jsonb(${userId}::text)` : undefined,
-        keyword ? or(contains(checkGroup.groupName, keyword), holdsPoint) : undefined,
+        keyword ? or(contains(keyword, checkGroup.groupName), holdsPoint) : undefined,
       ),
     )
     .orderBy(asc(checkGroup.groupId))

@@ -1,4 +1,4 @@
-import { and, asc, eq, ne, or } from 'drizzle-orm'
+import { and, asc, eq, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
 import { command, deleted, query, saved } from '../../calls/endpoint'
@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains } from '../../subjects/crmRecords'
+import { contains } from '../../sqlText'
 import { pointColumns } from '../../subjects/patrol'
 import { checkPoint } from '../../tables/patrol'
 
@@ -24,7 +24,7 @@ export const getList = query(
         and(
           eq(checkPoint.teamId, teamId),
           eq(checkPoint.ifValue, 'Y'),
-          keyword ? or(contains(checkPoint.pointNo, keyword), contains(checkPoint.pointName, keyword)) : undefined,
+          contains(keyword, checkPoint.pointNo, checkPoint.pointName),
         ),
       )
       .orderBy(asc(checkPoint.pointNo), asc(checkPoint.pointId))

@@ -1,12 +1,12 @@
-import { and, asc, eq, or, sql } from 'drizzle-orm'
+import { and, asc, eq, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { contains, orEmpty } from '../../sqlText'
 import { removeReactions } from '../../subjects/comments'
-import { contains } from '../../subjects/crmRecords'
 import { nextCode } from '../../subjects/numbering'
 import { crmRecord } from '../../tables/crm'
 import { crmAgent } from '../../tables/selling'
@@ -21,8 +21,8 @@ const selectAgents = (db: Database) =>
       agentNo: crmAgent.agentNo,
       agentName: crmAgent.agentName,
       mobile: crmAgent.mobile,
-      pAgentId: sql<string>`coalesce(${crmAgent.pAgentId}::text, '')`,
-      pAgentName: sql<string>`coalesce(${above.agentName}, '')`,
+      pAgentId: orEmpty(crmAgent.pAgentId),
+      pAgentName: orEmpty(above.agentName),
     })
     .from(crmAgent)
     .leftJoin(above, eq(above.agentId, crmAgent.pAgentId))
@@ -37,7 +37,7 @@ export const getList = query(
         and(
           eq(crmAgent.teamId, team.teamId),
           pAgentId ? eq(crmAgent.pAgentId, pAgentId) : undefined,
-          keyword ? or(contains(crmAgent.agentName, keyword), contains(crmAgent.mobile, keyword)) : undefined,
+          contains(keyword, crmAgent.agentName, crmAgent.mobile),
         ),
       )
       .orderBy(asc(crmAgent.agentId))

@@ -1,10 +1,11 @@
-import { and, count, desc, eq, isNull, or, sql } from 'drizzle-orm'
+import { and, count, desc, eq, isNull, or } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, ownerOf, type Membership } from '../../calls/guards'
 import { refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { orEmpty } from '../../sqlText'
 import { seenBy, sees } from '../../subjects/crmRecords'
 import { crmContact, crmRecord } from '../../tables/crm'
 
@@ -50,13 +51,13 @@ export const getList = query(
     const list = await db
       .select({
         manId: crmContact.manId,
-        cusId: sql<string>`coalesce(${crmContact.cusId}::text, '')`,
+        cusId: orEmpty(crmContact.cusId),
         manName: crmContact.manName,
         mobile: crmContact.mobile,
         tel: crmContact.tel,
         remark: crmContact.remark,
-        cusNo: sql<string>`coalesce(${crmRecord.cusNo}, '')`,
-        cusName: sql<string>`coalesce(${crmRecord.cusName}, '')`,
+        cusNo: orEmpty(crmRecord.cusNo),
+        cusName: orEmpty(crmRecord.cusName),
       })
       .from(crmContact)
       .leftJoin(crmRecord, ofRecord)

@@ -4,6 +4,7 @@ import * as fields from '../../calls/fields'
 import { invited } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../outside/notices'
+import { orEmpty } from '../../sqlText'
 import {
   checkRepeat as findRepeated,
   createRecord,
@@ -96,7 +97,7 @@ export const getClaimTraceList = query(recordReader, fields.paging, async ({ db,
       claimDate: crmClaim.claimDate,
       finishStatus: crmClaim.finishStatus,
       finishReason: crmClaim.finishReason,
-      finishDate: sql<string>`coalesce(${crmClaim.finishDate}::text, '')`,
+      finishDate: orEmpty(crmClaim.finishDate),
     })
     .from(crmClaim)
     .innerJoin(teamMember, and(eq(teamMember.teamId, crmClaim.teamId), eq(teamMember.userId, crmClaim.salesId)))

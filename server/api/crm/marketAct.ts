@@ -1,11 +1,11 @@
-import { and, desc, eq, gte, lte, or } from 'drizzle-orm'
+import { and, desc, eq, gte, lte } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { contains } from '../../sqlText'
 import { removeReactions } from '../../subjects/comments'
 import { activityEditor } from '../../subjects/crmMarketing'
-import { contains } from '../../subjects/crmRecords'
 import { crmMarketAct, crmMarketCus } from '../../tables/selling'
 
 /** Those that go on for a part of these days at least, the latest first. */
@@ -26,7 +26,7 @@ export const getList = query(
           eq(crmMarketAct.teamId, team.teamId),
           startDate ? gte(crmMarketAct.endDate, startDate) : undefined,
           endDate ? lte(crmMarketAct.startDate, endDate) : undefined,
-          keyword ? or(contains(crmMarketAct.actName, keyword), contains(crmMarketAct.detail, keyword)) : undefined,
+          contains(keyword, crmMarketAct.actName, crmMarketAct.detail),
         ),
       )
       .orderBy(desc(crmMarketAct.startDate), desc(crmMarketAct.actId))

@@ -5,6 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { groupBy } from '../../groupBy'
+import { contains } from '../../sqlText'
 import {
   copyBoard,
   deleteTasks,
@@ -51,7 +52,7 @@ export const getList = query(
           projectsSeenBy(membership),
           eq(project.ifTemplate, ifTemplate),
           ifFinish ? eq(project.ifFinish, ifFinish) : undefined,
-          keyword ? sql`strpos(lower(${projectName}), lower(${keyword})) > 0` : undefined,
+          contains(keyword, projectName),
         ),
       )
       .orderBy(desc(project.ifSetTop), desc(lastEditDate), desc(projectId))

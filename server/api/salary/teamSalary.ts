@@ -7,6 +7,7 @@ import { ownerOf, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { canNotify, noticeTo } from '../../outside/notices'
+import { orEmpty } from '../../sqlText'
 import { wholeSlip } from '../../subjects/payslips'
 import { payroll, payslip } from '../../tables/payrolls'
 import { teamMember } from '../../tables/teams'
@@ -56,7 +57,7 @@ export const getItemList = query(
         itemId: payslip.itemId,
         payId: payslip.payId,
         teamId: payslip.teamId,
-        userId: sql<string>`coalesce(${payslip.userId}::text, '')`,
+        userId: orEmpty(payslip.userId),
         userName: payslip.userName,
         payAmt: payslip.payAmt,
         ifSend: payslip.ifSend,

@@ -1,8 +1,9 @@
-import { and, desc, eq, sql } from 'drizzle-orm'
+import { and, desc, eq } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { contains } from '../../sqlText'
 import { partner, stockNote } from '../../tables/goods'
 
 export const getList = query(
@@ -12,12 +13,7 @@ export const getList = query(
     db
       .select()
       .from(partner)
-      .where(
-        and(
-          eq(partner.teamId, team.teamId),
-          refName ? sql`strpos(lower(${partner.refName}), lower(${refName})) > 0` : undefined,
-        ),
-      )
+      .where(and(eq(partner.teamId, team.teamId), contains(refName, partner.refName)))
       .orderBy(desc(partner.refId))
       .limit(rows)
       .offset((page - 1) * rows),

@@ -1,10 +1,11 @@
-import { and, asc, count, eq, sql } from 'drizzle-orm'
+import { and, asc, count, eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { add, compare } from '../../../rules/decimals'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { contains } from '../../sqlText'
 import { goodsLevelPrice } from '../../tables/goods'
 import { customer, customerLevel as level } from '../../tables/store'
 
@@ -13,7 +14,7 @@ export const getList = query(
   // Whoever names no number wants all of them.
   { keyword: fields.text('名称'), page: fields.paging.page, rows: v.optional(fields.paging.rows, 1000) },
   async ({ db, team }, { keyword, page, rows }) => {
-    const matches = and(eq(level.teamId, team.teamId), sql`strpos(lower(${level.levelName}), lower(${keyword})) > 0`)
+    const matches = and(eq(level.teamId, team.teamId), contains(keyword, level.levelName))
     const list = await db
       .select()
       .from(level)

@@ -1,10 +1,10 @@
-import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, desc, eq, getTableColumns } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
+import { contains } from '../../sqlText'
 import { readLines } from '../../subjects/sales'
 import { ship } from '../../subjects/shipments'
 import { sale, saleLine, shipment } from '../../tables/store'
@@ -22,8 +22,6 @@ export const getList = query(
   permit('sd_read', 'sale_read'),
   { ...filters, ...fields.paging },
   async ({ db, team }, { saleId, cusId, expressNo, recManName, recMobile, page, rows }) => {
-    const contains = (column: PgColumn, part: string) =>
-      part ? sql`strpos(lower(${column}), lower(${part})) > 0` : undefined
     const list = await db
       .select(getTableColumns(shipment))
       .from(shipment)
@@ -33,9 +31,9 @@ export const getList = query(
           eq(shipment.teamId, team.teamId),
           saleId ? eq(shipment.saleId, saleId) : undefined,
           cusId ? eq(sale.cusId, cusId) : undefined,
-          contains(shipment.expressNo, expressNo),
-          contains(shipment.recManName, recManName),
-          contains(shipment.recMobile, recMobile),
+          contains(expressNo, shipment.expressNo),
+          contains(recManName, shipment.recManName),
+          contains(recMobile, shipment.recMobile),
         ),
       )
       .orderBy(desc(shipment.sdDate), desc(shipment.sdId))

@@ -9,8 +9,8 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { randomSecretId } from '../../randomIds'
+import { contains } from '../../sqlText'
 import { removeReactions } from '../../subjects/comments'
-import { contains } from '../../subjects/crmRecords'
 import { attachFiles } from '../../subjects/files'
 import { settingsOf } from '../../subjects/teamRecord'
 import {
@@ -70,7 +70,7 @@ async function findReports(
         eq(workReport.teamId, membership.team.teamId),
         reptType ? eq(workReport.reptType, reptType) : undefined,
         userId ? eq(workReport.creatorId, userId) : undefined,
-        keyword ? contains(workReport.detail, keyword) : undefined,
+        contains(keyword, workReport.detail),
         readBy(membership),
       ),
     )
