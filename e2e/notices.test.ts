@@ -3,7 +3,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
-beforeAll(async () => (app = await startApp()))
+let author: Phone
+let readers: Phone[]
+beforeAll(async () => {
+  app = await startApp()
+  const people = ['赵立春', '孙芒种', '周白露']
+  ;[author, ...readers] = (await Promise.all(people.map(phoneOf))) as [Phone, ...Phone[]]
+})
 afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
@@ -11,13 +17,11 @@ const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 async function phoneOf(name: string) {
   const phone = await app.phone()
   await phone.signIn(name)
-  await phone.tap('小满通知')
-  await phone.sees('中秋节排班')
   return phone
 }
 
 test('a notice with a picture is read by two of three people, and the third is reminded', async () => {
-  const author = await phoneOf('赵立春')
+  await author.tap('小满通知')
   await author.page.getByLabel('新增').click()
   await author.type('主题', '国庆放假')
   const text = author.page.getByLabel('图文内容')
@@ -39,8 +43,8 @@ test('a notice with a picture is read by two of three people, and the third is r
   await author.tap('国庆放假')
   await author.sees('已读0人,未读3人')
 
-  for (const name of ['孙芒种', '周白露']) {
-    const reader = await phoneOf(name)
+  for (const reader of readers) {
+    await reader.tap('小满通知')
     await reader.tap('国庆放假')
     await reader.sees('三号到五号休息')
     const picture = top(reader).locator('.rich-text img')
