@@ -162,9 +162,7 @@ const remove = command(
 )
 export { remove as delete }
 
-/** In a store, whoever sees the list of goods also tidies it up. */
-const tidier = byProduct({ stock: permit('prod_edit'), vip: permit('prod_read', 'prod_edit'), lend: supervisor })
-const several = ownerOfAll(goods, 'prodIds', tidier, { column: goods.prodId })
+const several = ownerOfAll(goods, 'prodIds', may('prod_edit', 'prod_edit'), { column: goods.prodId })
 const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
 
 export const updateIfValue = command(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
@@ -181,8 +179,12 @@ export const updateIfSale = command(several, { ifSale: fields.yesNo }, async ({ 
     .where(inArray(goods.prodId, idsOf(records)))
   return saved()
 })
+
+/** In a store, whoever sees the list of goods also puts it in order. */
+const sorter = byProduct({ stock: permit('prod_edit'), vip: permit('prod_read', 'prod_edit'), lend: supervisor })
+
 export const updateIfTop = command(
-  ownerOf(goods, 'prodId', tidier),
+  ownerOf(goods, 'prodId', sorter),
   { ifTop: fields.yesNo },
   async ({ db, record }, { ifTop }) => {
     await db.update(goods).set({ ifTop }).where(eq(goods.prodId, record.prodId))
