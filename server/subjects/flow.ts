@@ -308,9 +308,10 @@ export const flows = (db: Database) =>
 export const flowsOf = {
   applicant: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
+  /** Nobody has acted on a step that is open: an index finds those few. */
   nextApprover: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} join ${flowStep} on ${flowStep.stepId} = ${flow.stepId}
-      where ${eq(flowStep.approverId, userId)})`,
+      where ${eq(flowStep.approverId, userId)} and ${flowStep.actedAt} is null)`,
   approver: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flowStep.docId} from ${flowStep}
       where ${eq(flowStep.approverId, userId)} and ${flowStep.openedAt} is not null)`,

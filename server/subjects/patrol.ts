@@ -1,6 +1,7 @@
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { isSupervisor, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { groupBy } from '../groupBy'
 import { orEmpty } from '../sqlText'
 import { checkGroup, checkPoint, checkRecord } from '../tables/patrol'
 import { account } from '../tables/people'
@@ -104,6 +105,7 @@ export async function inspectionTable(db: Database, teamId: string, month: strin
     .from(checkRecord)
     .where(ofMonth)
     .groupBy(checkRecord[by], day)
+  const countsOf = groupBy(counts, 'id')
   const subjects =
     by === 'userId'
       ? await db
@@ -122,7 +124,7 @@ export async function inspectionTable(db: Database, teamId: string, month: strin
     String(place + 1),
   )
   const list = subjects.flatMap(({ id, name, ifValue }) => {
-    const own = counts.filter((count) => count.id === id)
+    const own = countsOf(id)
     if (ifValue === 'N' && !own.length) return []
     const total = own.reduce((sum, { count }) => sum + count, 0)
     const daily = days.map((day) => [day, String(own.find((count) => String(count.day) === day)?.count ?? 0)])

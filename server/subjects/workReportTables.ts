@@ -3,6 +3,7 @@ import { sum } from '../../rules/decimals'
 import { periodsIn, shortPeriod, type ReportType } from '../../rules/workReports'
 import type { Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { groupBy } from '../groupBy'
 import { teamMember } from '../tables/teams'
 import { workReport } from '../tables/workReports'
 import { isIn, itemsOf, readBy } from './workReports'
@@ -35,21 +36,20 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
     .from(teamMember)
     .where(eq(teamMember.teamId, membership.team.teamId))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  const reportsOf = groupBy(reports, 'creatorId')
   return {
-    reports,
+    reportsOf,
     /** With those who have left but reported in that time. */
-    members: members.filter(
-      ({ userId, ifValue }) => ifValue === 'Y' || reports.some(({ creatorId }) => creatorId === userId),
-    ),
+    members: members.filter(({ userId, ifValue }) => ifValue === 'Y' || reportsOf(userId).length),
     columns: periods.map(({ reptDate }) => ({ reptDate, title: shortPeriod(reptType, reptDate, listed) })),
   }
 }
 
 /** Who has reported when; the most diligent first. */
 export async function tableOfReports(db: Database, membership: Membership, asked: Asked): Promise<Table> {
-  const { reports, members, columns } = await readReports(db, membership, asked)
+  const { reportsOf, members, columns } = await readReports(db, membership, asked)
   const list = members.map(({ userId, userName }) => {
-    const written = new Set(reports.filter(({ creatorId }) => creatorId === userId).map(({ reptDate }) => reptDate))
+    const written = new Set(reportsOf(userId).map(({ reptDate }) => reptDate))
     const cells = columns.map(({ reptDate, title }) => [title, written.has(reptDate) ? 'Y' : 'N'])
     return { 姓名: userName, 合计: String(written.size), ...Object.fromEntries(cells) }
   })
@@ -64,12 +64,11 @@ export async function tableOfValues(
   asked: Asked,
   first: '姓名' | '项目',
 ): Promise<Table> {
-  const { reports, members, columns } = await readReports(db, membership, asked)
+  const { reportsOf, members, columns } = await readReports(db, membership, asked)
   const second = first === '姓名' ? '项目' : '姓名'
-  const readable = reports.filter(({ isReadable }) => isReadable)
   const items = await itemsOf(db, membership.team.teamId)
   const rows = members.flatMap(({ userId, userName }) => {
-    const own = readable.filter(({ creatorId }) => creatorId === userId)
+    const own = reportsOf(userId).filter(({ isReadable }) => isReadable)
     if (!own.length) return []
     return items.map(({ fieldId, fieldName }) => {
       const cells = columns.map(({ reptDate, title }) => {

@@ -123,12 +123,12 @@ export const getReplyList = query(
   readsScope,
   { year: fields.wholeNumber('年份', 2000, 2999) },
   ({ db, projectId, ...visitor }, { year }) => {
-    const isIn = (month: number) => many(sql`extract(month from ${comment.replyDate}) = ${month}`)
+    const isIn = (month: number) => many(sql`date_part('month', ${comment.replyDate}) = ${month}`)
     const columns = Object.fromEntries(months.map((month) => [`month${month}`, isIn(month)])) as Record<
       MonthKey,
       SQL<number>
     >
-    return commentCounts(db, visitor, projectId, columns, sql`extract(year from ${comment.replyDate}) = ${year}`)
+    return commentCounts(db, visitor, projectId, columns, sql`date_part('year', ${comment.replyDate}) = ${year}`)
   },
 )
 
