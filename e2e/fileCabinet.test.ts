@@ -61,3 +61,26 @@ test('pictures are uploaded, and one goes by link to somebody without an account
   await stranger.open(address!)
   await stranger.sees('链接已失效')
 })
+
+test('a reader who is taken off the list again sees nothing of the folder', async () => {
+  const { page } = manager
+  await manager.open('/office/home/main')
+  await manager.tap('小满文件柜')
+  await manager.tap('共享')
+  await manager.tap('新建共享文件夹')
+  await manager.type('请输入', '合同草稿')
+  await top(manager).getByRole('button', { name: '添加可下载的成员' }).click()
+  await manager.tap('孙芒种')
+  await manager.tap('周白露')
+  await manager.tap('确定(2)')
+  await page.getByLabel('移除周白露').click()
+  await manager.tap('保存')
+  await manager.sees('合同草稿')
+
+  const removed = await app.phone()
+  await removed.signIn('周白露')
+  await removed.tap('小满文件柜')
+  await removed.tap('共享')
+  await removed.sees('公司资料')
+  expect(await removed.shown('合同草稿').count()).toBe(0)
+})
