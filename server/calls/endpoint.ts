@@ -2,7 +2,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
-import { refuse, Refusal } from './refusal'
+import { Refusal } from './refusal'
 import { answerOnce } from './repeats'
 import { dropFiles, filesIn } from '../subjects/unusedFiles'
 
@@ -187,8 +187,10 @@ function reader<F extends Fields>(fields: F) {
   const schema = v.object(fields, '请求内容不正确')
   return (sent: unknown) => {
     const checked = v.safeParse(schema, sent)
-    if (!checked.success) refuse(messageOf(checked.issues[0]), v.getDotPath(checked.issues[0])?.split('.')[0])
-    return checked.output
+    if (checked.success) return checked.output
+    const [issue] = checked.issues
+    const at = v.getDotPath(issue) ?? undefined
+    throw new Refusal('error', messageOf(issue), { field: at?.split('.')[0], at })
   }
 }
 

@@ -5,8 +5,8 @@ export class Refusal extends Error {
   constructor(
     readonly state: RefusalState,
     message = '',
-    /** What a page needs to know beside the message. */
-    readonly about: { field?: string; isGone?: true } = {},
+    /** What a page needs to know beside the message; `at` tells other programs the very place in the body. */
+    readonly about: { field?: string; at?: string; isGone?: true } = {},
   ) {
     super(message)
   }

@@ -174,7 +174,8 @@ function priced(
 }
 
 async function customersNamed(db: Database, teamId: string, named: readonly { cusNo: string; cusName: string }[]) {
-  const names = new Map(named.map(({ cusNo, cusName }) => [cusNo, cusName]))
+  const names = new Map<string, string>()
+  for (const { cusNo, cusName } of named) names.set(cusNo, names.get(cusNo) || cusName)
   const known = await db
     .select()
     .from(inventoryCustomer)

@@ -152,6 +152,7 @@ export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
       userName: teamMember.userName,
       yjm: teamMember.yjm,
       avatarUrl: account.avatarUrl,
+      smallAvatarUrl: account.smallAvatarUrl,
     })
     .from(teamMember)
     .innerJoin(account, eq(account.userId, teamMember.userId))

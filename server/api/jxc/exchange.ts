@@ -42,7 +42,7 @@ export const saveTeam = command(
   {
     teamName: fields.requiredText('团队名称', 50),
     adminId: fields.id,
-    coId: fields.optionalId,
+    coName: fields.text('公司名称'),
     ifEnableApproveDoc: v.optional(fields.yesNo),
     ifEnableBranch: v.optional(fields.yesNo),
     ifEnableVat: v.optional(fields.yesNo),
@@ -57,15 +57,18 @@ export const saveTeam = command(
       [],
     ),
   },
-  async ({ db }, { teamName, adminId, coId, memberList, ...switches }) => {
+  async ({ db }, { teamName, adminId, coName, memberList, ...switches }) => {
     const administrator = await personOf(db, adminId)
-    if (coId && !(await companiesOf(db, adminId)).some((company) => company.coId === coId)) refuse('管理员不在该公司')
+    const company = (await companiesOf(db, adminId)).find((company) => company.coName === coName)
+    if (coName && !company) refuse(`管理员不在公司“${coName}”`)
     const isIt = and(eq(teams.projectId, 'jxc'), eq(teams.teamName, teamName), eq(teams.adminId, adminId))
     const [known] = await db
       .select()
       .from(teams)
       .where(and(isIt, eq(teams.ifValue, 'Y')))
-    const team = known ?? (await startTeam(db, { projectId: 'jxc', teamName, coId, adminId }, administrator.userName))
+    const team =
+      known ??
+      (await startTeam(db, { projectId: 'jxc', teamName, coId: company?.coId, adminId }, administrator.userName))
     await changeSettings(db, team, switches as Record<string, string>)
     for (const { userId, permitActs } of memberList) {
       const { userName } = await personOf(db, userId)

@@ -97,12 +97,13 @@ test('a team is made once, by its administrator’s company alone', async () => 
   expect((await lin('/jxc/team/create', { teamName: '仓库' })).state).toBe('error')
   const member = { userId: sun.userId, permitActs: ['quo_approve'] }
   const team = { teamId: undefined, teamName: '二号仓', adminId: lin.userId, ifEnableVat: 'Y', memberList: [member] }
-  const { obj } = await bring('saveTeam', team)
+  expect((await bring('saveTeam', { ...team, coName: '别家' })).msg).toBe('管理员不在公司“别家”')
+  const { obj } = await bring('saveTeam', { ...team, coName: '小满烘焙坊' })
   expect((await bring('saveTeam', team)).obj).toEqual(obj)
   expect((await sun('/jxc/team/getInfo', obj)).obj).toMatchObject({ permitActs: ['quo_approve'], ifEnableVat: 'Y' })
 
   const sale = { docNo: 'D1', docDate: '2026-03-01', cusNo: '1', cusName: '老王', taxAmt: '9.5' }
-  await bring('saveDeliveryList', { ...obj, list: [sale, { ...sale, taxAmt: '7' }] })
+  await bring('saveDeliveryList', { ...obj, list: [sale, { ...sale, cusName: '' }] })
   await bring('saveLevels', { ...obj, levelNames: ['一级', '二级'] })
   await bring('saveLevels', { ...obj, levelNames: ['二级'] })
   const { list } = (await bring('getCustomerList', obj)).obj
