@@ -10,7 +10,7 @@ import { redraw } from '../redraw'
 import type { apprApply } from '../tables/approvals'
 import { fieldsOf, formOf } from './approvals'
 import { withFiles } from './files'
-import { copiesOf, flows, stepsOf } from './flow'
+import { copiesOf, flows, stepsOf } from './flowReading'
 
 const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
 

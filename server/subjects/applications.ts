@@ -13,7 +13,8 @@ import { teamMember } from '../tables/teams'
 import { fieldsOf, peopleFor, type ApprovalForm } from './approvals'
 import { fieldValue, fieldValues, problemWith } from './definedFields'
 import { attachFiles, fileList, requireFiles } from './files'
-import { flows, stepsOf, type Plan } from './flow'
+import type { Plan } from './flow'
+import { flows, stepsOf } from './flowReading'
 
 /** What the form of an application sends. */
 export const applicationContent = {

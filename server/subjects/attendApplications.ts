@@ -8,7 +8,7 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { contains } from '../sqlText'
 import { attendBuka } from '../tables/attendance'
-import { flows } from './flow'
+import { flows } from './flowReading'
 
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
 

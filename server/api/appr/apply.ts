@@ -17,7 +17,8 @@ import {
 import { fieldsOf, formOf, withStepNames } from '../../subjects/approvals'
 import { commentsOn } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
-import { copiesOf, flows, flowGuards, flowsOf, planFlow, recallFlow, removeFlow, stepsOf } from '../../subjects/flow'
+import { planFlow, recallFlow, removeFlow } from '../../subjects/flow'
+import { copiesOf, flows, flowGuards, flowsOf, stepsOf } from '../../subjects/flowReading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/approvals'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>

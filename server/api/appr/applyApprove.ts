@@ -12,7 +12,8 @@ import {
   writeContent,
 } from '../../subjects/applications'
 import { formOf, withStepNames } from '../../subjects/approvals'
-import { changeFlow, decide, flowGuards, flowsOf, forwardStep } from '../../subjects/flow'
+import { changeFlow, decide, forwardStep } from '../../subjects/flow'
+import { flowGuards, flowsOf } from '../../subjects/flowReading'
 import { apprApply } from '../../tables/approvals'
 
 export const getMyNeedApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>

@@ -3,7 +3,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
-import { flowsOf } from '../../subjects/flow'
+import { flowsOf } from '../../subjects/flowReading'
 import { apprFavorForm, apprForm } from '../../tables/approvals'
 import { flow } from '../../tables/flow'
 

@@ -8,18 +8,8 @@ import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attendApplications'
 import { commentsOn } from '../../subjects/comments'
-import {
-  copiesOf,
-  flowGuards,
-  flows,
-  flowsOf,
-  planFlow,
-  recallFlow,
-  removeFlow,
-  stepsOf,
-  submitFlow,
-  tell,
-} from '../../subjects/flow'
+import { planFlow, recallFlow, removeFlow, submitFlow, tell } from '../../subjects/flow'
+import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../subjects/flowReading'
 import { attendBuka } from '../../tables/attendance'
 import { flow as flowTable } from '../../tables/flow'
 

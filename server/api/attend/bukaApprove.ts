@@ -3,7 +3,8 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { applicationFilter, listBuka } from '../../subjects/attendApplications'
-import { decide, flowGuards, flowsOf } from '../../subjects/flow'
+import { decide } from '../../subjects/flow'
+import { flowGuards, flowsOf } from '../../subjects/flowReading'
 import { attendBuka } from '../../tables/attendance'
 
 export const getMyList = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>

@@ -1,7 +1,8 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { deleteTasks, divisionManager, noteEdit, projectManager } from '../../subjects/projects'
+import { deleteTasks } from '../../subjects/projectBoards'
+import { divisionManager, noteEdit, projectManager } from '../../subjects/projects'
 import { projectDivision, projectTask } from '../../tables/projects'
 
 const divisionName = fields.requiredText('分组名', 50)

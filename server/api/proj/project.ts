@@ -6,9 +6,8 @@ import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { groupBy } from '../../groupBy'
 import { contains } from '../../sqlText'
+import { copyBoard, deleteTasks } from '../../subjects/projectBoards'
 import {
-  copyBoard,
-  deleteTasks,
   isMember,
   managesProject,
   noteEdit,

@@ -9,8 +9,8 @@ import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { commentsOn } from '../../subjects/comments'
 import { withFiles } from '../../subjects/files'
+import { deleteTasks } from '../../subjects/projectBoards'
 import {
-  deleteTasks,
   findAdmitted,
   findProject,
   holdsPerson,
