@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { openTestServer, teamOf, type Caller } from '../../testing'
 import { settings } from '../../settings'
@@ -217,9 +217,12 @@ test('a password is asked for, kept unreadable, and cannot be tried for ever', a
   const changed = right.address!.replace(/signature=./, 'signature=x')
   expect((await testServer.server.request(changed)).status).toBe(302)
 
+  // The first wait lasts one second, which is soon over on a busy machine.
+  vi.useFakeTimers({ toFake: ['Date'] })
   const tries = await Promise.all(Array.from({ length: 20 }, (_, place) => open(linkId, `aaa${place}`)))
   expect(tries.filter(({ text }) => text.includes('密码不正确'))).toHaveLength(5)
   expect((await open(linkId, 'k3x9')).text).toContain('尝试次数过多')
+  vi.useRealTimers()
 })
 
 test('of several uploads into a folder, those whom it names hear once', async () => {
