@@ -52,10 +52,12 @@ export async function openFile(given: string, log?: { teamId: string; fileId: st
       return open('/office/forum/video', { url: address, title: '文件' })
     case 'document':
       return download(address)
-    default:
-      if (await copy(address)) {
-        await tell(`已复制地址:${address}到剪贴板中，可以直接粘贴到浏览器中下载该文件`, { title: '' })
-      }
+    default: {
+      // Without an address of its own the server names its files by their path alone.
+      const { href } = new URL(address, siteAddress)
+      const isCopied = await copy(href)
+      return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
+    }
   }
 }
 

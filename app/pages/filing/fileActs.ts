@@ -4,7 +4,7 @@ import { choose } from '@/app/shell/choose'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { request } from '@/app/utils/request'
-import { deleteFrom } from './deleteFrom'
+import { changeIn, deleteFrom } from './changeIn'
 
 interface CabinetFile {
   fileId: string
@@ -16,10 +16,8 @@ interface CabinetFile {
 export function useFileActs(list: { reload(): unknown }) {
   const { teamId = '' } = usePage().query
 
-  async function favour(path: '/filing/favor/create' | '/filing/favor/delete', fileId: string) {
-    toast((await request(path, { teamId, fileId })).msg)
-    await list.reload()
-  }
+  const favour = (path: '/filing/favor/create' | '/filing/favor/delete', fileId: string) =>
+    changeIn(list, async () => toast((await request(path, { teamId, fileId })).msg))
 
   const acts = {
     收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/create', fileId),
