@@ -1,3 +1,4 @@
+import { administratorsSwitch } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -24,34 +25,25 @@ export default {
       {
         rows: [
           {
-            kind: 'switch',
+            ...administratorsSwitch,
             label: '允许申请时显示当前库存数量',
             note: '开启后,申请时会显示当前库存数量',
             flag: 'ifEnableShowStock',
-            turnedBy: 'administrator',
-            othersRead: ['已开启', '已关闭'],
             paths: { update: 'updateIfEnableShowStock', field: 'ifEnableShowStock' },
-            busyText: '设置中...',
           },
           {
-            kind: 'switch',
+            ...administratorsSwitch,
             label: '允许库存不足时可申请',
             note: '开启后,申请数量可以大于库存数量',
             flag: 'ifEnableNegativeStockApply',
-            turnedBy: 'administrator',
-            othersRead: ['已开启', '已关闭'],
             paths: { update: 'updateIfEnableNegativeStockApply', field: 'ifEnableNegativeStockApply' },
-            busyText: '设置中...',
           },
           {
-            kind: 'switch',
+            ...administratorsSwitch,
             label: '允许负库存出库',
             note: '开启后,允许负库存出库',
             flag: 'ifEnableNegativeStock',
-            turnedBy: 'administrator',
-            othersRead: ['已开启', '已关闭'],
             paths: { update: 'updateIfEnableNegativeStock', field: 'ifEnableNegativeStock' },
-            busyText: '设置中...',
           },
         ],
       },

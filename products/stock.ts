@@ -1,4 +1,4 @@
-import { dailyReport } from './shared/settings'
+import { administratorsSwitch, dailyReport } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -50,34 +50,26 @@ export default {
       {
         rows: [
           {
-            kind: 'switch',
+            ...administratorsSwitch,
             label: '开启价格',
             note: '开启后,出入库单据将显示单价和金额',
             flag: 'ifEnablePrice',
-            turnedBy: 'administrator',
-            othersRead: ['已开启', '已关闭'],
             paths: { on: 'setEnablePrice', off: 'setUnEnablePrice' },
-            busyText: '设置中...',
           },
           {
-            kind: 'switch',
+            ...administratorsSwitch,
             label: '允许负库存',
             note: '开启后,允许负库存出库',
             flag: 'ifEnableNegativeStock',
-            turnedBy: 'administrator',
             othersRead: ['已允许', '不允许'],
             paths: { on: 'setEnableNegativeStock', off: 'setUnEnableNegativeStock' },
-            busyText: '设置中...',
           },
           {
-            kind: 'switch',
+            ...administratorsSwitch,
             label: '开启库存预警',
             note: '开启后,可设置商品的最高库存及最低库存量,并显示预警',
             flag: 'ifEnableStockWarn',
-            turnedBy: 'administrator',
-            othersRead: ['已开启', '已关闭'],
             paths: { on: 'setEnableStockWarn', off: 'setUnEnableStockWarn' },
-            busyText: '设置中...',
           },
         ],
       },

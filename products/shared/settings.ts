@@ -21,3 +21,11 @@ export const joinApproval: SwitchRow = {
   paths: { update: 'updateIfEnableApply', field: 'ifEnableApply' },
   initially: 'Y',
 }
+
+/** A switch of the administrator's, whose state the others read. */
+export const administratorsSwitch = {
+  kind: 'switch',
+  turnedBy: 'administrator',
+  othersRead: ['已开启', '已关闭'],
+  busyText: '设置中...',
+} satisfies Partial<SwitchRow>
