@@ -26,7 +26,8 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     }),
     pagesByFolder(),
     // Addresses such as /lanhe/… are answered by the server, not bundled.
-    vue({ template: { transformAssetUrls: { includeAbsolute: false } } }),
+    // A comment beside a view's only element would keep it from taking the class that its page gives it.
+    vue({ template: { transformAssetUrls: { includeAbsolute: false }, compilerOptions: { comments: false } } }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
     serveApi(),
   ],

@@ -24,18 +24,18 @@ const notices: SampleNotice[] = [
     daysAgo: 21,
     ifTop: 'Y',
     readBy: ['zhao', 'sun', 'zhou'],
-    detail: `<p>天气转热，请<strong>每天打烊前</strong>对照检查：</p>
+    detail: `<p>请<strong>每天打烊前</strong>对照检查：</p>
 <ul data-type="taskList"><li data-type="taskItem" data-checked="false">奶油、牛奶盖好，放回冷藏柜</li>
 <li data-type="taskItem" data-checked="false">开封的原料写上日期</li>
 <li data-type="taskItem" data-checked="false">冷藏柜温度在0到4度之间</li></ul>
 <p>超过三天的鲜奶油一律不再使用。</p>`,
   },
   {
-    subject: '六月工资周五发放',
+    subject: '工资周五发放',
     noticeType: '人事',
     daysAgo: 12,
     readBy: ['zhao', 'sun', 'zhou', 'wu'],
-    detail: '<p>六月工资<b>周五</b>到账，请在工资条里核对；有疑问的，周三前找吴霜降。</p>',
+    detail: '<p>上个月的工资<b>周五</b>到账，请在工资条里核对；有疑问的，周三前找吴霜降。</p>',
   },
   {
     subject: '新烤箱使用培训',
@@ -47,22 +47,22 @@ const notices: SampleNotice[] = [
 <ol><li>预热和分层温度</li><li>清洗蒸汽管</li><li>报警以后怎么办</li></ol><p>请带上笔和本子。</p>`,
   },
   {
-    subject: '中秋节排班',
+    subject: '周末排班',
     noticeType: '排班',
     daysAgo: 1,
     readBy: ['zhao', 'sun'],
     comments: [
-      ['sun', '我十六那天想换成早班，可以吗？'],
+      ['sun', '我周日想换成早班，可以吗？'],
       ['zhao', ' @孙芒种 可以，我和你换'],
     ],
     detail: `<p>各位同事：</p>
-<p>中秋节期间门店照常营业，排班如下，<b>请在周五前确认</b>。</p>
+<p>这个周末的排班如下，<b>请在周五前确认</b>。</p>
 <table>
 <tr><th>日期</th><th>早班</th><th>晚班</th></tr>
-<tr><td>十五</td><td>孙芒种</td><td>周白露</td></tr>
-<tr><td>十六</td><td>赵立春</td><td>孙芒种</td></tr>
+<tr><td>周六</td><td>孙芒种</td><td>周白露</td></tr>
+<tr><td>周日</td><td>赵立春</td><td>孙芒种</td></tr>
 </table>
-<ol><li>月饼礼盒提前一天备货</li><li>打烊前核对现金</li></ol>
+<ol><li>生日蛋糕提前一天备货</li><li>打烊前核对现金</li></ol>
 <p>需要换班的，请在下面留言。</p>`,
   },
 ]
