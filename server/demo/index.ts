@@ -39,9 +39,9 @@ export async function addDemoCompany(db: Database) {
       .update(teamMember)
       .set({ sort: place, ifHidden: hiddenAtFirst.includes(projectId) ? 'Y' : 'N' })
       .where(eq(teamMember.teamId, started.teamId))
-    for (const { subject, userName } of samplePeople.filter(({ subject }) => colleagues.includes(subject))) {
+    for (const { subject, userName, groupName } of samplePeople.filter(({ subject }) => colleagues.includes(subject))) {
       const role = subject === 'zhao' ? product.roles[0] : undefined
-      await addMember(db, started, { userId: people[subject], userName, role })
+      await addMember(db, started, { userId: people[subject], userName, role, groupName })
     }
     await productWork[projectId]?.addSampleRecords?.(db, started.teamId, people)
   }

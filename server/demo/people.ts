@@ -1,11 +1,11 @@
 /** The people of the sample company. `subject` is who they are to the stand-in for WeChat. */
 export const samplePeople = [
-  { subject: 'lin', userName: '林小满', about: '两家公司的老板，就是演示帐号' },
-  { subject: 'zhao', userName: '赵立春', about: '主管' },
-  { subject: 'sun', userName: '孙芒种', about: '员工' },
-  { subject: 'zhou', userName: '周白露', about: '员工' },
-  { subject: 'wu', userName: '吴霜降', about: '财务' },
-  { subject: 'new', userName: '郑新来', about: '还没有加入任何团队' },
+  { subject: 'lin', userName: '林小满', groupName: '', about: '两家公司的老板，就是演示帐号' },
+  { subject: 'zhao', userName: '赵立春', groupName: '生产部', about: '主管' },
+  { subject: 'sun', userName: '孙芒种', groupName: '销售部', about: '员工' },
+  { subject: 'zhou', userName: '周白露', groupName: '生产部', about: '员工' },
+  { subject: 'wu', userName: '吴霜降', groupName: '财务部', about: '财务' },
+  { subject: 'new', userName: '郑新来', groupName: '', about: '还没有加入任何团队' },
 ] as const
 
 export type SamplePerson = (typeof samplePeople)[number]['subject']
