@@ -54,13 +54,9 @@ async function addPeople(db: Database) {
   await db.insert(accountLogin).values({ provider: 'wechat', subject: 'lin', userId: settings.demoUserId })
   const people = {} as SamplePeople
   for (const { subject, userName } of samplePeople) {
-    people[subject] = await findOrCreateByWeChat(db, {
-      openId: subject,
-      unionId: subject,
-      userName,
-      avatarUrl: '',
-      isNewcomerWelcome: true,
-    })
+    const person = { openId: subject, unionId: subject, userName, avatarUrl: '', isNewcomerWelcome: true }
+    // The others have come through a card of the demo account's.
+    people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demoUserId)
   }
   return people
 }
