@@ -9,9 +9,7 @@ beforeAll(async () => {
   ;[administrator, member] = [await app.phone(), await app.phone()]
   await administrator.signIn('林小满')
   await member.signIn('孙芒种')
-  await administrator.tap('切换')
-  await administrator.tap('白露木作工坊')
-  await administrator.tap('白露考勤')
+  await administrator.tap('小满考勤')
   await administrator.tap('以后再看')
   await administrator.tap('确认')
   await member.open(administrator.page.url())
@@ -19,15 +17,15 @@ beforeAll(async () => {
 afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
-const workshop = { latitude: 31.2304, longitude: 121.4737 }
+const shop = { latitude: 31.2304, longitude: 121.4737 }
 const farAway = { latitude: 31.2404, longitude: 121.4737 }
 
-async function standAt(phone: Phone, position: typeof workshop) {
+async function standAt(phone: Phone, position: typeof shop) {
   await phone.page.context().setGeolocation(position)
   await phone.page.context().grantPermissions(['geolocation'])
 }
 
-test('only who stands near the workshop can clock, and is led to the permission first', async () => {
+test('only who stands near the shop can clock, and is led to the permission first', async () => {
   await administrator.tap('设置')
   await administrator.tap('团队设置')
   await administrator.tap('考勤设置')
@@ -39,12 +37,12 @@ test('only who stands near the workshop can clock, and is led to the permission 
   await administrator.sees('请设置GPS打卡点')
   await administrator.tap('确认')
   await administrator.tap('添加GPS打卡点')
-  await standAt(administrator, workshop)
+  await standAt(administrator, shop)
   await administrator.tap('获取当前经纬度')
   await expect.poll(() => administrator.page.getByPlaceholder('打卡点名称').inputValue()).not.toBe('')
-  await administrator.type('打卡点名称', '白露木作工坊店面')
+  await administrator.type('打卡点名称', '小满烘焙坊店面')
   await administrator.tap('确定')
-  await administrator.sees(/白露木作工坊店面$/)
+  await administrator.sees(/小满烘焙坊店面$/)
   await administrator.page.goBack()
   await administrator.sees('GPS打卡')
 
@@ -60,7 +58,7 @@ test('only who stands near the workshop can clock, and is led to the permission 
   await member.sees(/您离打卡点还有\d+米，请到500米以内打卡/)
   await member.tap('确认')
 
-  await standAt(member, workshop)
+  await standAt(member, shop)
   // Phones may remember for two seconds where they were.
   await member.page.waitForTimeout(2000)
   await clock.click()

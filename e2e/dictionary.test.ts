@@ -10,10 +10,8 @@ afterAll(() => app.close())
 test('units are written one after another and renamed on the spot; who may not is offered neither', async () => {
   const owner = await app.phone()
   await owner.signIn('林小满')
-  await owner.tap('切换')
-  await owner.tap('白露木作工坊')
-  await owner.tap('白露商栈易')
-  await expect.poll(owner.title).toBe('白露商栈易')
+  await owner.tap('小满商栈易')
+  await expect.poll(owner.title).toBe('小满商栈易')
   const picker = `/vip/unit/pick${new URL(owner.page.url()).search}`
   await owner.open(picker)
 

@@ -17,9 +17,7 @@ const tickedNames = () =>
 
 test('ticks outlast a search, and are there the next time', async () => {
   await phone.signIn()
-  await phone.tap('切换')
-  await phone.tap('白露木作工坊')
-  await phone.tap('白露CRM')
+  await phone.tap('小满CRM')
   await phone.page.waitForURL('**/crm/home/main?*')
   const teamId = new URL(phone.page.url()).searchParams.get('teamId')
   await phone.open(`/crm/user/main?teamId=${teamId}`)

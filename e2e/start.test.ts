@@ -40,7 +40,7 @@ test('a person signs in, chooses a company, and arranges its teams', async () =>
 })
 
 test('an inner page is opened by its link and left to the home, also after a reload', async () => {
-  const team = '白露借用'
+  const team = '白露记账'
   await phone.tap(team)
   await expect.poll(phone.title).toBe(team)
   const link = phone.page.url()

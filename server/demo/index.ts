@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { offeredProducts, products } from '../../products'
+import type { Product } from '../../products/types'
 import { shortTitle } from '../../rules/shortTitle'
 import type { Database } from '../database'
 import { addMember } from '../subjects/members'
@@ -14,7 +15,14 @@ import { samplePeople, type SamplePeople, type SamplePerson } from './people'
 /** Products that start hidden on the demo account's home, so that the home shows how hiding works. */
 const hiddenAtFirst = ['salary', 'check', 'lend']
 
-/** On the first start: two companies with a team of each product, so that everything can be tried at once. */
+/** Teams of the second company, with nothing in them yet: this is how everybody begins. */
+const justBegun = ['cash', 'proj'] as const
+
+const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
+
+type Company = typeof company.$inferSelect
+
+/** On the first start: a company at work in every product, and one that has just begun. */
 export async function addDemoCompany(db: Database) {
   const [anybody] = await db.select({ userId: account.userId }).from(account).limit(1)
   if (anybody || !settings.demoUserId) return
@@ -28,23 +36,25 @@ export async function addDemoCompany(db: Database) {
     ])
     .returning()
 
-  const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
   const broughtHere = Object.values(products).filter(({ group }) => !group)
-  for (const [place, product] of [...offeredProducts, ...broughtHere].entries()) {
-    const owner = place % 3 === 2 ? workshop! : bakery!
-    const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
-    const { projectId } = product
-    const started = await startTeam(db, { projectId, teamName, coId: owner.coId, adminId: people.lin }, '林小满')
-    await db
-      .update(teamMember)
-      .set({ sort: place, ifHidden: hiddenAtFirst.includes(projectId) ? 'Y' : 'N' })
-      .where(eq(teamMember.teamId, started.teamId))
-    for (const { subject, userName, groupName } of samplePeople.filter(({ subject }) => colleagues.includes(subject))) {
-      const role = subject === 'zhao' ? product.roles[0] : undefined
-      await addMember(db, started, { userId: people[subject], userName, role, groupName })
-    }
-    await productWork[projectId]?.addSampleRecords?.(db, started.teamId, people)
+  for (const [sort, product] of [...offeredProducts, ...broughtHere].entries()) {
+    const { teamId } = await addTeam(db, people, bakery!, product, sort)
+    await productWork[product.projectId]?.addSampleRecords?.(db, teamId, people)
   }
+  for (const projectId of justBegun) await addTeam(db, people, workshop!, products[projectId])
+}
+
+async function addTeam(db: Database, people: SamplePeople, owner: Company, product: Product, sort = 0) {
+  const { projectId } = product
+  const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
+  const started = await startTeam(db, { projectId, teamName, coId: owner.coId, adminId: people.lin }, '林小满')
+  const ifHidden = hiddenAtFirst.includes(projectId) ? 'Y' : 'N'
+  await db.update(teamMember).set({ sort, ifHidden }).where(eq(teamMember.teamId, started.teamId))
+  for (const { subject, userName, groupName } of samplePeople.filter(({ subject }) => colleagues.includes(subject))) {
+    const role = subject === 'zhao' ? product.roles[0] : undefined
+    await addMember(db, started, { userId: people[subject], userName, role, groupName })
+  }
+  return started
 }
 
 async function addPeople(db: Database) {

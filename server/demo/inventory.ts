@@ -66,7 +66,7 @@ export async function addSampleInventory(db: Database, teamId: string, people: S
   await db.insert(inventoryCustomer).values([
     { teamId, cusNo: '100001', cusName: '云栖咖啡', mobile: '13900010001', levelId: wholesale, salesId: people.sun },
     { teamId, cusNo: '100002', cusName: '湖畔书房', mobile: '13900010002', levelId: retail, salesId: people.zhou },
-    { teamId, cusNo: '100003', cusName: '满陇面粉行', tel: '0571-88005566' },
+    { teamId, cusNo: '100003', cusName: '丰收面粉厂', tel: '13900000001' },
   ])
 
   const sale = { cusNo: '100001', cusName: '' }

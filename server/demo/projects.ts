@@ -27,37 +27,37 @@ interface SampleProject {
 
 const projects: SampleProject[] = [
   {
-    name: '新品展示柜',
-    detail: '为商场门店做三组实木展示柜，月底前装好。',
+    name: '河坊街门店换展示柜',
+    detail: '三组冷藏展示柜，月底前装好。',
     owner: 'zhao',
     members: ['zhao', 'sun', 'zhou'],
-    is: { ifSetTop: 'Y', lastEditDetail: '孙芒种完成了任务“画出下料图”' },
+    is: { ifSetTop: 'Y', lastEditDetail: '孙芒种完成了任务“定下图纸”' },
     board: {
       设计: [
         { name: '量门店尺寸', owner: 'zhou', due: -9, finished: -10 },
-        { name: '画出下料图', owner: 'sun', members: ['zhao'], due: -3, finished: 0 },
+        { name: '定下图纸', owner: 'sun', members: ['zhao'], due: -3, finished: 0 },
       ],
-      制作: [
+      订购: [
         {
-          name: '订购白蜡木板',
+          name: '订冷藏展示柜',
           owner: 'zhou',
           due: -1,
           isUrgent: true,
-          comment: ['zhao', '供应商说明天能到，到货后先看含水率。'],
+          comment: ['zhao', '供应商说明天能到，到货后先试制冷。'],
         },
         {
-          name: '开料和打磨',
+          name: '腾出柜台',
           owner: 'sun',
           members: ['sun', 'zhou'],
           due: 6,
-          bills: ['侧板', '层板', '柜门', '打磨到240目'],
+          bills: ['搬走旧柜子', '改插座', '铺防滑垫', '清洁地面'],
         },
       ],
-      安装: [{ name: '和商场约进场时间', owner: 'zhao', due: 12 }],
+      安装: [{ name: '和物业约进场时间', owner: 'zhao', due: 12 }],
     },
   },
   {
-    name: '车间除尘改造',
+    name: '后厨换排风',
     detail: '',
     owner: 'sun',
     members: ['sun', 'wu'],
@@ -73,18 +73,18 @@ const projects: SampleProject[] = [
     board: { 方案: [{ name: '整理去年的工资表', owner: 'wu', due: 8 }] },
   },
   {
-    name: '定制家具',
-    detail: '每单定制都从这里开始。',
+    name: '婚礼甜品台',
+    detail: '每场婚礼都从这里开始。',
     owner: 'zhao',
     members: ['sun', 'zhou'],
     is: { ifTemplate: 'Y' },
     board: {
       设计: [
-        { name: '上门量尺寸', owner: 'zhou' },
-        { name: '确认图纸和报价', owner: 'zhao' },
+        { name: '看场地、定主题', owner: 'zhou' },
+        { name: '确认图样和报价', owner: 'zhao' },
       ],
-      制作: [{ name: '开料', owner: 'sun', bills: ['核对尺寸', '检查木纹方向'] }],
-      交付: [{ name: '送货安装', owner: 'zhou' }],
+      制作: [{ name: '烘焙和裱花', owner: 'sun', bills: ['核对人数', '问清过敏'] }],
+      交付: [{ name: '送货布置', owner: 'zhou' }],
     },
   },
 ]

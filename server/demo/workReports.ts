@@ -10,6 +10,10 @@ import type { SamplePeople, SamplePerson } from './people'
 
 /** What the bakery's people write, in turn. */
 const days = {
+  lin: [
+    ['看了两处新店的铺面，河坊街那家人流更好，等房东报价。', 0, 0],
+    ['和云栖咖啡谈好下季度的供货，下午在店里帮忙。', 860, 12],
+  ],
   zhao: [
     ['排好下周班表，和商场核对甜品柜的陈列。', 3260, 41],
     ['盘点冷库，奶油还够三天，已下单。新品栗子蛋糕试吃反馈不错。', 2980, 37],
@@ -52,7 +56,7 @@ export async function addSampleReports(db: Database, teamId: string, people: Sam
   })
   const reports = longer.map((report) => write(...report))
   for (let daysAgo = 20; daysAgo >= 0; daysAgo--) {
-    for (const [place, who] of (['zhao', 'sun', 'zhou'] as const).entries()) {
+    for (const [place, who] of (['zhao', 'sun', 'zhou', 'lin'] as const).entries()) {
       if ((daysAgo + place) % (5 + place) === 3) continue
       const [detail, sales, customers] = days[who][daysAgo % days[who].length]!
       reports.push(write(who, '日报', daysAgo, detail, [sales + ((daysAgo * 37) % 90), customers + (daysAgo % 7)]))
