@@ -108,7 +108,8 @@ let keys = 0
 async function go(way: Way, route: string, query: Query = {}, title = '') {
   const target = router.resolve(absolute(route))
   if (target.name === 'unknown') return false
-  const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null)
+  // Pages only ask whether a flag is there.
+  const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null && value !== false)
   const pageKey = `${Date.now()}-${keys++}`
   coming.set(pageKey, { way, title })
   try {
