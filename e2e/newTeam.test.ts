@@ -23,6 +23,8 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.type('请输入团队名称', '新来小店')
 
   await phone.tap('点击绑定')
+  // A quick tap at the same place would count as the second half of a double tap, unless something was typed.
+  await phone.type('请输入验证码', '1')
   await phone.tap('获取验证码')
   await phone.tap('确认')
   await phone.type('请输入手机号', '13912345678')
