@@ -41,7 +41,8 @@ export function namedPeriod(type: ReportType, reptDate: string) {
 
 /**
  * All periods of a month ("2024年3月", for daily reports) or a year ("2024年", for the others) that have begun by
- * `day`, the latest first. A week belongs to the year of its Sunday.
+ * `day`, the latest first. A week belongs to the year of its Sunday, but while it runs to that of `day`: in the last
+ * days of December, people look for this week under this year.
  */
 export function periodsIn(type: ReportType, listed: string, day = today()) {
   const [year = '', month] = listed.match(/\d+/g) ?? []
@@ -50,7 +51,8 @@ export function periodsIn(type: ReportType, listed: string, day = today()) {
   let first = dayjs(within).format('YYYY-MM-DD')
   while (first <= day) {
     const next = reportPeriod(type, first)
-    if (!next.endDate.startsWith(within)) break
+    const isRunning = next.endDate > day && day.startsWith(within)
+    if (!next.endDate.startsWith(within) && !isRunning) break
     periods.unshift(next)
     first = addDays(next.endDate, 1)
   }

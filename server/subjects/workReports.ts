@@ -110,7 +110,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
   const { toUserId, copyToUserIds, push, guid } = report
   const copyToIds = copyToUserIds.split(',').filter((each) => each && each !== 'all')
   const recipients = await db
-    .select({ userId: teamMember.userId, userName: teamMember.userName })
+    .select({ userId: teamMember.userId, userName: teamMember.userName, ifValue: teamMember.ifValue })
     .from(teamMember)
     .where(and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...copyToIds, toUserId ?? '0'])))
   const found = await selectReports(db).where(eq(workReport.recId, recId))

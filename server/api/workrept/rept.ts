@@ -103,7 +103,7 @@ export const getInfoByGuid = query(
   },
 )
 
-/** Whom the caller's last report of this type went to. */
+/** Whom the caller's last report of this type went to, without those who have left since. */
 export const getLastInfo = query(anyMember, { reptType }, async ({ db, team, member }, { reptType }) => {
   const isOwn = and(eq(workReport.teamId, team.teamId), eq(workReport.creatorId, member.userId))
   const [last] = await db
@@ -114,7 +114,13 @@ export const getLastInfo = query(anyMember, { reptType }, async ({ db, team, mem
     .limit(1)
   if (!last) return {}
   const { toUser, copyToUserList, copyToUserIds, push } = await wholeReport(db, last, member.userId)
-  return { toUser, copyToUserList, copyToUserIds, push }
+  const stayed = copyToUserList.filter(({ ifValue }) => ifValue === 'Y')
+  return {
+    toUser: toUser?.ifValue === 'Y' ? toUser : undefined,
+    copyToUserList: stayed,
+    copyToUserIds: copyToUserIds === 'all' ? 'all' : stayed.map(({ userId }) => userId).join(),
+    push,
+  }
 })
 
 const content = {

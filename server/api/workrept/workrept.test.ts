@@ -61,6 +61,16 @@ test('a report can be changed and deleted by its author, until the time is up', 
   expect((await wu('/workrept/rept/getInfo', { recId: late })).state).toBe('error')
 })
 
+test('the next report goes to those of the last one who are still there', async () => {
+  const ids = [sun.userId, zhao.userId].join()
+  await write(wu, 90, { toUserId: sun.userId, copyToUserIds: ids })
+  await lin('/workrept/user/setUnValue', { teamId, userId: sun.userId })
+  const { obj } = await wu('/workrept/rept/getLastInfo', { teamId, reptType: '日报' })
+  await lin('/workrept/user/setValue', { teamId, userId: sun.userId })
+  expect(obj).toMatchObject({ copyToUserIds: zhao.userId, copyToUserList: [{ userId: zhao.userId }] })
+  expect(obj.toUser).toBeUndefined()
+})
+
 test('data items are counted by person, out of the reports that one may read', async () => {
   const { list: before } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
   await lin('/workrept/dataTemplate/save', { teamId, fieldList: [{ fieldName: '电话' }, before[0]] })
