@@ -82,10 +82,10 @@ export default {
         direction: 'out',
         refId: shop!.refId,
         lines: [
-          [0, '6'],
-          [1, '8.5'],
-          [2, '10'],
-          [3, '4'],
+          [0, '6', '98'],
+          [1, '8.5', '7.5'],
+          [2, '10', '38'],
+          [3, '4', '32.5'],
         ],
       },
       { daysAgo: 14, direction: 'in', lines: [[5, '500', '0.35']], remark: '一年的量' },
@@ -104,15 +104,15 @@ export default {
         direction: 'out',
         refId: shop!.refId,
         lines: [
-          [0, '8'],
-          [2, '9'],
+          [0, '8', '98'],
+          [2, '9', '38'],
         ],
       },
       {
         daysAgo: 0,
         direction: 'out',
         lines: [
-          [3, '1'],
+          [3, '1', '32.5'],
           [5, '30', '0.5'],
         ],
         remark: '试做新品',

@@ -12,6 +12,7 @@ import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } fr
 import { storedFile } from '../tables/files'
 import { teamMember } from '../tables/teams'
 import { accessLog } from '../tables/traces'
+import { orEmpty } from '../sqlText'
 
 export type Item = typeof cabinetItem.$inferSelect
 
@@ -200,8 +201,8 @@ export async function listItems(
       fileId: itemId,
       fileName: itemName,
       fileSize: sql<number>`coalesce(${storedFile.fileSize}, 0)`,
-      storedType: sql<string>`coalesce(${storedFile.fileType}, '')`,
-      uploaderName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      storedType: orEmpty(storedFile.fileType),
+      uploaderName: orEmpty(teamMember.userName),
       ifFavor: yesNo(isFavorite),
       permitFile: yesNo(mayChange(membership)),
     })

@@ -10,6 +10,7 @@ import { flower } from '../tables/flowers'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 import { withComments, withLikes } from './comments'
+import { orEmpty } from '../sqlText'
 
 /** Lists of flowers have words of their own for a page and its rows. */
 export const paging = {
@@ -41,9 +42,9 @@ export async function findFlowers(
     .select({
       starId: flower.starId,
       // All that is told of the sender comes from the joined rows, which are only there for those who may know.
-      senderId: sql<string>`coalesce(${sender.userId}::text, '')`,
-      senderName: sql<string>`coalesce(${sender.userName}, '')`,
-      senderAvatarUrl: sql<string>`coalesce(${senderAccount.smallAvatarUrl}, '')`,
+      senderId: orEmpty(sender.userId),
+      senderName: orEmpty(sender.userName),
+      senderAvatarUrl: orEmpty(senderAccount.smallAvatarUrl),
       receiverId: flower.receiverId,
       receiverName: receiver.userName,
       receiverAvatarUrl: receiverAccount.smallAvatarUrl,

@@ -8,6 +8,7 @@ import { inventoryCustomer, inventoryLevel, inventorySale } from '../tables/inve
 import { team as teams, teamMember } from '../tables/teams'
 import { seenBy } from './crmRecords'
 import { memberRow } from './members'
+import { orEmpty } from '../sqlText'
 
 /** The inventory team that a CRM team is bound to, while it exists. */
 export async function boundInventory(db: Database, { settings }: Team) {
@@ -42,9 +43,9 @@ export function pageOfInventoryCustomers(
       cusName,
       mobile,
       tel,
-      levelName: sql<string>`coalesce(${inventoryLevel.levelName}, '')`,
-      salesId: sql<string>`coalesce(${inventoryCustomer.salesId}::text, '')`,
-      salesName: sql<string>`coalesce(${teamMember.userName}, '')`,
+      levelName: orEmpty(inventoryLevel.levelName),
+      salesId: orEmpty(inventoryCustomer.salesId),
+      salesName: orEmpty(teamMember.userName),
     })
     .from(inventoryCustomer)
     .leftJoin(inventoryLevel, eq(inventoryLevel.levelId, inventoryCustomer.levelId))

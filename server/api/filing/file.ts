@@ -23,6 +23,7 @@ import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/cabinet'
 import { account } from '../../tables/people'
 import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
+import { orEmpty } from '../../sqlText'
 
 /** The files below a folder, or in all roots of the kind, whose name holds the keyword. */
 export const getList = query(
@@ -139,7 +140,7 @@ export const getLog = query(fileReader, fields.paging, async ({ db }, { fileId, 
       actType: cabinetLog.actType,
       actDate: cabinetLog.actDate,
       actUserName: sql<string>`coalesce(${teamMember.userName}, '访客')`,
-      actUserAvatarUrl: sql<string>`coalesce(${account.smallAvatarUrl}, '')`,
+      actUserAvatarUrl: orEmpty(account.smallAvatarUrl),
     })
     .from(cabinetLog)
     .leftJoin(teamMember, and(eq(teamMember.teamId, cabinetLog.teamId), eq(teamMember.userId, cabinetLog.userId)))

@@ -2,28 +2,14 @@ import { eq } from 'drizzle-orm'
 import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { sentThings } from '../../outside/standIns'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 import { settings } from '../../settings'
 import { cabinetLink } from '../../tables/cabinet'
 import { team } from '../../tables/teams'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-/** 林小满 is the administrator, 赵立春 a supervisor. */
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  wu = await testServer.signIn('wu')
-  teamId = await teamOf(lin, 'filing')
-})
-afterAll(() => testServer.close())
+const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('filing')
 
 const call = (caller: Caller, path: string, body: object = {}) => caller(`/filing/${path}`, { teamId, ...body })
 

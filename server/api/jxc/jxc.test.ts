@@ -1,24 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { settings } from '../../settings'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, teamOf } from '../../testing'
 
 const key = 'a long random key'
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-/** The administrator, a supervisor, and an ordinary member. */
-let lin: Caller, zhao: Caller, sun: Caller
-let teamId: string
+const { testServer, lin, zhao, sun, teamId } = await openSampleTeam('jxc')
+settings.inventoryKey = key
 const bring = (call: string, sent: object) => testServer.stranger(`/jxc/exchange/${call}`, { key, teamId, ...sent })
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  settings.inventoryKey = key
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  teamId = await teamOf(lin, 'jxc')
-})
-afterAll(() => testServer.close())
 
 const cake = { prodName: '蛋糕', qty: '3', taxPrice: '113.005', unit: '个' }
 const quote = { quoNo: 'Q1', quoDate: '2026-03-01', cusNo: '100001', vatRate: '13', itemList: [cake] }

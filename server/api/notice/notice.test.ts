@@ -1,19 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { expect, test } from 'vitest'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, outsider: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  outsider = await testServer.signIn('new')
-  teamId = await teamOf(lin, 'notice')
-})
-afterAll(() => testServer.close())
+const { lin, zhao, sun, outsider, teamId } = await openSampleTeam('notice')
 
 const publish = async (notice: object) => (await lin('/notice/notice/create', { teamId, ...notice })).obj.noticeId
 const read = async (caller: Caller, noticeId: string) => (await caller('/notice/notice/getInfo', { noticeId })).obj

@@ -1,25 +1,15 @@
 import { eq, sql } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { flower } from '../../tables/flowers'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller, zhou: Caller, wu: Caller
-let teamId: string
+const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('star')
 
 /** A team in which nobody has given a flower. */
 beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  zhou = await testServer.signIn('zhou')
-  wu = await testServer.signIn('wu')
-  teamId = await teamOf(lin, 'star')
   await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
   await lin('/star/team/updateMonthStarQty', { teamId, qty: 0 })
 })
-afterAll(() => testServer.close())
 
 const give = (from: Caller, to: Caller, more: object = {}) =>
   from('/star/star/send', { teamId, receiverId: to.userId, reason: '谢谢', ifRealName: 'Y', ...more })
