@@ -82,6 +82,7 @@ test('a month of a small team comes to what one counts by hand', async () => {
   const days = (await zhou('/attend/rec/getListByUserId', { teamId, ym: '2031-03', userId: sun.userId })).obj
   expect(days).toHaveLength(31)
   expect(days[13]).toMatchObject({ recDate: march(14), outStatus: '补卡', tempOutTime: '00:00', outBukaId: makeUp })
+  expect(days[17].inStatus).toBe('缺卡')
   expect(days[7]).toMatchObject({ inStatus: '休假上班', outStatus: '休假下班', inStatus2: '' })
   expect((await zhou('/attend/buka/getInfo', { bukaId: makeUp })).obj.buka).toMatchObject({
     ...{ startDate: march(14), startAmPm: 'pm', endAmPm: 'pm', applierName: '孙芒种', applyStatus: '已通过' },

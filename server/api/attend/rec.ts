@@ -121,14 +121,18 @@ const inMonth = (ym: string) => ({ startDate: `${ym}-01`, endDate: monthEnd(0, `
 
 async function monthOf(db: Database, team: Team, userId: string, ym: string) {
   const [member] = await memberDays(db, team, { ...inMonth(ym), userId })
-  // Pages put their own words, or a way to explain it, where a clock is missing.
-  const withoutMissing = (slots: SlotRecord[]) =>
-    slots.map((slot) => (slot.status === '缺卡' ? { ...slot, status: '' } : slot))
-  return (member?.days ?? []).map(({ recDate, slots }) => dayFields({ recDate, slots: withoutMissing(slots) }))
+  return member?.days ?? []
 }
-export const getMyList = query(anyMember, month, ({ db, team, member }, { ym }) => monthOf(db, team, member.userId, ym))
-export const getListByUserId = query(anyMember, { userId: fields.id, ...month }, ({ db, team }, { userId, ym }) =>
-  monthOf(db, team, userId, ym),
+/** Whatever isn't clocked can be explained, missing already or not. */
+const withoutMissing = ({ recDate, slots }: MemberDays['days'][number]) => ({
+  recDate,
+  slots: slots.map((slot) => (slot.status === '缺卡' ? { ...slot, status: '' } : slot)),
+})
+export const getMyList = query(anyMember, month, async ({ db, team, member }, { ym }) =>
+  (await monthOf(db, team, member.userId, ym)).map(withoutMissing).map(dayFields),
+)
+export const getListByUserId = query(anyMember, { userId: fields.id, ...month }, async ({ db, team }, { userId, ym }) =>
+  (await monthOf(db, team, userId, ym)).map(dayFields),
 )
 
 const totalsIn = async (db: Database, team: Team, ym: string) =>
