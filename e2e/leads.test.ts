@@ -92,6 +92,9 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await manager.tap('云上花店')
   await manager.sees('H001')
   await manager.sees('周白露')
+  // What told of the lead leads to the customer now.
+  await manager.open(manager.page.url().replace('/crm/cus/', '/crm/lead/'))
+  await manager.sees('H001')
   await manager.open(`/crm/cus/map?teamId=${teamId}`)
   await top(manager).getByTitle('云上花店').click()
 })

@@ -57,7 +57,7 @@ const deals: [daysAgo: number, who: SamplePerson, cusName: string, detail: strin
   [7, 'sun', '云栖咖啡', '上周日供面包', [[1, '200']]],
   [16, 'sun', '湖畔书房', '半月三明治和面包', [[1, '160']]],
   [33, 'sun', '湖畔书房', '读书会下午茶', [[0, '40']]],
-  [47, 'zhou', '启明软件', '试订一次下午茶', [[0, '30']]],
+  [36, 'zhou', '启明软件', '试订一次下午茶', [[0, '30']]],
   [64, 'sun', '云栖咖啡', '开业三周年蛋糕', [[2, '2']]],
   [
     95,
@@ -158,7 +158,7 @@ export async function addSampleSelling(db: Database, teamId: string, people: Sam
   const [tasting] = await db
     .insert(crmMarketAct)
     .values({
-      ...{ teamId, actName: '秋冬新品品鉴会', startDate: dateAgo(6), endDate: dateAgo(-1), editorId: people.zhao },
+      ...{ teamId, actName: '新品品鉴会', startDate: dateAgo(6), endDate: dateAgo(-1), editorId: people.zhao },
       detail: '请老客户和正在谈的客户来店里试吃，现场订货九折。',
     })
     .returning()
