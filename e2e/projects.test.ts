@@ -10,10 +10,12 @@ beforeAll(async () => {
   worker = await app.phone()
   colleague = await app.phone()
   outsider = await app.phone()
-  await manager.signIn('孙芒种')
-  await worker.signIn('周白露')
-  await colleague.signIn('赵立春')
-  await outsider.signIn('郑新来')
+  await Promise.all([
+    manager.signIn('孙芒种'),
+    worker.signIn('周白露'),
+    colleague.signIn('赵立春'),
+    outsider.signIn('郑新来'),
+  ])
   const session = (await manager.page.context().cookies())[0]!.value
   const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
@@ -44,6 +46,8 @@ async function create(phone: Phone, name: string) {
 test('three people run a project, beside a private one that only two of them know', async () => {
   await create(manager, '春季市集')
   await manager.tap('+ 添加任务')
+  // The keyboard is there without another tap.
+  await manager.page.locator('[placeholder="任务名"]:focus').waitFor()
   await manager.type('任务名', '租摊位')
   await manager.tap('周白露')
   await confirm(manager)
