@@ -17,13 +17,24 @@ const levels = [
   { sortId: 2, levelName: '银卡', disRate: '0.95' },
 ]
 
-/** Who buys there regularly, with what came onto their cards and what they paid for it. */
+/** Who buys there regularly. */
 const regulars = [
-  { cusName: '陈谷雨', mobile: '13700000001', level: 0, sales: 'zhao', charged: ['1100', '1000'] },
-  { cusName: '许小雪', mobile: '13700000002', level: 1, sales: 'sun', charged: ['500', '500'] },
-  { cusName: '何秋分', mobile: '13700000003', level: 1, sales: 'sun', charged: ['300', '300'] },
+  { cusName: '陈谷雨', mobile: '13700000001', level: 0, sales: 'zhao' },
+  { cusName: '许小雪', mobile: '13700000002', level: 1, sales: 'sun' },
+  { cusName: '何秋分', mobile: '13700000003', level: 1, sales: 'sun' },
   { cusName: '马惊蛰', mobile: '13700000004', sales: 'zhao' },
 ] as const
+
+/** What came onto the cards of regulars, and what they paid for it; or how many uses of the course they bought. */
+const charges = [
+  { daysAgo: 28, who: 0, chargeAmt: '1100', recAmt: '1000' },
+  { daysAgo: 28, who: 1, chargeAmt: '500', recAmt: '500' },
+  { daysAgo: 28, who: 2, chargeAmt: '300', recAmt: '300' },
+  { daysAgo: 28, who: 0, uses: '5' },
+  // The reports of a month begin with its first day: today's show something even then.
+  { daysAgo: 0, who: 1, uses: '5' },
+  { daysAgo: 0, who: 2, chargeAmt: '330', recAmt: '300' },
+]
 
 interface SampleSale {
   daysAgo: number
@@ -87,28 +98,25 @@ export async function addSampleSales(db: Database, teamId: string, people: Sampl
     )
     .returning()
 
-  const chargeDate = dateAgo(28)
-  for (const [place, regular] of regulars.entries()) {
-    if (!('charged' in regular)) continue
-    const [chargeAmt, recAmt] = regular.charged
-    const { cusId } = members[place]!
+  const none = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
+  const course = { prodId: prodIds[4]!, remark: '' }
+  for (const { daysAgo, who, uses, chargeAmt = '0', recAmt = '0' } of charges) {
     await createCharge(db, seller, {
-      chargeType: 'amt',
-      cusId,
-      chargeDate,
-      chargeAmt,
-      recAmt,
-      remark: '',
-      itemList: [],
+      ...{ cusId: members[who]!.cusId, chargeDate: dateAgo(daysAgo), chargeAmt, recAmt, remark: '' },
+      chargeType: uses ? 'times' : 'amt',
+      itemList: uses ? [{ ...course, qty: uses, price: '140' }] : [],
     })
   }
-  const [{ cusId }, course] = [members[0]!, { prodId: prodIds[4]!, remark: '' }]
-  const none = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
-  const courses = [{ ...course, qty: '5', price: '140' }]
-  await createCharge(db, seller, { ...none, chargeType: 'times', cusId, chargeDate, chargeAmt: '0', itemList: courses })
   const attended = [{ ...course, qty: '1', disRate: '1' }]
   const saleDate = dateAgo(3)
-  await createSale(db, seller, { ...none, bizType: 'times', ifSo: 'N', cusId, saleDate, itemList: attended })
+  await createSale(db, seller, {
+    ...none,
+    bizType: 'times',
+    ifSo: 'N',
+    cusId: members[0]!.cusId,
+    saleDate,
+    itemList: attended,
+  })
 
   const prices = await db.select().from(goods).where(eq(goods.teamId, teamId))
   for (const { daysAgo, who, buys, pays, order } of month) {

@@ -32,10 +32,10 @@ export default {
       direction: 'in' as const,
       noteType: '采购入库',
       lines: [
-        [0, '60', '4.2'],
-        [1, '20', '8'],
-        [2, '4', '60'],
-        [3, '6', '28'],
+        [0, '25', '4.2'],
+        [1, '6', '8'],
+        [2, '2', '60'],
+        [3, '2', '28'],
       ] satisfies SampleNote['lines'],
     }))
     await addSampleNotes(db, teamId, people, prodIds, [

@@ -19,7 +19,7 @@ import {
   saleOnPaper,
   updateSale,
 } from '../../subjects/sales'
-import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
+import { documentFilters, documentsMatching, refuseOutdated } from '../../subjects/storeDocuments'
 import { repayment, sale } from '../../tables/store'
 
 const reader = permit('sale_read')
@@ -79,15 +79,12 @@ export const create = command(
 
 const owned = ownerOf(sale, 'saleId', editor)
 
-/**
- * Whom the sale was to, when and of what kind never changes. `knownRecAmt` is what had been received when the person
- * began: a repayment that came meanwhile isn't written over.
- */
+/** Whom the sale was to, when and of what kind never changes. */
 export const update = command(
   owned,
-  { ...saleContent, knownRecAmt: v.optional(fields.amount('收款金额')) },
-  async ({ db, team, record }, { knownRecAmt = record.recAmt, ...body }) => {
-    if (compare(knownRecAmt, record.recAmt)) refuse('该销售单的收款已有变化，请返回后重新编辑')
+  { ...saleContent, version: v.optional(v.string()) },
+  async ({ db, team, record }, { version, ...body }) => {
+    await refuseOutdated(db, sale, eq(sale.saleId, record.saleId), version)
     await updateSale(db, team, record, body)
     return saved()
   },

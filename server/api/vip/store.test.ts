@@ -150,8 +150,8 @@ test('a sale is paid by card and cash, owes the rest, and is corrected and delet
   expect(owed).toMatchObject({ saleAmt: '150.00', list: [{ saleId, arAmt: '20.00' }] })
   await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20.00' })
   expect((await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })).list).toEqual([])
-  const begunBefore = { saleId, knownRecAmt: owed.list[0].recAmt, ...sell({}) }
-  expect(await msg('/vip/sale/update', begunBefore)).toBe('该销售单的收款已有变化，请返回后重新编辑')
+  const begunBefore = { saleId, version: owed.list[0].version, ...sell({}) }
+  expect(await msg('/vip/sale/update', begunBefore)).toContain('刚刚被修改过')
 
   await obj('/vip/sale/update', { saleId, ...sell({ lessChargeAmt: '100', recAmt: '70' }) })
   expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({ arAmt: '-13.40', ifRec: 'Y' })
