@@ -12,6 +12,7 @@ import { planFlow, recallFlow, removeFlow, submitFlow, tell } from '../../subjec
 import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../subjects/flowReading'
 import { attendBuka } from '../../tables/attendance'
 import { flow as flowTable } from '../../tables/flow'
+import { teamMember } from '../../tables/teams'
 
 export const getMylist = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
   listBuka(db, team, userId, filter, flowsOf.applicant(attendBuka.bukaId, userId)),
@@ -47,7 +48,7 @@ export const getInfo = query(anyBuka, {}, async ({ db, record, team }) => {
   }
 })
 
-/** Whom the caller asked last time, as texts joined by commas. */
+/** Whom the caller asked last time, without those who have left since, as texts joined by commas. */
 export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => {
   const [last] = await db
     .select({ bukaId: attendBuka.bukaId })
@@ -56,8 +57,11 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
     .where(and(eq(attendBuka.teamId, team.teamId), eq(flowTable.applicantId, member.userId)))
     .orderBy(desc(attendBuka.bukaId))
     .limit(1)
-  const approvers = last ? await stepsOf(db, last.bukaId, '') : []
-  const copies = last ? await copiesOf(db, last.bukaId) : []
+  const isActive = and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y'))
+  const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(isActive)
+  const isThere = (userId: string) => members.some((member) => member.userId === userId)
+  const approvers = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
+  const copies = last ? (await copiesOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []
   return {
     approverIds: approvers.map(({ approverId }) => approverId).join(),
     approverNames: approvers.map(({ approverName }) => approverName).join(),

@@ -94,3 +94,12 @@ test('a month of a small team comes to what one counts by hand', async () => {
   const late = (await lin('/attend/rec/getList', { ...asked, kind: '迟到' })).obj.list
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
 })
+
+test('the next application asks those of the last one who are still there', async () => {
+  const day = { startDate: march(28), startAmPm: 'am', endDate: march(28), endAmPm: 'pm' }
+  const people = { approverUserIds: [zhou.userId, zhao.userId].join(), copyToUserIds: zhou.userId }
+  await sun('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...people })
+  await lin('/attend/user/setUnValue', { teamId, userId: zhou.userId })
+  const { obj } = await sun('/attend/buka/getLastInfo', { teamId })
+  expect(obj).toMatchObject({ approverIds: zhao.userId, copyToUserIds: '' })
+})
