@@ -3,6 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { decisions } from '../../rules/flow'
 import type { Fields, Guard } from '../calls/endpoint'
 import { isAdministrator, isSupervisor, narrowed, type Membership } from '../calls/guards'
+import { refuseGone } from '../calls/refusal'
 import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
 import { orEmpty } from '../sqlText'
@@ -69,6 +70,17 @@ async function hasPart(db: Database, docId: string, userId: string, ...parts: ('
 export const mayReadFlow = async (db: Database, membership: Membership, docId: string) =>
   isSupervisor(membership) || hasPart(db, docId, membership.member.userId, 'applicant', 'approver', 'copied')
 
+/** Tells whoever was asked to decide or to read that the applicant has taken it back; others have no right at all. */
+async function refuseRecalled(db: Database, docId: string, userId: string) {
+  const isAsked = or(
+    sql`${flow.docId} in (select ${flowStep.docId} from ${flowStep} where ${eq(flowStep.approverId, userId)})`,
+    sql`${flow.docId} in (select ${flowCopy.docId} from ${flowCopy} where ${eq(flowCopy.userId, userId)})`,
+  )
+  const isDraft = and(eq(flow.docId, docId), eq(flow.applyStatus, '草稿'))
+  if (await db.$count(flow, and(isDraft, isAsked))) refuseGone('申请人已撤回申请')
+  return false
+}
+
 /**
  * The guard of what is applied for, narrowed to those who have a part in it. Which of their acts are open is up to the
  * status.
@@ -83,10 +95,14 @@ export function flowGuards<F extends Fields, Applied>(
     (part: 'applicant' | 'approver') =>
     (db: Database, { member }: Membership, docId: string) =>
       hasPart(db, docId, member.userId, part)
+  const unlessRecalled =
+    (allows: typeof mayReadFlow): typeof mayReadFlow =>
+    async (db, membership, docId) =>
+      (await allows(db, membership, docId)) || refuseRecalled(db, docId, membership.member.userId)
   return {
-    reader: only('reader of the application', mayReadFlow),
+    reader: only('reader of the application', unlessRecalled(mayReadFlow)),
     applicant: only('applicant', has('applicant')),
-    approver: only('approver', has('approver')),
+    approver: only('approver', unlessRecalled(has('approver'))),
     remover: only(
       'applicant, or 管理员',
       async (db, membership, docId) => isAdministrator(membership) || has('applicant')(db, membership, docId),

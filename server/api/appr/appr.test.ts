@@ -106,6 +106,13 @@ test('two taps on "同意" take one step of an approver who decides twice', asyn
   expect(await standing(applyId)).toBe('审批中赵立春 赵同意 赵审批中')
 })
 
+test('who was about to decide learns that the application was taken back', async () => {
+  const applyId = await apply('zhao')
+  await sun('/appr/apply/recall', { applyId })
+  expect((await allow(zhao, applyId)).msg).toBe('申请人已撤回申请')
+  expect((await allow(zhou, applyId)).state).toBe('noPermit')
+})
+
 test('a change comes too late once its step is decided, though the same person has the next one', async () => {
   const applyId = await apply('zhao zhao')
   const { stepId } = await read(applyId)
