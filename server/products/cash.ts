@@ -57,6 +57,16 @@ export default {
         })
       }
     }
+    records.push({
+      teamId,
+      isInOut: 'in' as const,
+      amount: '60000.00',
+      acId: idOf('银行卡'),
+      typeId: idOf('其他收入'),
+      recDate,
+      detail: '上期结余',
+      creatorId: people.lin,
+    })
     await db.insert(cashRecord).values(records.reverse())
   },
 
