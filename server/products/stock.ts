@@ -30,6 +30,7 @@ export default {
           initQty: '10',
           initPrice: '96',
           inPrice: '98',
+          outPrice: '98',
           lowQty: '8',
           highQty: '60',
         },
@@ -40,10 +41,18 @@ export default {
           initQty: '30',
           initPrice: '7.2',
           inPrice: '7.5',
+          outPrice: '7.5',
           lowQty: '10',
         },
-        { prodName: '淡奶油', prodSpec: '1升/盒，冷藏', unit: '盒', inPrice: '38', lowQty: '12' },
-        { prodName: '无盐黄油', prodSpec: '454克/块，冷冻', unit: '块', inPrice: '32.5', highQty: '20' },
+        { prodName: '淡奶油', prodSpec: '1升/盒，冷藏', unit: '盒', inPrice: '38', outPrice: '38', lowQty: '12' },
+        {
+          prodName: '无盐黄油',
+          prodSpec: '454克/块，冷冻',
+          unit: '块',
+          inPrice: '32.5',
+          outPrice: '32.5',
+          highQty: '20',
+        },
       ],
       包装: [
         {
