@@ -18,6 +18,9 @@ const hiddenAtFirst = ['salary', 'check', 'lend']
 /** Teams of the second company, with nothing in them yet: this is how everybody begins. */
 const justBegun = ['cash', 'proj'] as const
 
+/** Products in which the accountant does as much as the supervisor. */
+const ofFinance = ['cash', 'salary']
+
 const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
 
 type Company = typeof company.$inferSelect
@@ -49,11 +52,13 @@ async function addTeam(db: Database, people: SamplePeople, owner: Company, produ
   const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
   const started = await startTeam(db, { projectId, teamName, coId: owner.coId, adminId: people.lin }, '林小满')
   const ifHidden = hiddenAtFirst.includes(projectId) ? 'Y' : 'N'
-  await db.update(teamMember).set({ sort, ifHidden }).where(eq(teamMember.teamId, started.teamId))
+  await db.update(teamMember).set({ ifHidden }).where(eq(teamMember.teamId, started.teamId))
   for (const { subject, userName, groupName } of samplePeople.filter(({ subject }) => colleagues.includes(subject))) {
-    const role = subject === 'zhao' ? product.roles[0] : undefined
+    const isInCharge = subject === 'zhao' || (subject === 'wu' && ofFinance.includes(projectId))
+    const role = isInCharge ? product.roles[0] : undefined
     await addMember(db, started, { userId: people[subject], userName, role, groupName })
   }
+  await db.update(teamMember).set({ sort }).where(eq(teamMember.teamId, started.teamId))
   return started
 }
 

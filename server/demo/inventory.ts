@@ -9,9 +9,9 @@ import type { SamplePeople, SamplePerson } from './people'
 
 type Goods = [prodName: string, prodSpec: string, unit: string, taxPrice: string]
 const goods = {
-  croissant: ['黄油可颂', '80克/个', '个', '6.5'],
-  bagel: ['原味贝果', '100克/个', '个', '5.8'],
-  toast: ['牛奶吐司', '450克/条', '条', '12'],
+  croissant: ['黄油可颂', '80克', '个', '6.5'],
+  bagel: ['原味贝果', '100克', '个', '5.8'],
+  toast: ['吐司', '北海道，450克', '条', '12'],
   cake: ['定制庆典蛋糕', '三层，可印标志', '个', '680'],
   tea: ['企业下午茶套餐', '每人份', '份', '38'],
 } satisfies Record<string, Goods>
@@ -37,8 +37,17 @@ const quotes: readonly Quote[] = [
       ['bagel', '45', '分两天送'],
     ],
   },
-  { daysAgo: 12, cusNo: '100002', who: 'zhou', ifApprove: 'Y', lines: [['toast', '30']], branchName: '湖滨店' },
-  { daysAgo: 4, cusNo: '100002', who: 'zhou', lines: [['cake', '1', '写“湖畔五周年”']], branchName: '湖滨店' },
+  { daysAgo: 12, cusNo: '100002', who: 'sun', ifApprove: 'Y', lines: [['toast', '30']], branchName: '河坊街店' },
+  {
+    daysAgo: 4,
+    cusNo: '100004',
+    who: 'zhou',
+    lines: [
+      ['tea', '25'],
+      ['cake', '1', '写“乔迁之喜”'],
+    ],
+    branchName: '河坊街店',
+  },
   {
     daysAgo: 1,
     cusNo: '100001',
@@ -53,7 +62,7 @@ const quotes: readonly Quote[] = [
   },
 ]
 
-/** An inventory as another program would bring it here: with two of the CRM's customers and one of its own. */
+/** An inventory as another program would bring it here: with three of the CRM's customers and one of its own. */
 export async function addSampleInventory(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })
   await replaceLevels(db, teamId, ['批发', '零售'])
@@ -65,8 +74,16 @@ export async function addSampleInventory(db: Database, teamId: string, people: S
   const [wholesale, retail] = levels.map(({ levelId }) => levelId)
   await db.insert(inventoryCustomer).values([
     { teamId, cusNo: '100001', cusName: '云栖咖啡', mobile: '13900010001', levelId: wholesale, salesId: people.sun },
-    { teamId, cusNo: '100002', cusName: '湖畔书房', mobile: '13900010002', levelId: retail, salesId: people.zhou },
-    { teamId, cusNo: '100003', cusName: '丰收面粉厂', tel: '13900000001' },
+    { teamId, cusNo: '100002', cusName: '湖畔书房', mobile: '13900010002', levelId: retail, salesId: people.sun },
+    {
+      teamId,
+      cusNo: '100004',
+      cusName: '远山设计事务所',
+      mobile: '13900010004',
+      levelId: retail,
+      salesId: people.zhou,
+    },
+    { teamId, cusNo: '200001', cusName: '丰收面粉厂', tel: '13900000001' },
   ])
 
   const sale = { cusNo: '100001', cusName: '' }

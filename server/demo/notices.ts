@@ -43,7 +43,7 @@ const notices: SampleNotice[] = [
     daysAgo: 4,
     readers: ['sun', 'zhou'],
     readBy: ['sun'],
-    detail: `<h2>周四下午三点，一号店后厨</h2>
+    detail: `<h2>周四下午三点，河坊街店后厨</h2>
 <ol><li>预热和分层温度</li><li>清洗蒸汽管</li><li>报警以后怎么办</li></ol><p>请带上笔和本子。</p>`,
   },
   {

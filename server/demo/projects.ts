@@ -28,7 +28,7 @@ interface SampleProject {
 const projects: SampleProject[] = [
   {
     name: '河坊街门店换展示柜',
-    detail: '三组冷藏展示柜，月底前装好。',
+    detail: '三组冷藏展示柜，两周内装好。',
     owner: 'zhao',
     members: ['zhao', 'sun', 'zhou'],
     is: { ifSetTop: 'Y', lastEditDetail: '孙芒种完成了任务“定下图纸”' },

@@ -11,7 +11,7 @@ import type { SamplePeople, SamplePerson } from './people'
 /** What the bakery's people write, in turn. */
 const days = {
   lin: [
-    ['看了两处新店的铺面，河坊街那家人流更好，等房东报价。', 0, 0],
+    ['看了两处新店的铺面，武林路那家人流更好，等房东报价。', 0, 0],
     ['和云栖咖啡谈好下季度的供货，下午在店里帮忙。', 860, 12],
   ],
   zhao: [

@@ -18,7 +18,7 @@ const firstEntries = [
   },
 ]
 
-/** What happens in a bakery, by how many days lie between. */
+/** What happens in a bakery, every so many days or on one day of the month. */
 const usual = [
   { every: 1, inOut: 'in', type: '销售收入', account: '微信', amount: 1180, detail: '门店零售' },
   { every: 2, inOut: 'in', type: '销售收入', account: '现金', amount: 320, detail: '' },
@@ -26,9 +26,9 @@ const usual = [
   { every: 3, inOut: 'out', type: '进货', account: '银行卡', amount: 860, detail: '面粉、黄油、鸡蛋' },
   { every: 7, inOut: 'out', type: '交通', account: '现金', amount: 45, detail: '送货加油' },
   { every: 10, inOut: 'out', type: '办公', account: '微信', amount: 68.5, detail: '包装袋和标签' },
-  { every: 30, inOut: 'out', type: '房租', account: '银行卡', amount: 4500, detail: '门店房租' },
-  { every: 30, inOut: 'out', type: '工资', account: '银行卡', amount: 18000, detail: '六个人' },
-  { every: 30, inOut: 'out', type: '水电', account: '支付宝', amount: 731.2, detail: '' },
+  { on: '01', inOut: 'out', type: '房租', account: '银行卡', amount: 4500, detail: '门店房租' },
+  { on: '10', inOut: 'out', type: '工资', account: '银行卡', amount: 18000, detail: '六个人' },
+  { on: '22', inOut: 'out', type: '水电', account: '支付宝', amount: 731.2, detail: '' },
 ] as const
 
 export default {
@@ -41,8 +41,8 @@ export default {
     const records = []
     let recDate = today()
     for (let daysAgo = 0; daysAgo < 60; daysAgo++, recDate = dateBefore(recDate)) {
-      for (const { every, inOut, type, account, amount, detail } of usual) {
-        if (daysAgo % every) continue
+      for (const { inOut, type, account, amount, detail, ...when } of usual) {
+        if ('on' in when ? !recDate.endsWith(when.on) : daysAgo % when.every) continue
         // Amounts that differ from day to day as those of a shop do.
         const fen = Math.round(amount * (inOut === 'in' ? 85 + ((daysAgo * 37) % 31) : 100))
         records.push({

@@ -15,7 +15,7 @@ export default {
   async addSampleRecords(db, teamId, people) {
     const prodIds = await addSampleGoods(db, teamId, {
       面包: [
-        { prodName: '牛角包', prodSpec: '原味', unit: '个', stdPrice: '9.5' },
+        { prodName: '黄油可颂', prodSpec: '80克', unit: '个', stdPrice: '9.5' },
         { prodName: '吐司', prodSpec: '北海道，450克', unit: '条', stdPrice: '18' },
       ],
       蛋糕: [
