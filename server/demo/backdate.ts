@@ -3,10 +3,11 @@ import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { flow, flowStep } from '../tables/flow'
 
-/** As if each step had taken an hour and a half on that day. */
+/** As if each step had taken an hour and a half of that working day, as far as it has come. */
 export async function backdate(db: Database, docId: string, daysAgo: number) {
   const after = (steps: number) =>
-    sql`date_trunc('minute', localtimestamp) - ${daysAgo} * interval '1 day' - interval '6 hours' + ${steps} * interval '90 minutes'`
+    sql`least(date_trunc('minute', localtimestamp),
+      date_trunc('day', localtimestamp) - ${daysAgo} * interval '1 day' + time '09:10' + ${steps} * interval '90 minutes')`
   await db
     .update(flow)
     .set({ appliedAt: after(0) })

@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import sharp from 'sharp'
 import type { Database } from '../database'
 import { isStoredHere, keepFile } from '../outside/storage'
@@ -12,6 +12,7 @@ type Content = string | { picture: string }
 interface SampleRoot {
   name: string
   owner: SamplePerson
+  daysAgo: number
   /** None for a personal one. */
   readers?: SamplePerson[] | 'all'
   editors?: SamplePerson[] | 'all'
@@ -35,6 +36,7 @@ const roots: SampleRoot[] = [
   {
     name: '公司资料',
     owner: 'lin',
+    daysAgo: 160,
     readers: 'all',
     editors: ['wu'],
     files: { '联系电话.txt': '店长 赵立春 分机801\n后厨 孙芒种 分机802\n仓库 周白露 分机803\n' },
@@ -50,6 +52,7 @@ const roots: SampleRoot[] = [
   {
     name: '门店照片',
     owner: 'zhao',
+    daysAgo: 23,
     readers: 'all',
     editors: 'all',
     files: { '橱窗陈列.png': { picture: shopWindow }, '草莓蛋糕.png': { picture: newCake } },
@@ -58,31 +61,34 @@ const roots: SampleRoot[] = [
     // Everybody hands in, two people look.
     name: '报销单据',
     owner: 'wu',
+    daysAgo: 9,
     readers: ['wu'],
     editors: 'all',
-    files: { '八月油费.txt': '8月12日 加油 320元\n8月26日 加油 298元\n' },
+    files: { '油费.txt': '两次加油：320元、298元\n' },
   },
   {
     name: '我的文件',
     owner: 'lin',
+    daysAgo: 5,
     files: { '开店计划.txt': '第二家店看了两处：\n河西路，月租一万二；\n学府街，月租九千。\n' },
   },
-  { name: '学习笔记', owner: 'sun', files: { '裱花练习.txt': '先练贝壳边，再练玫瑰。奶油打到八成。\n' } },
+  { name: '学习笔记', owner: 'sun', daysAgo: 2, files: { '裱花练习.txt': '先练贝壳边，再练玫瑰。奶油打到八成。\n' } },
 ]
 
 /** A cabinet in use: what all may read, what all may only hand in, and what is for one person alone. */
 export async function addSampleFiles(db: Database, teamId: string, people: SamplePeople) {
   const granted = (who: SamplePerson[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
-  for (const { name, owner, readers, editors, files, folders = {} } of roots) {
+  for (const { name, owner, daysAgo, readers, editors, files, folders = {} } of roots) {
     const creatorId = people[owner]
+    const createDate = sql`localtimestamp - ${daysAgo} * interval '1 day'`
     const [root] = await db
       .insert(cabinetRoot)
       .values({
         ...{ teamId, rootName: name, rootType: readers ? 'share' : 'personal', ownerId: creatorId },
-        ...{ readerIds: granted(readers), editorIds: granted(editors) },
+        ...{ readerIds: granted(readers), editorIds: granted(editors), createDate },
       })
       .returning()
-    const place = { teamId, creatorId, rootId: root!.rootId }
+    const place = { teamId, creatorId, createDate, rootId: root!.rootId }
     await addFiles(db, { ...place, parentId: root!.rootId }, files)
     for (const [itemName, inFolder] of Object.entries(folders)) {
       const [folder] = await db
@@ -103,12 +109,12 @@ export async function addSampleFiles(db: Database, teamId: string, people: Sampl
 
 async function addFiles(
   db: Database,
-  place: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'>,
+  place: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'> & { createDate: SQL },
   files: Record<string, Content>,
 ) {
   // The first start waits for no storage elsewhere.
   if (!isStoredHere()) return
-  const { teamId, creatorId } = place
+  const { teamId, creatorId, createDate } = place
   for (const [itemName, content] of Object.entries(files)) {
     const bytes = typeof content === 'string' ? Buffer.from(content) : await draw(content.picture)
     const fileType = itemName.slice(itemName.lastIndexOf('.'))
@@ -119,7 +125,7 @@ async function addFiles(
       storedAt: sql`localtimestamp`,
     })
     await db.insert(cabinetItem).values({ ...place, itemId: fileId, kind: 'file', itemName })
-    await db.insert(cabinetLog).values({ teamId, fileId, userId: creatorId, actType: '上传' })
+    await db.insert(cabinetLog).values({ teamId, fileId, userId: creatorId, actType: '上传', actDate: createDate })
   }
 }
 

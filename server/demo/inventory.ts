@@ -21,7 +21,6 @@ interface Quote {
   cusNo: string
   who: SamplePerson
   lines: readonly [goods: keyof typeof goods, qty: string, remark?: string][]
-  branchName?: string
   remark?: string
   ifApprove?: 'Y'
 }
@@ -37,7 +36,7 @@ const quotes: readonly Quote[] = [
       ['bagel', '45', '分两天送'],
     ],
   },
-  { daysAgo: 12, cusNo: '100002', who: 'sun', ifApprove: 'Y', lines: [['toast', '30']], branchName: '河坊街店' },
+  { daysAgo: 12, cusNo: '100002', who: 'sun', ifApprove: 'Y', lines: [['toast', '30']] },
   {
     daysAgo: 4,
     cusNo: '100004',
@@ -46,7 +45,6 @@ const quotes: readonly Quote[] = [
       ['tea', '25'],
       ['cake', '1', '写“乔迁之喜”'],
     ],
-    branchName: '河坊街店',
   },
   {
     daysAgo: 1,
@@ -96,13 +94,13 @@ export async function addSampleInventory(db: Database, teamId: string, people: S
   await saveQuotations(
     db,
     teamId,
-    quotes.map(({ daysAgo, who, lines, branchName = '总店', remark = '', ...quote }, place) => ({
+    quotes.map(({ daysAgo, who, lines, remark = '', ...quote }, place) => ({
       ...quote,
       quoNo: `BJ${dateAgo(daysAgo).replaceAll('-', '')}${place + 1}`,
       quoDate: dateAgo(daysAgo),
       cusName: '',
       salesId: people[who],
-      branchName,
+      branchName: '河坊街店',
       vatRate: '13',
       remark,
       userName: '吴霜降',

@@ -11,7 +11,7 @@ import type { SamplePeople, SamplePerson } from './people'
 /** What the bakery's people write, in turn. */
 const days = {
   lin: [
-    ['看了两处新店的铺面，武林路那家人流更好，等房东报价。', 0, 0],
+    ['看了两处新店的铺面，学府街那家便宜些，等房东报价。', 0, 0],
     ['和云栖咖啡谈好下季度的供货，下午在店里帮忙。', 860, 12],
   ],
   zhao: [
@@ -57,7 +57,8 @@ export async function addSampleReports(db: Database, teamId: string, people: Sam
   const reports = longer.map((report) => write(...report))
   for (let daysAgo = 20; daysAgo >= 0; daysAgo--) {
     for (const [place, who] of (['zhao', 'sun', 'zhou', 'lin'] as const).entries()) {
-      if ((daysAgo + place) % (5 + place) === 3) continue
+      const hasYetToWrite = who === 'sun' && !daysAgo
+      if (hasYetToWrite || (daysAgo + place) % (5 + place) === 3) continue
       const [detail, sales, customers] = days[who][daysAgo % days[who].length]!
       reports.push(write(who, '日报', daysAgo, detail, [sales + ((daysAgo * 37) % 90), customers + (daysAgo % 7)]))
     }
