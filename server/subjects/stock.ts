@@ -87,7 +87,7 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
 }
 
 /** Keeps goods as they are until the call has ended; ends it when they are not all the team's. */
-export async function lockGoods(db: Database, { teamId }: Team, ids: readonly string[]) {
+export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: readonly string[]) {
   const prodIds = [...new Set(ids)]
   if (!prodIds.length) return []
   const locked = await db
@@ -97,7 +97,7 @@ export async function lockGoods(db: Database, { teamId }: Team, ids: readonly st
     // In one order for everybody, or two notes with the same goods would wait for each other.
     .orderBy(asc(goods.prodId))
     .for('update')
-  if (locked.length < prodIds.length) refuse('所选商品不存在或已被删除，请重新选择')
+  if (locked.length < prodIds.length) refuse(`所选${projectId === 'lend' ? '物品' : '商品'}不存在或已被删除，请重新选择`)
   return locked
 }
 
