@@ -97,7 +97,8 @@ export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: 
     // In one order for everybody, or two notes with the same goods would wait for each other.
     .orderBy(asc(goods.prodId))
     .for('update')
-  if (locked.length < prodIds.length) refuse(`所选${projectId === 'lend' ? '物品' : '商品'}不存在或已被删除，请重新选择`)
+  if (locked.length < prodIds.length)
+    refuse(`所选${projectId === 'lend' ? '物品' : '商品'}不存在或已被删除，请重新选择`)
   return locked
 }
 
