@@ -44,7 +44,7 @@ export default {
         ...{ who: 'sun', formName: '请假', daysAgo: 12, subject: '孙芒种的请假' },
         main: {
           ...{ 请假类型: '年假', 请假天数: '2', 请假事由: '回老家看父母' },
-          ...{ 开始日期: dateAgo(9), 结束日期: dateAgo(8) },
+          ...{ 开始日期: dateAgo(-16), 结束日期: dateAgo(-17) },
         },
         steps: [{ who: 'zhao', act: 'allow', remark: '班已和周白露换好' }],
       },
@@ -63,7 +63,7 @@ export default {
       {
         ...{ who: 'wu', formName: '付款', daysAgo: 7, subject: '面粉厂月结货款' },
         main: {
-          ...{ 收款单位: '谷雨面粉厂', 付款金额: '8600', 付款方式: '银行转账' },
+          ...{ 收款单位: '丰收面粉厂', 付款金额: '9600', 付款方式: '银行转账' },
           ...{ 最晚付款日期: dateAgo(5), 付款事由: '上月面粉，已与送货单核对' },
         },
         steps: [
@@ -75,7 +75,7 @@ export default {
         ...{ who: 'sun', formName: '采购', daysAgo: 6, subject: '第二台烤箱' },
         main: { 预计金额: '18800', 采购事由: '周末生日蛋糕排不过来' },
         rows: [{ 物品: '层炉烤箱', 规格: '三层六盘', 数量: '1', 预计单价: '18800' }],
-        steps: [{ who: 'lin', act: 'reject', remark: '春节后再看订单量' }],
+        steps: [{ who: 'lin', act: 'reject', remark: '先看两个月的订单量' }],
       },
       {
         ...{ who: 'zhou', formName: '费用报销', daysAgo: 3, subject: '送蛋糕的打车费' },
@@ -102,7 +102,7 @@ export default {
         ...{ who: 'zhou', formName: '请假', daysAgo: 0, subject: '周白露的请假' },
         main: {
           ...{ 请假类型: '事假', 请假天数: '1', 请假事由: '孩子家长会' },
-          ...{ 开始日期: today(), 结束日期: today() },
+          ...{ 开始日期: dateAgo(-1), 结束日期: dateAgo(-1) },
         },
       },
       {
