@@ -11,7 +11,12 @@ export interface DefinedField {
   ifPrivate?: string | null
 }
 
-export const optionsOf = ({ fieldData }: DefinedField) => fieldData?.split(',').map((option) => option.trim()) ?? []
+/** Empty lines between the options are none: nobody could see what they have ticked. */
+export const optionsOf = ({ fieldData }: DefinedField) =>
+  (fieldData ?? '')
+    .split(',')
+    .map((option) => option.trim())
+    .filter(Boolean)
 
 /** What a field takes. Products have their own words for it. */
 const kinds = {
