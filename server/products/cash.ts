@@ -60,7 +60,7 @@ export default {
     records.push({
       teamId,
       isInOut: 'in' as const,
-      amount: '60000.00',
+      amount: '80000.00',
       acId: idOf('银行卡'),
       typeId: idOf('其他收入'),
       recDate,
