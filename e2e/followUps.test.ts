@@ -53,6 +53,7 @@ test('a visit is noted on the spot with its customer and what comes next, and th
   await expect.poll(() => visit.innerText()).toContain('周末我一起去')
 
   await seller.open(`/crm/remind/main?teamId=${teamId}`)
+  await seller.sees('准备明天的可颂样品')
   // The next full hour is tomorrow's when the test runs late in the evening.
   if (!(await seller.shown('带贝果样品').count())) await seller.tap('未来')
   await seller.sees('带贝果样品')
