@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import {
+  datesBetween,
   formatDate,
   isDate,
   isDateTime,
@@ -39,6 +40,14 @@ test('periods follow the clock past midnight', () => {
 
 test('months count across years', () => {
   expect([monthStart(-3, '2024-01-31'), monthEnd(13, '2024-01-31')]).toEqual(['2023-10-01', '2025-02-28'])
+})
+
+test.each([
+  ['2024-02-28', '2024-03-01', ['2024-02-28', '2024-02-29', '2024-03-01']],
+  ['2024-03-01', '2024-02-28', []],
+  ['9999-12-30', '9999-12-31', ['9999-12-30', '9999-12-31']],
+])('the days from %s to %s come to an end', (startDate, endDate, dates) => {
+  expect(datesBetween(startDate, endDate)).toEqual(dates)
 })
 
 test('dates show by pattern, with slashes and without seconds too', () => {

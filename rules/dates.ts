@@ -81,9 +81,9 @@ export function dateBefore(day: string) {
 
 /** Both included. */
 export function datesBetween(startDate: string, endDate: string) {
-  const dates = []
-  for (let date = startDate; date <= endDate; date = addDays(date, 1)) dates.push(date)
-  return dates
+  // Counted, since as texts the days after 9999-12-31 would come before it.
+  const count = dayjs(endDate).diff(startDate, 'day') + 1
+  return Array.from({ length: count }, (_, index) => addDays(startDate, index))
 }
 
 export function addDays(day: string, count: number) {
