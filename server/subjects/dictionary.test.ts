@@ -44,6 +44,16 @@ test('a new name of a unit reaches the team’s goods, and no other team’s; a 
   expect(await namesIn('/stock/unit/getList', { teamId: stock })).not.toContain('大坛')
 })
 
+test('several people adding the same name at once make it once', async () => {
+  const teamId = await teamOf(owner, 'stock')
+  // The first round opens the database's connections, which would otherwise arrive one after the other.
+  for (const unit of ['箩', '筐', '篓']) {
+    const adding = Array.from({ length: 8 }, () => owner('/stock/unit/create', { teamId, unit }))
+    const made = (await Promise.all(adding)).filter(({ state }) => state === 'success')
+    expect(made).toHaveLength(1)
+  }
+})
+
 test('where records hold several names, one is renamed or taken out among them', async () => {
   const { db } = testServer
   const tagged = pgTable('tagged', { teamId: id().notNull(), tags: text().array().notNull() })

@@ -63,6 +63,10 @@ interface Dictionary<
   remove: Endpoint<Ids<Id>, Answer<null>>
 }
 
+/** Where no name may be there twice, one change of the list waits for the other. */
+export const lockNames = (db: Database, teamId: string, list: string) =>
+  db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${list} ${teamId}`}))`)
+
 /** A flat list of names that a team keeps, with its endpoints. */
 export function dictionary<Id extends string, Name extends string, Detail extends string = never>(
   settings: DictionarySettings<Id, Name, Detail>,
@@ -118,6 +122,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   /** Records that keep names couldn't tell two entries of one name apart. */
   async function refuseSecond(db: Database, teamId: string, newName: string, ownId = '0') {
     if ('usedIn' in settings) return
+    await lockNames(db, teamId, list)
     const isSecond = and(eq(ofTeam, teamId), eq(ofList, list), eq(entryName, newName), ne(entryId, ownId))
     const [second] = await db.select().from(dictionaryEntry).where(isSecond).limit(1)
     if (second) refuse(`已有名称相同的${noun}`, name)

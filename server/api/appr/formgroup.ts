@@ -5,7 +5,7 @@ import { anyMember, supervisor, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { formGroups } from '../../subjects/approvals'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary, lockNames } from '../../subjects/dictionary'
 import { renameInRecords } from '../../subjects/keptNames'
 import { apprForm } from '../../tables/approvals'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -37,6 +37,7 @@ export const updateGroupName = command(
   supervisor,
   { oldName: fields.text('分类名称'), newName: fields.requiredText('分类名称', 50) },
   async ({ db, team }, { oldName, newName }) => {
+    await lockNames(db, team.teamId, formGroups)
     const group = (await findGroup(db, team, oldName)) ?? refuseGone()
     if (newName !== oldName && (await findGroup(db, team, newName))) refuse('已有名称相同的流程分类', 'newName')
     await db.update(dictionaryEntry).set({ name: newName }).where(eq(dictionaryEntry.entryId, group.entryId))
