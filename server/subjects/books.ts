@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
 import * as v from 'valibot'
 import { formatDate, isDate } from '../../rules/dates'
 import type { Money } from '../../rules/money'
@@ -42,6 +42,9 @@ export const period = v.pipe(
 /** The number of an account, by which calls name it. */
 export const accountNumber = v.pipe(v.string('请选择会计科目'), v.regex(/^\d{1,18}$/, '请选择会计科目'))
 
+/** "" where none is named. */
+export const optionalAccount = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
+
 /** Below zero where an entry is taken back on its own side. */
 export const bookedAmount = (label: string) =>
   v.optional(
@@ -61,6 +64,11 @@ export const entryType = v.picklist(['项目', '部门', '职员'], '请选择�
 
 export const accountOf = (teamId: string, acId: string) =>
   and(eq(acctAccount.teamId, teamId), eq(acctAccount.acId, acId))
+
+/** Whether this is the number of an account or of one below it. */
+export const isWithinAccount = (number: SQLWrapper, teamId: string, acId: string) =>
+  sql`${number} in (select ac_id from acct_account account
+    where account.team_id = ${teamId} and ${acId} = any(string_to_array(account.path, '-')))`
 
 /** "N" for an account that is divided into others: vouchers name those. */
 export const ifCanVoucher = sql<'Y' | 'N'>`case when exists (

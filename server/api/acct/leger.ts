@@ -1,15 +1,13 @@
-import { and, asc, eq, gte, lte, sql } from 'drizzle-orm'
-import * as v from 'valibot'
+import { and, asc, eq, gte, lte } from 'drizzle-orm'
 import { compare, negate, round } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { accountBalances } from '../../subjects/bookBalances'
-import { accountNumber, accountOf, amountOrEmpty, period } from '../../subjects/books'
+import { accountOf, amountOrEmpty, isWithinAccount, optionalAccount, period } from '../../subjects/books'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
 
-const optionalAccount = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
 const range = { startPeriod: period, endPeriod: period }
 
 /** On the side on which it lies; "" on the other. */
@@ -29,8 +27,6 @@ export const getAcDetail = query(
     const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sides }
     /** The balance before them is a row of the first page like its lines. */
     const above = sides.debit || sides.credit ? 1 : 0
-    const isWithin = sql`${acctLine.acId} in (select ac_id from acct_account account
-      where account.team_id = ${teamId} and ${acId} = any(string_to_array(account.path, '-')))`
     const lines = await db
       .select({
         vId: acctVoucher.vId,
@@ -44,7 +40,12 @@ export const getAcDetail = query(
       .from(acctLine)
       .innerJoin(acctVoucher, eq(acctVoucher.vId, acctLine.vId))
       .where(
-        and(eq(acctLine.teamId, teamId), isWithin, gte(acctLine.period, startPeriod), lte(acctLine.period, endPeriod)),
+        and(
+          eq(acctLine.teamId, teamId),
+          isWithinAccount(acctLine.acId, teamId, acId),
+          gte(acctLine.period, startPeriod),
+          lte(acctLine.period, endPeriod),
+        ),
       )
       .orderBy(asc(acctVoucher.period), asc(acctVoucher.vNo), asc(acctLine.position))
       .limit(page === 1 ? rows - above : rows)

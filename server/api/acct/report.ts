@@ -5,7 +5,7 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { accountBalances, balancesOf } from '../../subjects/bookBalances'
-import { accountNumber, chartOrder, entryType, ifCanVoucher, period } from '../../subjects/books'
+import { chartOrder, entryType, ifCanVoucher, optionalAccount, period } from '../../subjects/books'
 import { balanceSheet, profitStatement, returnTree } from '../../subjects/statements'
 import { acctAccount } from '../../tables/accounting'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -49,7 +49,7 @@ export const getExpense = query(
   anyMember,
   {
     year,
-    pId: v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), ''),
+    pId: optionalAccount,
     entryId: fields.optionalId,
     entryType: v.optional(v.union([v.literal(''), entryType], '请选择核算项目类别'), ''),
   },

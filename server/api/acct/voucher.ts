@@ -10,7 +10,16 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
 import { contains, orEmpty } from '../../sqlText'
-import { accountNumber, amountOrEmpty, bookedAmount, lockBooks, period, periodOf } from '../../subjects/books'
+import {
+  accountNumber,
+  amountOrEmpty,
+  bookedAmount,
+  isWithinAccount,
+  lockBooks,
+  optionalAccount,
+  period,
+  periodOf,
+} from '../../subjects/books'
 import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/vouchers'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -61,7 +70,7 @@ const filters = {
   ifApprove: fields.yesNoOrBoth,
   /** A part of the number or of a summary. */
   detail: fields.text('关键字'),
-  acId: v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), ''),
+  acId: optionalAccount,
   projectId: fields.optionalId,
   deptId: fields.optionalId,
   clerkId: fields.optionalId,
@@ -71,10 +80,8 @@ const filters = {
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, asked) => {
   const { startPeriod, endPeriod, detail, acId, projectId, deptId, clerkId, page, rows } = asked
   const line = alias(acctLine, 'matching')
-  const isAccount = sql`${line.acId} in (select ac_id from acct_account account
-    where account.team_id = ${team.teamId} and ${acId} = any(string_to_array(account.path, '-')))`
   const ofLine = [
-    acId ? isAccount : undefined,
+    acId ? isWithinAccount(line.acId, team.teamId, acId) : undefined,
     projectId ? eq(line.projectId, projectId) : undefined,
     deptId ? eq(line.deptId, deptId) : undefined,
     clerkId ? eq(line.clerkId, clerkId) : undefined,
