@@ -1,5 +1,4 @@
-import { and, asc, desc, eq, notInArray, or, sql } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, asc, desc, eq, notInArray, sql } from 'drizzle-orm'
 import type { Membership, Team } from '../calls/guards'
 import { refuse, refuseRight } from '../calls/refusal'
 import type { Database } from '../database'
@@ -8,7 +7,7 @@ import { inventoryCustomer, inventoryLevel, inventorySale } from '../tables/inve
 import { team as teams, teamMember } from '../tables/teams'
 import { seenBy } from './crmRecords'
 import { memberRow } from './members'
-import { orEmpty } from '../sqlText'
+import { contains, orEmpty } from '../sqlText'
 
 /** The inventory team that a CRM team is bound to, while it exists. */
 export async function boundInventory(db: Database, { settings }: Team) {
@@ -35,7 +34,6 @@ export function pageOfInventoryCustomers(
   { keyword, page, rows }: Page & { keyword: string },
 ) {
   const { cusId, cusNo, cusName, mobile, tel } = inventoryCustomer
-  const contains = (column: PgColumn) => sql`strpos(lower(${column}), lower(${keyword})) > 0`
   return db
     .select({
       cusId,
@@ -50,12 +48,7 @@ export function pageOfInventoryCustomers(
     .from(inventoryCustomer)
     .leftJoin(inventoryLevel, eq(inventoryLevel.levelId, inventoryCustomer.levelId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, inventoryCustomer.salesId)))
-    .where(
-      and(
-        eq(inventoryCustomer.teamId, teamId),
-        keyword ? or(...[cusNo, cusName, mobile, tel].map(contains)) : undefined,
-      ),
-    )
+    .where(and(eq(inventoryCustomer.teamId, teamId), contains(keyword, cusNo, cusName, mobile, tel)))
     .orderBy(asc(cusNo), asc(cusId))
     .limit(rows)
     .offset((page - 1) * rows)

@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import type { Database } from '../database'
@@ -38,6 +38,23 @@ export const selectMembers = (db: Database) =>
         eq(supervisor.ifValue, 'Y'),
       ),
     )
+
+/** Who of these is in the team, in the order given. */
+export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
+  if (!userIds.length) return []
+  const found = await db
+    .select({
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      yjm: teamMember.yjm,
+      avatarUrl: account.avatarUrl,
+      smallAvatarUrl: account.smallAvatarUrl,
+    })
+    .from(teamMember)
+    .innerJoin(account, eq(account.userId, teamMember.userId))
+    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, [...userIds])))
+  return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
+}
 
 export const memberRow = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))

@@ -1,9 +1,9 @@
 import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { peopleOf } from './members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isSupervisor, linkedTo, narrowed, ownerOf, type Member, type Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
-import { account } from '../tables/people'
 import { project, projectBill, projectDivision, projectTask } from '../tables/projects'
 import { teamMember } from '../tables/teams'
 
@@ -122,23 +122,6 @@ export const billEditor = narrowed(
     return !!task && mayEditTask(db, membership, task)
   },
 )
-
-/** Who of these is in the team, in the order given. */
-export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
-  if (!userIds.length) return []
-  const found = await db
-    .select({
-      userId: teamMember.userId,
-      userName: teamMember.userName,
-      yjm: teamMember.yjm,
-      avatarUrl: account.avatarUrl,
-      smallAvatarUrl: account.smallAvatarUrl,
-    })
-    .from(teamMember)
-    .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, [...userIds])))
-  return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
-}
 
 /** Ends the call unless all of these are in the team. */
 export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {

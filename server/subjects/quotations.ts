@@ -8,6 +8,7 @@ import { dictionaryEntry } from '../tables/dictionary'
 import { inventoryCustomer, quotation } from '../tables/inventory'
 import { teamMember } from '../tables/teams'
 import { moneyText, plainNumber } from './stock'
+import { contains, orEmpty } from '../sqlText'
 
 interface Filters {
   keyword: string
@@ -26,7 +27,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
   const { keyword, startDate, endDate, ifApprove, cusId, salesId, branchId, page, rows } = filters
   const matches = and(
     eq(quotation.teamId, teamId),
-    keyword ? sql`strpos(lower(${quotation.quoNo}), lower(${keyword})) > 0` : undefined,
+    contains(keyword, quotation.quoNo),
     startDate ? gte(quotation.quoDate, startDate) : undefined,
     endDate ? lte(quotation.quoDate, endDate) : undefined,
     ifApprove ? eq(quotation.ifApprove, ifApprove) : undefined,
@@ -39,7 +40,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
       quoId: quotation.quoId,
       quoNo: quotation.quoNo,
       quoDate: quotation.quoDate,
-      cusName: sql<string>`coalesce(${inventoryCustomer.cusName}, '')`,
+      cusName: orEmpty(inventoryCustomer.cusName),
       quoTaxAmt: quotation.taxAmt,
       ifApprove: quotation.ifApprove,
     })
@@ -61,9 +62,9 @@ export async function readQuotation(db: Database, wanted: SQL | undefined) {
     .select({
       quotation,
       vatRate: plainNumber(quotation.vatRate),
-      cusName: sql<string>`coalesce(${inventoryCustomer.cusName}, '')`,
-      salesName: sql<string>`coalesce(${teamMember.userName}, '')`,
-      branchName: sql<string>`coalesce(${dictionaryEntry.name}, '')`,
+      cusName: orEmpty(inventoryCustomer.cusName),
+      salesName: orEmpty(teamMember.userName),
+      branchName: orEmpty(dictionaryEntry.name),
     })
     .from(quotation)
     .leftJoin(inventoryCustomer, eq(inventoryCustomer.cusId, quotation.cusId))

@@ -23,7 +23,7 @@ import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/cabinet'
 import { account } from '../../tables/people'
 import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
-import { orEmpty } from '../../sqlText'
+import { contains, orEmpty } from '../../sqlText'
 
 /** The files below a folder, or in all roots of the kind, whose name holds the keyword. */
 export const getList = query(
@@ -41,7 +41,7 @@ export const getList = query(
       eq(cabinetItem.kind, 'file'),
       eq(cabinetRoot.rootType, rootType),
       folderId ? sql`${cabinetItem.itemId} in ${subtreeOf(folderId)}` : undefined,
-      sql`strpos(lower(${cabinetItem.itemName}), lower(${keyword})) > 0`,
+      contains(keyword, cabinetItem.itemName),
     )
     return { list: await listItems(db, membership, isFound, asked) }
   },

@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { deleteTree, rootManager } from '../../subjects/cabinet'
-import { peopleOf } from '../../subjects/projects'
+import { peopleOf } from '../../subjects/members'
 import { cabinetRoot } from '../../tables/cabinet'
 
 const everybody = 'all'

@@ -12,6 +12,7 @@ import { noteReading, readersOf } from '../../subjects/noticeReaders'
 import { customForm } from '../../tables/customForms'
 import { notice, noticeReading } from '../../tables/notices'
 import { teamMember } from '../../tables/teams'
+import { contains } from '../../sqlText'
 
 const { noticeId, subject, noticeType, ifTop, createDate } = notice
 
@@ -26,7 +27,7 @@ export const getList = query(
       .where(
         and(
           eq(notice.teamId, team.teamId),
-          keyword ? sql`strpos(lower(${subject}), lower(${keyword})) > 0` : undefined,
+          contains(keyword, subject),
           wantedType ? eq(noticeType, wantedType) : undefined,
         ),
       )

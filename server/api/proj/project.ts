@@ -11,7 +11,6 @@ import {
   isMember,
   managesProject,
   noteEdit,
-  peopleOf,
   projectEditor,
   projectManager,
   projectReader,
@@ -19,6 +18,7 @@ import {
   requirePeople,
   type Project,
 } from '../../subjects/projects'
+import { peopleOf } from '../../subjects/members'
 import { findTemplate, layOutBoard } from '../../subjects/projectTemplates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/projects'
 

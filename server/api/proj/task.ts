@@ -17,7 +17,6 @@ import {
   isMember,
   mayEditTask,
   noteEdit,
-  peopleOf,
   projectVisitor,
   requireAdmitted,
   taskEditor,
@@ -25,6 +24,7 @@ import {
   tasksSeenBy,
   type Task,
 } from '../../subjects/projects'
+import { peopleOf } from '../../subjects/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/projects'
 
