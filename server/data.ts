@@ -1,25 +1,37 @@
+import { sql } from 'drizzle-orm'
 import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './subjects/dailyReports'
 import { sendReminders } from './subjects/reminders'
 import { addDemoCompany } from './demo'
+import { forgetOldAllowances } from './calls/allowance'
+import { forgetOldTries } from './calls/passwordTries'
 import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
+import { findSecret } from './secret'
 import { tidyFiles } from './subjects/unusedFiles'
 
 /** All that lasts while the server runs. */
 export interface ServerData {
   db: Database
+  secret: string
   close(): Promise<void>
 }
 
 export async function openServerData(place?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
   const { db, close } = await openDatabase(place)
-  await db.transaction((transaction) => addDemoCompany(transaction as unknown as Database))
+  const secret = await db.transaction(async (transaction) => {
+    const open = transaction as unknown as Database
+    // Of several servers that start together, one begins the data.
+    await open.execute(sql`select pg_advisory_xact_lock(hashtext('first start'))`)
+    await addDemoCompany(open)
+    return findSecret(open)
+  })
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
     setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), minutes * 60_000)
   const timers = [regularly(work, 10), regularly(sendReminders, 1)]
   return {
     db,
+    secret,
     close() {
       timers.forEach(clearInterval)
       return close()
@@ -32,5 +44,7 @@ async function work(db: Database) {
   await sendDailyReports(db)
   await forgetOldForms(db)
   await forgetOldSessions(db)
+  await forgetOldAllowances(db)
+  await forgetOldTries(db)
   await tidyFiles(db)
 }

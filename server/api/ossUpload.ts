@@ -16,7 +16,7 @@ const fileSize = v.pipe(
 )
 
 const megabyte = 1_000_000
-const useAllowance = dailyAllowance(5_000 * megabyte, '您今天上传的文件太多了，请明天再试')
+const useAllowance = dailyAllowance('upload', 5_000 * megabyte, '您今天上传的文件太多了，请明天再试')
 
 /** Allows one file of this size to be sent to the storage. */
 export const getSignature = command(
@@ -28,7 +28,7 @@ export const getSignature = command(
     // Outsiders fill in a form team's public forms, pictures included.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseRight()
     // Small files count as a megabyte: they take room in other ways.
-    useAllowance(userId, Math.max(fileSize, megabyte))
+    await useAllowance(db, userId, Math.max(fileSize, megabyte))
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
     const fileId = randomSecretId() + fileType
     await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })

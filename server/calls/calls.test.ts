@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
 let testServer: Awaited<ReturnType<typeof openTestServer>>
@@ -27,8 +27,11 @@ test('the demo account signs in with its password alone, and guessing gets slow'
   })
   const somebody = (await testServer.signIn('sun')).userId
   expect((await signIn(somebody, 'dizzis')).state).toBe('error')
+  // The first wait lasts one second, which is soon over on a busy machine.
+  vi.useFakeTimers({ toFake: ['Date'] })
   for (let guess = 0; guess < 5; guess++) await signIn('100001', `guess${guess}`)
-  expect((await signIn('100001', 'dizzis')).msg).toContain('尝试次数过多')
+  expect((await signIn('100001', 'dizzis')).msg).toContain('尝试次数过多，请1秒后再试')
+  vi.useRealTimers()
 })
 
 test('a person orders and hides their own teams, and nobody else’s', async () => {

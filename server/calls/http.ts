@@ -21,6 +21,7 @@ import { Refusal } from './refusal'
 import { findSignedIn, sessionDays } from './sessions'
 import { readerOf } from './signedAddress'
 import { sharedFiles } from '../served/sharedFiles'
+import { setOwnSecret } from '../secret'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
 
@@ -31,7 +32,8 @@ const phoneOrigins = ['https://localhost', 'capacitor://localhost']
 
 export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
 
-export function createServer({ db }: ServerData) {
+export function createServer({ db, secret }: ServerData) {
+  setOwnSecret(secret)
   const server: Server = new Hono()
 
   server.use(async (context, next) => {

@@ -1,7 +1,6 @@
-import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
+import { createHmac, timingSafeEqual } from 'node:crypto'
+import { ownSecret } from '../secret'
 
-/** Ends with the process: nobody keeps these addresses. */
-const secret = randomBytes(32)
 const minutes = 10
 
 /** Lets whoever opens the address within some minutes read what `userId` may read there, and only there. */
@@ -22,4 +21,4 @@ export function readerOf(address: string) {
   return isGenuine && Number(searchParams.get('until')) > Date.now() ? searchParams.get('reader')! : undefined
 }
 
-const signatureOf = (signed: string) => createHmac('sha256', secret).update(signed).digest('hex')
+const signatureOf = (signed: string) => createHmac('sha256', ownSecret()).update(signed).digest('hex')

@@ -12,6 +12,7 @@ import { pipeline } from 'node:stream/promises'
 import { fileKind } from '../../rules/files'
 import type { Database } from '../database'
 import { redraw } from '../redraw'
+import { ownSecret } from '../secret'
 import { settings } from '../settings'
 import { storedFile } from '../tables/files'
 
@@ -21,7 +22,6 @@ import { storedFile } from '../tables/files'
  * which takes the same form.
  */
 const { host, accessId, accessSecret } = settings.storage
-const secret = accessSecret || randomBytes(32).toString('hex')
 
 export const largestFile = 200_000_000
 
@@ -73,7 +73,10 @@ export async function readStored(teamId: string, fileId: string) {
   return Buffer.from(await response.arrayBuffer())
 }
 
-const signatureOf = (policy: string) => createHmac('sha1', secret).update(policy).digest('base64')
+const signatureOf = (policy: string) =>
+  createHmac('sha1', accessSecret || ownSecret())
+    .update(policy)
+    .digest('base64')
 
 /** The key and size that the form may bring; nothing when it was not signed here or came too late. */
 function readPolicy({ policy = '', signature = '', key }: Record<string, string | undefined>) {

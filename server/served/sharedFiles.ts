@@ -5,7 +5,7 @@ import { fileKind } from '../../rules/files'
 import { findMembership } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
 import { readerOf, signAddress } from '../calls/signedAddress'
-import { slowDown } from '../calls/slowDown'
+import { countTry, forgetTries } from '../calls/passwordTries'
 import type { Database } from '../database'
 import { sendStored } from '../outside/storage'
 import { mayUseRoot } from '../subjects/cabinet'
@@ -34,7 +34,7 @@ export function sharedFiles(db: Database) {
     const shared = await findShared(db, context.req.query('linkId'))
     if (!shared) return context.html(gonePage, 404, pageHeaders)
     const { password } = await context.req.parseBody()
-    const trouble = await checkPassword(shared, String(password ?? '').trim())
+    const trouble = await checkPassword(db, shared, String(password ?? '').trim())
     if (trouble) return context.html(passwordPage(shared, trouble), 403, pageHeaders)
     return context.html(await openedPage(db, shared), 200, pageHeaders)
   })
@@ -79,13 +79,12 @@ async function findShared(db: Database, linkId = '') {
 }
 
 /** What to tell the person; nothing when the password is right. */
-async function checkPassword({ linkId, passwordHash }: Shared, typed: string) {
+async function checkPassword(db: Database, { linkId, passwordHash }: Shared, typed: string) {
   try {
-    const attempts = slowDown(`share link ${linkId}`)
-    // Counted before the answer is known, or many could be tried at once.
-    attempts.failed()
+    const target = `share link ${linkId}`
+    await countTry(db, target)
     if (!(await isPassword(typed, passwordHash))) return '密码不正确'
-    attempts.succeeded()
+    await forgetTries(db, target)
   } catch (error) {
     if (error instanceof Refusal) return error.message
     throw error

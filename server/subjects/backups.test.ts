@@ -78,8 +78,11 @@ test('every table belongs to a team, or to none on purpose', () => {
     'answered_form',
     'company',
     'exam_score',
+    'password_tries',
+    'server_secret',
     'service_message',
     'session',
     'sms_code',
+    'used_allowance',
   ])
 })

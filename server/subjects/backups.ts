@@ -33,7 +33,7 @@ const rowsAtOnce = 1000
 
 let latest: Promise<unknown> = Promise.resolve()
 
-/** One at a time on the whole server: the next begins when the one before has ended, well or not. */
+/** One at a time in this process: the next begins when the one before has ended, well or not. */
 export function writeBackup(inDatabase: InDatabase, team: Team) {
   const written = latest.then(() => write(inDatabase, team))
   latest = written.catch(() => {})
@@ -52,7 +52,10 @@ async function write(inDatabase: InDatabase, team: Team) {
   } finally {
     await rm(unfinished, { force: true })
   }
-  for (const { fileName } of (await listBackups(team.teamId)).slice(mostKept)) await rm(join(folder, fileName))
+  for (const { fileName } of (await listBackups(team.teamId)).slice(mostKept)) {
+    // Another server may have cleared up at the same moment.
+    await rm(join(folder, fileName), { force: true })
+  }
 }
 
 function fileNameOf({ teamName }: Team) {

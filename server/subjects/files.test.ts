@@ -232,9 +232,8 @@ describe('a file whose last record is gone', () => {
 test('one person uploads so much a day, others go on', async () => {
   const zhao = await server.signIn('zhao')
   const film = { teamId: cashTeam, fileName: 'a.mp4', fileSize: 200_000_000 }
-  for (let number = 1; number <= 25; number++) {
-    expect((await zhao('/ossUpload/getSignature', film)).state).toBe('success')
-  }
+  const atOnce = await Promise.all(Array.from({ length: 30 }, () => zhao('/ossUpload/getSignature', film)))
+  expect(atOnce.filter(({ state }) => state === 'success')).toHaveLength(25)
   expect((await zhao('/ossUpload/getSignature', { ...film, fileSize: 1 })).msg).toBe(
     '您今天上传的文件太多了，请明天再试',
   )

@@ -10,10 +10,10 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
 }))
 
 /** Fewer than are kept, so that nobody replaces all of a team's backups in a hurry. */
-const useAllowance = dailyAllowance(10, '今天备份的次数太多了，请明天再试')
+const useAllowance = dailyAllowance('backup', 10, '今天备份的次数太多了，请明天再试')
 
-export const create = errand(administrator, {}, async ({ inDatabase, team, member }) => {
-  useAllowance(member.userId)
+export const create = errand(administrator, {}, async ({ inDatabase, team }) => {
+  await inDatabase((db) => useAllowance(db, team.teamId))
   try {
     await writeBackup(inDatabase, team)
   } catch (error) {

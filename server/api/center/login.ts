@@ -9,7 +9,7 @@ import { findOrCreateByWeChat } from '../../subjects/people'
 import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
-import { slowDown } from '../../calls/slowDown'
+import { countTry, forgetTries } from '../../calls/passwordTries'
 
 /** The demo account is open to everybody who may try this server. */
 export const loginByDemo = command(anyone, {}, async ({ db, call }) => {
@@ -18,18 +18,18 @@ export const loginByDemo = command(anyone, {}, async ({ db, call }) => {
 })
 
 /** The same for clients that bring the account's password; no other account has one. */
-export const loginByUserIdAndPwd = command(
+export const loginByUserIdAndPwd = errand(
   anyone,
   { userId: fields.text('帐号'), pwd: fields.text('密码') },
-  async ({ db, call }, { userId, pwd }) => {
-    const attempts = slowDown(`password ${call.address}`)
+  async ({ inDatabase, call }, { userId, pwd }) => {
+    const target = `password ${call.address}`
+    await inDatabase((db) => countTry(db, target))
     const isDemo = settings.demoPassword && userId === settings.demoUserId && isSame(pwd, settings.demoPassword)
-    if (!isDemo) {
-      attempts.failed()
-      refuse('帐号或密码不正确')
-    }
-    attempts.succeeded()
-    return signIn(db, call, settings.demoUserId)
+    if (!isDemo) refuse('帐号或密码不正确')
+    return inDatabase(async (db) => {
+      await forgetTries(db, target)
+      return signIn(db, call, settings.demoUserId)
+    })
   },
 )
 

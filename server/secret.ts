@@ -1,0 +1,17 @@
+import { randomBytes } from 'node:crypto'
+import type { Database } from './database'
+import { serverSecret } from './tables/limits'
+
+/** The secret of all servers that share this database. Whoever opens it first makes it. */
+export async function findSecret(db: Database) {
+  await db
+    .insert(serverSecret)
+    .values({ name: 'signatures', secret: randomBytes(32).toString('hex') })
+    .onConflictDoNothing()
+  const [found] = await db.select().from(serverSecret)
+  return found!.secret
+}
+
+let current = ''
+export const ownSecret = () => current
+export const setOwnSecret = (secret: string) => void (current = secret)
