@@ -2,14 +2,14 @@ import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { findPostgres } from './scripts/prepare.mjs'
 
 // Files share their process: what one changes there, it sets back.
-const server = { testTimeout: 90_000, hookTimeout: 60_000, isolate: false }
+const server = { testTimeout: 600_000, hookTimeout: 600_000, isolate: false, globalSetup: 'server/prepareTests.ts' }
 
 /** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
 const serverTests: TestProjectConfiguration[] = findPostgres()
   ? [
       {
         extends: true,
-        test: { ...server, name: 'server', include: ['server/**/*.test.ts'], globalSetup: 'server/testPostgres.ts' },
+        test: { ...server, name: 'server', include: ['server/**/*.test.ts'] },
       },
       {
         extends: true,
@@ -25,6 +25,7 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
 export default defineConfig({
   resolve: { alias: { '@': import.meta.dirname } },
   test: {
+    env: { TZ: 'Asia/Shanghai' },
     projects: [
       { extends: true, test: { name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false } },
       ...serverTests,

@@ -1,20 +1,18 @@
 import { once } from 'node:events'
-import { cpSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { chromium, type Page } from 'playwright'
 import sharp from 'sharp'
-import { inject } from 'vitest'
 import { findChromium } from '../scripts/prepare.mjs'
 import { freePort } from '../scripts/freePort.mjs'
+import { copySamples } from '../server/testSamples'
 import { launch } from './launch'
 
 /** The built server in a process of its own, with the sample company in a data folder of its own. */
 export async function startServer(settings: Record<string, string> = {}) {
-  const folder = mkdtempSync(join(tmpdir(), 'dizi-journey-'))
+  const { folder } = copySamples()
   const port = await freePort()
   const address = `http://127.0.0.1:${port}`
-  cpSync(inject('sampleData'), folder, { recursive: true })
   let running = await launch(folder, port, settings)
 
   return {

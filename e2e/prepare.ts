@@ -5,22 +5,17 @@ import { join } from 'node:path'
 import type { TestProject } from 'vitest/node'
 import { freePort } from '../scripts/freePort.mjs'
 import { buildIfChanged } from '../scripts/prepare.mjs'
+import { today } from '../rules/dates'
 import { launch } from './launch'
-
-declare module 'vitest' {
-  interface ProvidedContext {
-    /** Data as the first start leaves them; every journey begins with a copy. */
-    sampleData: string
-  }
-}
 
 /** Journeys go through the built app, as people do. */
 export default async function prepare({ provide }: TestProject) {
   buildIfChanged()
   const folder = mkdtempSync(join(tmpdir(), 'dizi-sample-'))
+  const day = today()
   const server = await launch(folder, await freePort())
   server.kill()
   await once(server, 'exit')
-  provide('sampleData', folder)
+  provide('samples', { folder, day })
   return () => rmSync(folder, { recursive: true })
 }

@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { chownSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import pg from 'pg'
 import { freePort } from './freePort.mjs'
 
 /** Starts a PostgreSQL server of its own for tests, whose data is gone when it stops. */
@@ -47,6 +48,21 @@ export async function startPostgres(programs) {
     },
   }
 }
+
+async function run(serverUrl, statement) {
+  const client = new pg.Client({ connectionString: serverUrl })
+  await client.connect()
+  await client.query(statement)
+  await client.end()
+}
+
+/** Gives the new database's address. Nobody may be using the one that it copies. */
+export async function createDatabase(serverUrl, name, template = 'template1') {
+  await run(serverUrl, `create database ${name} template ${template}`)
+  return new URL(name, serverUrl).href
+}
+
+export const dropDatabase = (serverUrl, name) => run(serverUrl, `drop database ${name} with (force)`)
 
 /** PostgreSQL refuses to run as root. */
 function ownerOfPostgres() {

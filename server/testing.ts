@@ -1,23 +1,16 @@
 import { getTableColumns } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { rmSync } from 'node:fs'
 import { afterAll, inject } from 'vitest'
+import { createDatabase, dropDatabase } from '../scripts/postgres.mjs'
 import { openServerData } from './data'
 import type { Database } from './database'
 import { samplePeople, type SamplePerson } from './demo/people'
 import { createServer, sessionCookie } from './calls/http'
 import { codeOfSamplePerson } from './outside/standIns'
 import { settings } from './settings'
-
-declare module 'vitest' {
-  interface ProvidedContext {
-    /** The address of a PostgreSQL server for tests; without one they run on the embedded database. */
-    postgres?: string
-  }
-}
+import { copySamples } from './testSamples'
 
 type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
 
@@ -31,10 +24,12 @@ const untouchedSettings = structuredClone(settings)
  * the settings: closing the server sets them back, since other test files run in the same process.
  */
 export async function openTestServer() {
-  settings.dataFolder = mkdtempSync(join(tmpdir(), 'dizi-test-'))
-  const postgres = inject('postgres')
-  const place = postgres ? await createDatabase(postgres) : { url: '', folder: 'memory', drop: async () => {} }
-  const data = await openServerData(place)
+  const { folder, areThere } = copySamples()
+  settings.dataFolder = folder
+  const { postgres } = inject('samples')
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const url = postgres ? await createDatabase(postgres, name, areThere ? 'samples' : undefined) : ''
+  const data = await openServerData({ url, folder })
   const server = createServer(data)
 
   const post = async (path: string, body: object, session = '') => {
@@ -60,8 +55,8 @@ export async function openTestServer() {
     },
     async close() {
       await data.close()
-      await place.drop()
-      rmSync(settings.dataFolder, { recursive: true })
+      if (postgres) await dropDatabase(postgres, name)
+      rmSync(folder, { recursive: true })
       Object.assign(settings, structuredClone(untouchedSettings))
     },
   }
@@ -112,19 +107,4 @@ export async function makeRow(
   const row = { ...Object.fromEntries(values), ...only, teamId }
   const [made] = await db.insert(table).values(row).returning({ made: column })
   return String(made!.made)
-}
-
-async function createDatabase(serverUrl: string) {
-  const { Client } = (await import('pg')).default
-  const name = `dizi_test_${randomBytes(6).toString('hex')}`
-  const run = async (statement: string) => {
-    const client = new Client({ connectionString: serverUrl })
-    await client.connect()
-    await client.query(statement)
-    await client.end()
-  }
-  await run(`create database ${name}`)
-  const url = new URL(serverUrl)
-  url.pathname = name
-  return { url: url.href, folder: '', drop: () => run(`drop database ${name} with (force)`) }
 }

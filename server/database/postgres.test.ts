@@ -11,7 +11,7 @@ beforeAll(async () => {
 afterAll(() => testServer.close())
 afterEach(() => void vi.restoreAllMocks())
 
-test.skipIf(!inject('postgres'))('lost connections fail their own calls and nothing else', async () => {
+test.skipIf(!inject('samples').postgres)('lost connections fail their own calls and nothing else', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const teamId = await teamOf(lin, 'cash')
   const write = (acName: string) => lin('/cash/ac/create', { teamId, acName }).then(({ state }) => state)
