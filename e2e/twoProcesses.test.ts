@@ -1,0 +1,125 @@
+import type { ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { json } from 'node:stream/consumers'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { freePort } from '../scripts/freePort.mjs'
+import { startPostgres } from '../scripts/postgres.mjs'
+import { findPostgres } from '../scripts/prepare.mjs'
+import { launch } from './launch'
+
+/** Somewhere it is between nine and ten in the evening, when the daily reports are due. */
+const hoursEast = ((21 - new Date().getUTCHours() + 36) % 24) - 12
+const timeZone = `Etc/GMT${hoursEast > 0 ? '-' : '+'}${Math.abs(hoursEast)}`
+
+/** What the server does every ten minutes, it does every half second. */
+const inAHurry = `const { setInterval } = globalThis
+  globalThis.setInterval = (work, time) => setInterval(work, time / 1200)`
+
+describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to the other one in turn', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-two-'))
+  const notices: string[] = []
+  const gateway = createServer(async (request, response) => {
+    notices.push(((await json(request)) as { text: string }).text)
+    response.end()
+  })
+  let postgres: Awaited<ReturnType<typeof startPostgres>>
+  let processes: Promise<ChildProcess>[] = []
+  let addresses: string[]
+  let session = ''
+
+  beforeAll(async () => {
+    postgres = await startPostgres(findPostgres()!)
+    gateway.listen(0, '127.0.0.1')
+    await once(gateway, 'listening')
+    const settings = {
+      DATABASE_URL: postgres.url,
+      TIME_ZONE: timeZone,
+      NOTICE_URL: `http://127.0.0.1:${(gateway.address() as { port: number }).port}`,
+      NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(inAHurry)}`,
+    }
+    const ports = [await freePort(), await freePort()]
+    addresses = ports.map((port) => `http://127.0.0.1:${port}`)
+    processes = ports.map((port) => launch(folder, port, settings))
+    await Promise.all(processes)
+    session = (await post('/center/login/loginByDemo')).sessionId
+  })
+  afterAll(async () => {
+    for (const started of await Promise.allSettled(processes)) {
+      if (started.status === 'rejected') continue
+      started.value.kill()
+      await once(started.value, 'exit')
+    }
+    gateway.close()
+    await postgres?.stop()
+    rmSync(folder, { recursive: true })
+  })
+
+  const ask = (path: string, options?: RequestInit) => {
+    addresses.reverse()
+    return fetch(addresses[0] + path, options)
+  }
+  const post = async (path: string, body: object = {}) => {
+    const headers = { 'content-type': 'application/json', cookie: `ASP.NET_SessionId=${session}` }
+    return (await ask(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
+  }
+  const teamsOf = async (product: string): Promise<string[]> => {
+    const { obj } = await post('/center/userTeam/getJoinedTeamListByCo2')
+    const teams = obj.flatMap(({ teamList }: { teamList: object[] }) => teamList)
+    return teams.flatMap(({ projectId, teamId }: any) => (projectId === product ? [teamId] : []))
+  }
+
+  test('a file signed by one is taken by the other, and read from both', async () => {
+    const [teamId] = await teamsOf('cash')
+    const { obj } = await post('/ossUpload/getSignature', { teamId, fileName: 'a.txt', fileSize: 4 })
+    const form = new FormData()
+    const fields = { key: `${teamId}/${obj.fileId}`, policy: obj.policyBase64, signature: obj.signature }
+    for (const [name, value] of Object.entries(fields)) form.append(name, value)
+    form.append('file', new Blob(['text']))
+    expect((await ask('/files', { method: 'POST', body: form })).status).toBe(200)
+    for (const _ of addresses) expect(await (await ask(obj.fileUrl)).text()).toBe('text')
+  })
+
+  test('an address signed by one opens at the other without a session', async () => {
+    const [teamId] = await teamsOf('acct')
+    const [{ vId }] = (await post('/acct/voucher/getList', { teamId, page: 1, rows: 1 })).obj.list
+    const address = `/acct/voucher/printNote?vId=${vId}&type=pdf`
+    const { obj: signed } = await post('/common/signLink', { address })
+    expect(await (await ask(signed)).text()).toMatch(/^%PDF/)
+    expect(await (await ask(address)).json()).toMatchObject({ state: 'sessionTimeout' })
+  })
+
+  test('a form that is sent again, even at the same moment, is saved once', async () => {
+    const [teamId] = await teamsOf('cash')
+    const form = { teamId, inOut: 'in', amount: '12.5', recDate: '2020-01-31', formId: 'sent often' }
+    const replies = await Promise.all(Array.from({ length: 6 }, () => post('/cash/rec/create', form)))
+    expect(new Set(replies.map(({ obj }) => obj.recId)).size).toBe(1)
+    const january = { startDate: '2020-01-01', endDate: '2020-01-31' }
+    expect((await post('/cash/rec/getList', { teamId, ...january })).obj.income).toBe('12.50')
+  })
+
+  test('wrong passwords are counted together', async () => {
+    const tries = Array.from({ length: 40 }, (_, place) =>
+      post('/center/login/loginByUserIdAndPwd', { userId: '100001', pwd: `guess${place}` }),
+    )
+    const wrong = (await Promise.all(tries)).filter(({ msg }) => msg === '帐号或密码不正确')
+    // Five by each would be ten. On a slow machine a second or two pass, which allow one more.
+    expect(wrong.length).toBeGreaterThanOrEqual(5)
+    expect(wrong.length).toBeLessThan(10)
+  })
+
+  test('the day’s report of a team is sent once', async () => {
+    const today = new Date().toLocaleDateString('sv', { timeZone })
+    const reports = () => notices.filter((text) => text.includes('今日收入'))
+    // While the second is awaited, both have had the time to send the first again.
+    for (const [place, teamId] of (await teamsOf('cash')).entries()) {
+      await post('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today })
+      await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
+      await expect.poll(reports).toHaveLength(place + 1)
+    }
+    expect(reports()).toHaveLength(2)
+  })
+})
