@@ -1,4 +1,4 @@
-import { monthEnd, monthStart } from '../rules/dates'
+import { formatDate, monthEnd, monthStart, today } from '../rules/dates'
 
 /** The measured calls: one entry each. */
 export interface MeasuredCall {
@@ -108,3 +108,114 @@ export const calls: MeasuredCall[] = [
     { ...call, name: `${call.name}, salesperson`, teamOf: 'crm', as: 'sun' as const },
   ]),
 ]
+
+const thisMonth = { startDate: monthStart(), endDate: monthEnd() }
+const daily = { reptType: '日报', reptDate: formatDate(today(), 'YYYY年M月') }
+const noteLines = [1, 2, 3].map((place) => ({ prodId: String(2000000 + place), qty: 1, price: '3' }))
+
+/** What people open and save every day, by product: a company's tenth year must be as quick as its first. */
+const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
+  cash: [
+    { name: 'home', path: '/cash/rec/getList', body: thisMonth },
+    { name: 'balances', path: '/cash/rec/getBalanceList' },
+    { name: 'balances a month ago', path: '/cash/rec/getBalanceList', body: { date: month.endDate } },
+    { name: 'a record saved', path: '/cash/rec/create', body: { inOut: 'in', amount: '1', recDate: today() } },
+  ],
+  stock: [
+    { name: 'home', path: '/stock/report/getStockWarnCount' },
+    { name: 'stock', path: '/stock/prod/getStockListTemp' },
+    { name: 'notes', path: '/stock/stockin/getListWithItem' },
+    { name: 'a receipt saved', path: '/stock/stockin/create', body: { itemList: noteLines } },
+    { name: 'a delivery saved', path: '/stock/stockout/create', body: { itemList: noteLines } },
+  ],
+  vip: [
+    { name: 'home', path: '/vip/report/getTodayInfo' },
+    { name: 'stock', path: '/vip/stock/getStockList' },
+    { name: 'sales', path: '/vip/sale/getListWithItem' },
+    { name: 'members', path: '/vip/cus/getList' },
+    { name: 'a sale saved', path: '/vip/sale/create', body: { bizType: 'amt', cusId: '4500001', itemList: sold } },
+  ],
+  lend: [
+    { name: 'home', path: '/lend/lend/getStatusReportForUser' },
+    { name: 'home, requests', path: '/lend/lend/getList' },
+    { name: 'management', path: '/lend/lend/getStatusReportForTeam' },
+    { name: 'not returned', path: '/lend/lend/getNoReturnItemList' },
+    { name: 'overdue', path: '/lend/lend/getOverdueItemList' },
+    { name: 'stock', path: '/lend/prod/getStockList' },
+  ],
+  acct: [
+    { name: 'vouchers', path: '/acct/voucher/getList' },
+    { name: 'closing the month', path: '/acct/settle/getInfo' },
+    { name: 'trial balance', path: '/acct/leger/getAcMoveList', body: { startPeriod: period, endPeriod: period } },
+    { name: 'balance sheet', path: '/acct/report/getBalancesheet', body: { period } },
+    { name: 'profit statement', path: '/acct/report/getProfitloss', body: { period } },
+    { name: 'expenses of a year', path: '/acct/report/getExpense', body: { year: period.slice(0, 4) } },
+    ...bookCalls.filter(({ name }) => name === 'a voucher saved'),
+  ],
+  crm: [
+    { name: 'home, today', path: '/crm/report/getSummary' },
+    { name: 'home, birthdays', path: '/crm/cus/getBirthdateCount' },
+    { name: 'home, reminders', path: '/crm/remind/getTodayQty' },
+    { name: 'home, alerts', path: '/crm/salesProcess/getAlertQty' },
+    { name: 'home, pool alerts', path: '/crm/salesProcess/getSetPublicQty' },
+    { name: 'home, by status', path: '/crm/cus/getAllStatusSumList' },
+    { name: 'home, by tag', path: '/crm/cus/getCusTagSumList' },
+    { name: 'home, by level', path: '/crm/cus/getAllLevelSumList' },
+    { name: 'customers', path: '/crm/cus/getList', body: { ifPublic: 'claim' } },
+    { name: 'follow-ups', path: '/crm/act/getList' },
+    { name: 'opportunities', path: '/crm/oppt/getList' },
+    { name: 'deals', path: '/crm/bizrecord/getListWithItem' },
+    { name: 'reminders', path: '/crm/remind/getTodayList' },
+    { name: 'sign-ins', path: '/crm/outsign/getList' },
+  ],
+  proj: [
+    { name: 'home', path: '/proj/project/getList', body: { ifFinish: 'N' } },
+    { name: 'own tasks', path: '/proj/task/getMyOwnList' },
+    { name: 'tasks with others', path: '/proj/task/getMyJoinList' },
+    { name: 'all tasks', path: '/proj/task/getList' },
+    { name: 'report, own tasks', path: '/proj/report/getTaskList' },
+    { name: 'report, projects', path: '/proj/report/getProjectList' },
+    { name: 'report, tasks', path: '/proj/report/getTaskOwnList' },
+    { name: 'report, comments', path: '/proj/report/getReplyList', body: { year: today().slice(0, 4) } },
+  ],
+  workrept: [
+    { name: 'home', path: '/workrept/rept/getMyList', body: daily },
+    { name: 'reports', path: '/workrept/rept/getList', body: { reptType: '日报' } },
+    { name: 'today', path: '/workrept/rept/getTodayInfo' },
+  ],
+  attend: [
+    { name: 'home', path: '/attend/rec/getTodayIn' },
+    { name: 'today', path: '/attend/team/getStatByToday', body: { date: today() } },
+    { name: 'clocks of a day', path: '/attend/rec/getList', body: { date: today() } },
+    { name: 'own month', path: '/attend/rec/getMyList', body: lastMonth },
+    { name: 'everybody’s month', path: '/attend/rec/getStatList', body: lastMonth },
+  ],
+  check: [
+    { name: 'home', path: '/check/check/getCount', body: { userId: '100001' } },
+    { name: 'inspections', path: '/check/check/getList', body: thisMonth },
+    { name: 'report of the month', path: '/check/report/getUserList', body: { checkDate: today().slice(0, 7) } },
+  ],
+  star: [
+    { name: 'home', path: '/star/team/getRankList', body: { period: '本月' } },
+    { name: 'flowers', path: '/star/star/getTrackListByTeam' },
+    { name: 'how many are left', path: '/star/star/getUserSendStarQty' },
+    { name: 'own page', path: '/star/team/getMemberInfo', body: { userId: '100001' } },
+  ],
+  notice: [{ name: 'home', path: '/notice/notice/getList' }],
+  appr: [
+    { name: 'home', path: '/appr/my/getMyQty' },
+    { name: 'own applications', path: '/appr/apply/getMyApplyList' },
+    { name: 'to decide', path: '/appr/applyApprove/getMyNeedApproveList' },
+    { name: 'decided', path: '/appr/applyApprove/getMyApproveList' },
+    { name: 'copies', path: '/appr/apply/getCopytoMeList' },
+    { name: 'all applications', path: '/appr/apply/getList' },
+  ],
+  form: [
+    { name: 'home', path: '/form/form/getList', body: { ifValue: 'Y' } },
+    { name: 'home, own records', path: '/form/form/getMyPostFormList' },
+    { name: 'records', path: '/form/rec/getList', body: { formId: '8000000' } },
+  ],
+}
+export const dailyCalls: MeasuredCall[] = Object.entries(dailyCallsOf).flatMap(([teamOf, calls]) =>
+  calls.map((call) => ({ ...call, name: `${teamOf}: ${call.name}`, teamOf })),
+)

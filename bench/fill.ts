@@ -1,5 +1,18 @@
+export interface Filling {
+  /** Cash records, deals, applications…: a few products have more of theirs, or fewer. */
+  documents: number
+  /** Over how many days, until today, people wrote them. */
+  days: number
+  /** The same for what isn't written day by day, such as goods and the store's members. */
+  standing: number
+}
+
 /** What the measured calls find beside the sample company. */
-export const fill = (records: number) => `
+export const fill = ({ documents, days, standing }: Filling) => `
+  create temp table sample_team as
+  select project_id, team_id, array_agg(user_id) as members from team join team_member using (team_id)
+  where co_id = (select min(co_id) from company) group by team_id;
+
   insert into team (team_id, co_id, project_id, team_name, admin_id)
   select 1000 + n, (select min(co_id) from company), 'cash', '团队' || n, 100001 from generate_series(1, 500) n;
 
@@ -8,24 +21,24 @@ export const fill = (records: number) => `
 
   insert into cash_record (team_id, is_in_out, amount, ac_id, type_id, rec_date, detail, creator_id)
   select team_id, case when n % 3 = 0 then 'in' else 'out' end, n % 1000 + 0.25,
-    accounts[1 + n % 4], categories[1 + n % 8], current_date - n % 1000, '第' || n || '笔', 100001
-  from generate_series(1, ${records}) n, (
+    accounts[1 + n % 4], categories[1 + n % 8], current_date - n % ${days}, '第' || n || '笔', 100001
+  from generate_series(1, ${documents}) n, (
     select team_id, array_agg(entry_id) filter (where list = 'cash/ac') as accounts,
       array_agg(entry_id) filter (where list = 'cash/type' and details ->> 'inOut' = 'out') as categories
     from dictionary_entry group by team_id) first_entries;
 
   insert into goods (prod_id, team_id, code, prod_name, unit, init_qty, init_price, low_qty)
   select 2000000 + n, team_id, 'bench' || n, '商品' || n, '个', 1000000, 3, 5
-  from generate_series(1, ${records / 20}) n, team where project_id = 'stock';
+  from generate_series(1, ${standing / 20}) n, team where project_id = 'stock';
 
   insert into stock_note (note_id, team_id, direction, note_no, note_date, guid, creator_id)
-  select 3000000 + n, team_id, case when n % 3 = 0 then 'out' else 'in' end, 'bench' || n, current_date - n % 1000,
+  select 3000000 + n, team_id, case when n % 3 = 0 then 'out' else 'in' end, 'bench' || n, current_date - n % ${days},
     'bench' || n, 100001
-  from generate_series(1, ${records / 2}) n, team where project_id = 'stock';
+  from generate_series(1, ${documents / 2}) n, team where project_id = 'stock';
 
   insert into stock_note_line (note_id, position, team_id, prod_id, qty, price)
-  select 3000001 + n / 10, n % 10, team_id, 2000001 + n * 7 % ${records / 20}, 1 + n % 9, 2.5 + n % 4
-  from generate_series(0, ${records * 5 - 1}) n, team where project_id = 'stock';
+  select 3000001 + n / 10, n % 10, team_id, 2000001 + n * 7 % ${standing / 20}, 1 + n % 9, 2.5 + n % 4
+  from generate_series(0, ${documents * 5 - 1}) n, team where project_id = 'stock';
 
   insert into goods (prod_id, team_id, code, prod_name, unit, init_qty, init_price, std_price)
   select 4000000 + n, team_id, 'bench' || n, '商品' || n, '个', 100000000, 3, 9.5
@@ -41,9 +54,9 @@ export const fill = (records: number) => `
   insert into sale (sale_id, team_id, sale_no, sale_guid, biz_type, if_so, cus_id, sale_date, total_amt, rec_amt,
     less_charge_amt, creator_id)
   select 5000000 + n, team_id, 'bench' || n, 'bench' || n, 'amt', case when n % 4 = 0 then 'Y' else 'N' end,
-    4500001 + n % 2000, current_date - n % 1000, 19, case when n % 100 = 0 then 0 else 19 - n % 3 end,
+    4500001 + n % 2000, current_date - n % ${days}, 19, case when n % 100 = 0 then 0 else 19 - n % 3 end,
     case when n % 100 = 0 then 0 else n % 3 end, 100001
-  from generate_series(1, ${records * 2}) n, team where project_id = 'vip';
+  from generate_series(1, ${documents * 2}) n, team where project_id = 'vip';
 
   insert into sale_line (sale_id, prod_id, position, team_id, qty, std_price, price, amt, sale_amt, if_so, sd_id,
     left_on)
@@ -58,38 +71,33 @@ export const fill = (records: number) => `
   select team_id, user_id, user_name, '普通用户', current_date - 100 from team, account
   where project_id = 'attend' and user_id > 6000000;
 
+  -- Of most only what is asked for: since the month before.
   insert into attend_clock (team_id, user_id, rec_date, place, minute, due, point_type)
   select team_id, user_id, day::date, place, 530 + place * 180 + user_id % 20, 540 + place * 180, 'none'
-  from team_member, unnest(array[0, 3]) place,
-    generate_series(date_trunc('month', current_date) - interval '1 month', current_date - 1, '1 day') day
-  where user_id > 6000000 and extract(isodow from day) < 6;
+  from team_member, unnest(array[0, 3]) place, generate_series(current_date - ${days}, current_date - 1, '1 day') day
+  where user_id > 6000000 and extract(isodow from day) < 6
+    and (user_id % 10 = 0 or day >= date_trunc('month', current_date) - interval '1 month');
 
   insert into crm_record (cus_id, team_id, if_cus, if_public, sales_id, cus_no, cus_name, cus_status, tags, level,
     mobile, birthdate, creator_id, create_date, status_since, owned_since, last_act_date)
   select 7000000 + n, team_id, 'Y', case when n % 10 = 0 then 'Y' else 'N' end,
     case when n % 10 > 0 then members[1 + n / 10 % array_length(members, 1)] end,
     'bench' || n, '客户' || n, statuses[1 + n * 7 % 8], case when n % 3 = 0 then array['咖啡馆'] else '{}' end, '普通',
-    13000000000 + n, date '1970-01-01' + n % 15000, 100001, localtimestamp - n * interval '10 minutes',
+    13000000000 + n, date '1970-01-01' + n % 15000, 100001, localtimestamp - n * interval '${days} days' / ${documents},
     current_date - n % 200, current_date - n % 400, case when n % 4 > 0 then current_date - n % 90 end
-  from generate_series(1, ${records}) n, (
-    select team_id, (select array_agg(user_id) from team_member where team_member.team_id = team.team_id) as members,
-      (select array_agg(name) from dictionary_entry
-        where dictionary_entry.team_id = team.team_id and list = 'crm/cusstatus') as statuses
-    from team where project_id = 'crm') sample_team;
+  from generate_series(1, ${documents}) n, sample_team join (
+    select team_id, array_agg(name) as statuses from dictionary_entry
+    where list = 'crm/cusstatus' group by team_id) process using (team_id);
 
   insert into crm_act (team_id, cus_id, act_date, act_type, detail, editor_id, create_date)
-  select team_id, 7000001 + n % ${records}, current_date - n / ${records / 100},
+  select team_id, 7000001 + n % ${documents}, current_date - n * ${days} / ${documents * 3},
     (array['打电话', '发微信', '拜访', '发邮件', '其它'])[1 + n % 5], '第' || n || '次跟进', members[1 + n % array_length(members, 1)],
-    localtimestamp - n / ${records / 100} * interval '1 day'
-  from generate_series(0, ${records * 3 - 1}) n, (
-    select team_id, array_agg(user_id) as members from team_member join team using (team_id)
-    where project_id = 'crm' group by team_id) sample_team;
+    localtimestamp - n * interval '${days} days' / ${documents * 3}
+  from generate_series(0, ${documents * 3 - 1}) n, sample_team where project_id = 'crm';
 
   insert into crm_deal (team_id, cus_id, sales_id, rec_date, amount)
-  select team_id, 7000001 + n * 7 % ${records}, members[1 + n % array_length(members, 1)], current_date - n % 1000, 100 + n % 900
-  from generate_series(1, ${records}) n, (
-    select team_id, array_agg(user_id) as members from team_member join team using (team_id)
-    where project_id = 'crm' group by team_id) sample_team;
+  select team_id, 7000001 + n * 7 % ${documents}, members[1 + n % array_length(members, 1)], current_date - n % ${days}, 100 + n % 900
+  from generate_series(1, ${documents}) n, sample_team where project_id = 'crm';
 
   insert into crm_deal_line (rec_id, position, team_id, prod_id, qty, price)
   select rec_id, position, crm_deal.team_id, (select min(prod_id) from goods where goods.team_id = crm_deal.team_id), 1, 50
@@ -100,7 +108,7 @@ export const fill = (records: number) => `
       {"fieldId": "title", "fieldName": "品名", "fieldType": "单行框", "fieldData": "", "ifPrivate": "N"},
       {"fieldId": "size", "fieldName": "大小", "fieldType": "单选框", "fieldData": "大,中,小", "ifPrivate": "N"},
       {"fieldId": "taste", "fieldName": "口味", "fieldType": "多选框", "fieldData": "甜,咸", "ifPrivate": "N"},
-      {"fieldId": "qty", "fieldName": "数量", "fieldType": "数字框", "fieldData": "", "ifPrivate": "N"}]', ${records}
+      {"fieldId": "qty", "fieldName": "数量", "fieldType": "数字框", "fieldData": "", "ifPrivate": "N"}]', ${documents}
   from team where project_id = 'form';
 
   insert into form_record (rec_id, team_id, form_id, rec_no, rec_status, field_values, creator_user_id,
@@ -108,14 +116,14 @@ export const fill = (records: number) => `
   select 8000000 + n, team_id, 8000000, n, case when n % 3 = 0 then '新' else '已做' end,
     jsonb_build_object('title', '蛋糕' || n, 'size', (array['大', '中', '小'])[1 + n % 3],
       'taste', (array['甜', '咸', '甜,咸'])[1 + n % 3], 'qty', (n % 9)::text), 100001, '林小满'
-  from generate_series(1, ${records}) n, team where project_id = 'form';
+  from generate_series(1, ${documents}) n, team where project_id = 'form';
 
   insert into acct_voucher (v_id, team_id, period, v_no, v_date, approver_id, creator_id)
-  select 9000000 + n, team_id, to_char(current_date - n % 1095, 'YYYYMM'), 1000 + n, current_date - n % 1095, 100001, 100001
-  from generate_series(1, ${records / 2}) n, team where project_id = 'acct';
+  select 9000000 + n, team_id, to_char(current_date - n % ${days}, 'YYYYMM'), 1000 + n, current_date - n % ${days}, 100001, 100001
+  from generate_series(1, ${documents / 2}) n, team where project_id = 'acct';
 
   -- They balance. The database would look at each voucher as if it came alone, which takes minutes.
-  alter table acct_line disable trigger user;
+  alter table acct_line disable trigger acct_inserted_balance;
   insert into acct_line (v_id, position, team_id, period, ac_id, debit, credit, detail)
   select v_id, position, acct_voucher.team_id, period, accounts[1 + (v_id * 7 + position * 3) % array_length(accounts, 1)],
     case when position % 2 = 0 then 10 + v_id % 90 else 0 end, case when position % 2 = 1 then 10 + v_id % 90 else 0 end,
@@ -125,6 +133,102 @@ export const fill = (records: number) => `
     where project_id = 'acct' and not exists (
       select from acct_account below where below.team_id = account.team_id and below.p_id = account.ac_id)) leaves
   where v_id > 9000000;
-  alter table acct_line enable trigger user;
+  alter table acct_line enable trigger acct_inserted_balance;
+
+  insert into reminder (team_id, user_id, subject, remind_date, detail, if_finish, if_noticed)
+  select team_id, 100001, '回访', localtimestamp - n * interval '${days} days' / ${documents}, '第' || n || '次',
+    case when n > 20 then 'Y' else 'N' end, 'Y'
+  from generate_series(1, ${documents}) n, team where project_id = 'crm';
+
+  insert into crm_oppt (team_id, cus_id, oppt_name, owner_id)
+  select team_id, 7000001 + n, '商机' || n, 100001
+  from generate_series(0, ${documents / 10 - 1}) n, team where project_id = 'crm';
+
+  -- Thirty people report each day.
+  insert into team_member (team_id, user_id, user_name, role)
+  select team_id, user_id, user_name, '普通用户' from team, account
+  where project_id = 'workrept' and user_id between 6000001 and 6000030;
+
+  insert into work_report (team_id, creator_id, rept_type, rept_date, end_date, detail, data_list, copy_to_user_ids, push,
+    guid, create_date)
+  select team_id, 6000001 + n % 30, '日报', to_char(day, 'YYYY年FMMM月FMDD日'), day, '第' || n || '份', '[]',
+    case when n % 3 = 0 then 'all' else '' end, 'NONE', 'bench' || n, day + interval '18 hours'
+  from team, generate_series(0, ${documents - 1}) n, lateral (select current_date - n / 30 as day) written
+  where project_id = 'workrept';
+
+  -- Twenty projects are under way at any time.
+  insert into project (project_id, team_id, project_name, owner_user_id, if_finish, last_edit_date, create_date)
+  select 10000000 + n, team_id, '项目' || n, members[1 + n % array_length(members, 1)], case when n < 20 then 'N' else 'Y' end,
+    edited, edited
+  from sample_team, generate_series(0, ${documents / 10 - 1}) n,
+    lateral (select localtimestamp - n * interval '${days} days' / ${documents / 10} as edited) work
+  where project_id = 'proj';
+
+  insert into project_task (task_id, team_id, project_id, division_id, task_name, if_finish, finished_at, creator_id,
+    owner_user_id, member_user_ids, due_date, create_date)
+  select 11000000 + n, team_id, project.project_id, 1, '任务' || n, if_finish, case if_finish when 'Y' then last_edit_date end,
+    owner_user_id, members[1 + n % array_length(members, 1)], jsonb_build_array(owner_user_id::text), last_edit_date::date,
+    last_edit_date
+  from generate_series(0, ${documents - 1}) n join project on project.project_id = 10000000 + n / 10
+  join sample_team using (team_id);
+
+  insert into comment (team_id, doc_type, doc_id, user_id, detail, reply_date)
+  select team_id, 'task', task_id, owner_user_id, '做完了', create_date from project_task
+  where task_id between 11000000 and 11999999;
+
+  insert into lend (lend_id, team_id, lend_no, lend_user_id, end_date, lend_status, apply_date, lend_date, return_date)
+  select 12000000 - n, team_id, 'bench' || n, members[1 + n % array_length(members, 1)], asked + 7,
+    case when n < 10 then '待审批' when n < 100 then '待归还' else '已归还' end, asked, case when n >= 10 then asked end,
+    case when n >= 100 then asked + 3 end
+  from generate_series(0, ${documents / 2 - 1}) n, sample_team,
+    lateral (select current_date - n * ${days} / ${documents / 2} as asked) request
+  where project_id = 'lend';
+
+  insert into goods (prod_id, team_id, code, prod_name, unit, init_qty)
+  select 12000000 + n, team_id, 'bench' || n, '物品' || n, '个', 1000000
+  from generate_series(1, 200) n, team where project_id = 'lend';
+
+  insert into lend_line (lend_id, prod_id, position, team_id, lend_qty, return_qty)
+  select lend_id, 12000001 + (lend_id + position) % 200, position, team_id, 1, case when lend_status = '已归还' then 1 else 0 end
+  from lend, generate_series(0, 1) position where lend_no like 'bench%';
+
+  insert into check_record (team_id, point_id, user_id, remark, bill_result_list, check_date)
+  select team_id, points[1 + n % array_length(points, 1)], 100001, '', '[]', localtimestamp - n * interval '${days} days' / ${documents}
+  from generate_series(1, ${documents}) n, (select team_id, array_agg(point_id) as points from check_point group by team_id) patrol;
+
+  insert into flower (team_id, sender_id, receiver_id, reason, send_date)
+  select team_id, 100001, members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 5}
+  from generate_series(1, ${documents / 5}) n, sample_team where project_id = 'star';
+
+  insert into notice (notice_id, team_id, subject, creator_id, create_date)
+  select 13000000 + n, team_id, '通知' || n, 100001, localtimestamp - n * interval '${days} days' / ${documents / 10}
+  from generate_series(1, ${documents / 10}) n, team where project_id = 'notice';
+
+  insert into notice_reading (notice_id, user_id, team_id)
+  select notice_id, user_id, team_id from notice join team_member using (team_id) where notice_id between 13000000 and 13999999;
+
+  -- Twenty applications are under way at any time.
+  insert into appr_apply (apply_id, team_id, form_id, version_id, subject, main, items)
+  select 14000000 - n, team_id, form_id, version_id, '申请' || n, '{}', '[]'
+  from generate_series(0, ${documents - 1}) n, (select * from appr_form order by form_id limit 1) form;
+
+  insert into flow (doc_id, team_id, applicant_id, apply_status, step_id, applied_at)
+  select apply_id, team_id, members[1 + apply_id % array_length(members, 1)],
+    case when apply_id > 14000000 - 20 then '审批中' else '已通过' end, 15000000 + apply_id,
+    localtimestamp - (14000000 - apply_id) * interval '${days} days' / ${documents}
+  from appr_apply join sample_team using (team_id)
+  where subject like '申请%' and apply_id > 13000000;
+
+  insert into flow_step (step_id, doc_id, team_id, position, approver_id, step_name, result, opened_at, acted_at)
+  select step_id, doc_id, team_id, 0, 100001, '审批', case apply_status when '已通过' then '同意' end, applied_at,
+    case apply_status when '已通过' then applied_at end
+  from flow where doc_id > 13000000;
+
+  insert into flow_copy (doc_id, user_id, team_id, position)
+  select doc_id, 100001, team_id, 0 from flow where doc_id > 13000000;
+
+  insert into outsign (team_id, signer_id, sign_datetime, location, gps_jd, gps_wd, detail)
+  select team_id, 100001, localtimestamp - n * interval '${days} days' / ${documents}, '杭州', '120.1', '30.2', ''
+  from generate_series(1, ${documents}) n, team where project_id in ('crm', 'attend');
 
   analyze;`

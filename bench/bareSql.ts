@@ -1,0 +1,69 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { randomBytes } from 'node:crypto'
+import { calls, type MeasuredCall } from './calls'
+import { isTrial, median, openCompany, type Statement } from './company'
+
+const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
+
+/** How many requests a second the calls stand whose names hold this word, beside the same SQL alone. */
+export async function compareWithBareSql(wanted: string) {
+  const company = await openCompany({ documents, days: 1000, standing: documents })
+  const results = []
+  for (const call of calls) if (call.name.includes(wanted)) results.push(await measure(company, call))
+  await company.close()
+  return results
+}
+
+async function measure(company: Awaited<ReturnType<typeof openCompany>>, measured: MeasuredCall) {
+  const { client } = company
+  const call = () => company.call(measured)
+  const statements = await company.statementsOf(call)
+
+  const writes = statements.some(({ text }) => !/^select/i.test(text))
+  const next = renewing(statements)
+  const bare = () => (writes ? client.transaction((open) => runAll(open, next())) : runAll(client, next()))
+  // In turns, so that a busy moment of the machine hits both.
+  const rates: { call: number; bare: number }[] = []
+  for (let round = 0; round < rounds; round++) {
+    rates.push({ call: await rate(call), bare: measured.isUnrepeatable ? NaN : await rate(bare) })
+  }
+  const [ofCall, ofBare] = [median(rates.map((each) => each.call)), median(rates.map((each) => each.bare))]
+  return {
+    call: measured.name,
+    'requests/s': Math.round(ofCall),
+    ...(!measured.isUnrepeatable && {
+      'bare SQL/s': Math.round(ofBare),
+      ratio: Number((ofCall / ofBare).toFixed(2)),
+    }),
+    statements: statements.length,
+  }
+}
+
+async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
+  for (const { text, values } of statements) await open.query(text, values, { rowMode: 'array' })
+}
+
+/** A sign-in puts a new session in place of the caller's: bare as well, each ends the one before. */
+function renewing(statements: Statement[]) {
+  const isHash = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)
+  const [ended, opened] = new Set(statements.flatMap(({ values }) => values).filter(isHash))
+  let last = opened
+  return () => {
+    if (!opened) return statements
+    const [before, now] = [last, randomBytes(32).toString('hex')]
+    last = now
+    const renewed = (value: unknown) => (value === ended ? before : value === opened ? now : value)
+    return statements.map(({ text, values }) => ({ text, values: values.map(renewed) }))
+  }
+}
+
+/** How often a second holds it. */
+async function rate(work: () => Promise<unknown>) {
+  const start = performance.now()
+  let times = 0
+  do {
+    await work()
+    times++
+  } while (performance.now() - start < milliseconds)
+  return (times * 1000) / (performance.now() - start)
+}

@@ -1,0 +1,80 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { drizzle } from 'drizzle-orm/pglite'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createServer, sessionCookie } from '../server/calls/http'
+import { openServerData } from '../server/data'
+import type { Database } from '../server/database'
+import { codeOfSamplePerson } from '../server/outside/standIns'
+import type { MeasuredCall } from './calls'
+import { fill, type Filling } from './fill'
+
+/** `npm run check` only wants to know whether it works. */
+export const isTrial = process.argv.includes('--trial')
+
+export interface Statement {
+  text: string
+  values: unknown[]
+}
+
+/** A server with the sample company and as many documents as asked for. */
+export async function openCompany(filling: Filling) {
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
+  const data = await openServerData({ url: '', folder: isTrial ? 'memory' : folder })
+  const client = (data.db as unknown as { $client: PGlite }).$client
+  await client.exec(fill(filling))
+
+  /** The statements of the call that is being watched. */
+  let noted: Statement[] | undefined
+  const logger = { logQuery: (text: string, values: unknown[]) => void noted?.push({ text, values }) }
+  const db = drizzle(client, { casing: 'snake_case', logger }) as unknown as Database
+  const server = createServer({ ...data, db })
+
+  const sessions = { demo: '', sun: '' }
+  async function post(path: string, sent: object, as: keyof typeof sessions = 'demo') {
+    const body = JSON.stringify(sent)
+    const headers = {
+      'content-type': 'application/json',
+      'content-length': String(Buffer.byteLength(body)),
+      host: 'localhost',
+      cookie: `${sessionCookie}=${sessions[as]}`,
+    }
+    const response = await server.request(path, { method: 'POST', headers, body })
+    // Reading what it says is the phone's work, and not measured.
+    const reply = await response.text()
+    if (!reply.includes('"state":"success"')) throw new Error(`${path}: ${reply}`)
+    // A sign-in ends the session that its caller had.
+    sessions[as] = response.headers.get('set-cookie')?.match(/=([^;]*)/)?.[1] ?? sessions[as]
+    return reply
+  }
+
+  await post('/center/login/loginByDemo', {})
+  await post('/center/login/tryLoginByAppUserInfo', { code: codeOfSamplePerson('sun') }, 'sun')
+  const companies: { teamList: { teamId: string; projectId: string }[] }[] = JSON.parse(
+    await post('/center/userTeam/getJoinedTeamListByCo2', {}),
+  ).obj
+  const teams = companies.flatMap(({ teamList }) => teamList).filter(({ teamId }) => teamId.length === 12)
+
+  return {
+    client,
+    call({ path, teamOf, body, as }: MeasuredCall) {
+      const teamId = teams.find(({ projectId }) => projectId === teamOf)?.teamId
+      return post(path, { teamId, ...body }, as)
+    },
+    async statementsOf(work: () => Promise<unknown>) {
+      noted = []
+      await work()
+      const statements = noted
+      noted = undefined
+      return statements
+    },
+    async close() {
+      await data.close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+export const median = (numbers: readonly number[]) =>
+  [...numbers].sort((one, other) => one - other)[numbers.length >> 1]!
