@@ -24,6 +24,9 @@ const decimal = (digits: number, decimals: number) =>
 export const money = decimal(16, 2)
 /** Quantities and prices have up to four decimals. */
 export const quantity = decimal(16, 4)
+/** Totals hold more than any one amount or quantity. */
+export const moneyTotal = decimal(24, 2)
+export const quantityTotal = decimal(24, 4)
 /** Degrees of longitude or latitude, to some ten centimetres. */
 export const degrees = decimal(9, 6)
 

@@ -1,0 +1,94 @@
+import { sql } from 'drizzle-orm'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openTestServer, type Caller } from '../testing'
+import { recount } from './keptTotals'
+
+let testServer: Awaited<ReturnType<typeof openTestServer>>
+let lin: Caller
+beforeAll(async () => {
+  testServer = await openTestServer()
+  lin = await testServer.signIn('lin')
+})
+afterAll(() => testServer.close())
+
+const below = (end: number) => Math.floor(Math.random() * end)
+const anyOf = <T>(list: readonly T[]) => list[below(list.length)]
+
+/** What has been written of each kind, by its path. */
+const written: Record<string, object[]> = {}
+const outcomes: string[] = []
+
+/** Does something with a document of a kind, whichever that is. */
+async function act(kind: string, what: string, more: object = {}) {
+  const documents = (written[kind] ??= [])
+  const document = what === 'create' ? {} : anyOf(documents)
+  if (!document) return
+  const seen = kind === '/lend/lend' && what !== 'create' ? (await lin('/lend/lend/getInfo', document)).obj : {}
+  const { state, obj } = await lin(`${kind}/${what}`, { ...seen, ...more, ...document })
+  outcomes.push(state === 'success' ? `${kind}/${what}` : state)
+  if (state !== 'success') return
+  if (what === 'create') documents.push(obj)
+  if (what === 'delete') documents.splice(documents.indexOf(document), 1)
+}
+
+async function openWarehouse(projectId: string) {
+  const { teamId } = (await lin(`/${projectId}/team/create`, { teamName: '仓库' })).obj
+  await lin(`/${projectId}/team/updateIfEnableNegativeStock`, { teamId, ifEnable: 'Y' })
+  const anyGoods = () => ({ teamId, prodName: '茶', initQty: below(50), initPrice: below(9) })
+  for (let count = 0; count < 5; count++) await act(`/${projectId}/prod`, 'create', anyGoods())
+  const prodIds = written[`/${projectId}/prod`]!.map((goods) => (goods as { prodId: string }).prodId)
+
+  /** Says something for each kind of document. */
+  const anyContent = () => {
+    const [day, qty] = [`2026-0${1 + below(6)}-1${below(10)}`, `${3 + below(9)}.${below(10)}`]
+    const line = { qty, lendQty: qty, returnQty: below(4), price: `${below(9)}.37`, stdPrice: 9 }
+    return {
+      ...{ ...anyGoods(), inDate: day, outDate: day, saleDate: day, sdDate: day },
+      ...{ bizType: 'amt', ifSo: anyOf(['Y', 'N']), ifNeedReturn: 'Y' },
+      itemList: [...prodIds]
+        .sort(() => Math.random() - 0.5)
+        .slice(below(5))
+        .map((prodId) => ({ ...line, prodId })),
+    }
+  }
+  return anyContent
+}
+
+test('whatever people do at the same time, all totals equal a count from the documents', async () => {
+  const [inShop, inStore] = [await openWarehouse('vip'), await openWarehouse('lend')]
+  const acts: (() => Promise<void>)[] = []
+  for (const what of ['create', 'create', 'update', 'delete']) {
+    for (const kind of ['/vip/stockin', '/vip/stockout', '/vip/sale']) acts.push(() => act(kind, what, inShop()))
+    for (const kind of ['/lend/stockin', '/lend/lend']) acts.push(() => act(kind, what, inStore()))
+  }
+  const ship = () => act('/vip/sd', 'create', { ...inShop(), ...anyOf(written['/vip/sale'] ?? []) })
+  acts.push(ship, ship, ship, () => act('/vip/sd', 'delete'))
+  for (const step of ['approve', 'take', 'still']) acts.push(...Array(3).fill(() => act('/lend/lend', step, inStore())))
+  acts.push(
+    () => act('/vip/prod', 'update', inShop()),
+    () => act('/lend/prod', 'update', inStore()),
+  )
+
+  const someone = async () => {
+    for (let count = 0; count < 100; count++) await anyOf(acts)!()
+  }
+  await Promise.all(Array.from({ length: 8 }, someone))
+  const lastSteps = ['/vip/sale/delete', '/vip/sd/delete', '/lend/lend/still', '/lend/lend/delete']
+  expect(outcomes).toEqual(expect.arrayContaining(lastSteps))
+  expect(outcomes).not.toContain('HTTP 500')
+  expect(await recount(testServer.db)).toEqual([])
+})
+
+test('a recount says what was wrong, and puts it right', async () => {
+  const run = async (statement: string) =>
+    (await testServer.db.execute(sql.raw(statement))) as unknown as { rows: object[] }
+  const { rows } = await run('select * from stock_total order by prod_id limit 1')
+  const { prod_id } = rows[0] as { prod_id: string }
+  await run(`update stock_total set in_qty = in_qty + 0.5 where prod_id = ${prod_id}`)
+  expect(await recount(testServer.db)).toMatchObject([
+    { total: 'stock_total', prod_id: `${prod_id}`, in_qty: '-0.5000' },
+  ])
+  await run(`delete from stock_total where prod_id = ${prod_id}`)
+  expect(await recount(testServer.db)).toHaveLength(1)
+  expect(await run(`select * from stock_total where prod_id = ${prod_id}`)).toMatchObject({ rows })
+})

@@ -1,0 +1,44 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { Database } from '../database'
+
+/** Totals that the database keeps itself as documents change, each with what it has to equal. */
+const keptTotals = [
+  {
+    table: 'stock_total',
+    keys: ['team_id', 'prod_id'],
+    sums: ['qty', 'in_qty', 'in_amount'],
+    counted: sql`select team_id, prod_id, sum(qty) as qty, sum(qty) filter (where qty > 0) as in_qty,
+      sum(amount) filter (where qty > 0) as in_amount from stock_move group by team_id, prod_id`,
+  },
+]
+
+export type Difference = Record<string, string> & { total: string }
+
+/** Counts all totals anew. Hands back what was missing in those that were wrong, and puts them right. */
+export async function recount(db: Database) {
+  const differences: Difference[] = []
+  for (const { table, keys, sums, counted } of keptTotals) {
+    const total = sql.identifier(table)
+    const each = (names: readonly string[], write: (name: SQL) => SQL, between = sql`, `) =>
+      sql.join(
+        names.map((name) => write(sql`${sql.identifier(name)}`)),
+        between,
+      )
+    const key = each(keys, (name) => name)
+    const missing = sql`(
+      select ${key}, ${each(sums, (name) => sql`coalesce(counted.${name}, 0) - coalesce(kept.${name}, 0) as ${name}`)}
+      from (${counted}) counted full join ${total} kept using (${key})
+      where ${each(sums, (name) => sql`coalesce(counted.${name}, 0) <> coalesce(kept.${name}, 0)`, sql` or `)}
+    ) missing`
+    await db.execute(sql`insert into ${total} (${key}) select ${key} from ${missing} on conflict do nothing`)
+    // Added, not set: what is written at this moment changes the total as well.
+    const { rows } = (await db.execute(sql`
+      update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)}
+      from ${missing} where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
+      returning ${each([...keys, ...sums], (name) => sql`missing.${name}::text`)}`)) as unknown as {
+      rows: Record<string, string>[]
+    }
+    differences.push(...rows.map((row) => ({ total: table, ...row })))
+  }
+  return differences
+}
