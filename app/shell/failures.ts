@@ -1,6 +1,7 @@
 import { toast } from './busy'
 import { tell } from './dialogs'
-import { currentPage, homePath, open, relaunch, replace } from './stack'
+import { newestState } from '../utils/seen'
+import { currentPage, homePath, open, refreshShown, relaunch, replace } from './stack'
 
 export const loginPath = '/office/login/login'
 
@@ -13,6 +14,8 @@ export function tellFailure(state: string, message: string) {
   } else if (state === 'noTeam' || state === 'noMember') {
     if (currentPage()?.path !== homePath) relaunch(homePath)
     tell('团队已解散或你已不是团队成员')
+  } else if (state === 'outdated') {
+    showChanges(message)
   } else {
     tell(state === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
   }
@@ -24,6 +27,14 @@ function leadToSignIn() {
   if (page?.path === loginPath) return
   if (page?.path === homePath) replace(loginPath, { goto: page.query.goto })
   else open(loginPath, { goto: page?.fullPath })
+}
+
+/** Nobody decides on what they haven't seen: the page shows what has changed, and then the same tap counts. */
+async function showChanges(message: string) {
+  const page = currentPage()!
+  const state = newestState()
+  await Promise.all([tell(message), refreshShown()])
+  page.toldOf = state
 }
 
 let lastNotice = 0

@@ -3,6 +3,7 @@ import { createRouter, createWebHistory, type RouteLocationNormalized, type Rout
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirm } from './dialogs'
 import { closeOverlay } from './overlays'
+import type { Seen } from '../utils/seen'
 
 export const homePath = '/office/home/main'
 
@@ -24,6 +25,10 @@ export interface StackedPage {
   /** Methods that the page above may call by name; a query can name nothing else. */
   readonly answers: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
+  /** What of the server's it shows, and in which state; see utils/seen.ts. */
+  readonly shows: Set<Seen>
+  /** The state of which the person was told that it had changed. */
+  toldOf?: string
   /** Whether something typed here would be lost. */
   holdsUnsaved?: () => boolean
 }
@@ -163,7 +168,7 @@ router.afterEach((to, _from, failure) => {
 })
 
 /** Lets the page on top show what has changed since it was last seen. */
-export const refreshShown = () => currentPage()!.onShow.forEach((shown) => shown())
+export const refreshShown = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
 
 function pageAt(to: RouteLocationNormalized, key: string, position: number, title = ''): StackedPage {
   return {
@@ -178,5 +183,6 @@ function pageAt(to: RouteLocationNormalized, key: string, position: number, titl
     load: loaderOf(to),
     answers: {},
     onShow: [],
+    shows: new Set(),
   }
 }

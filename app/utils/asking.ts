@@ -1,8 +1,9 @@
-import { shallowReactive, watchEffect } from 'vue'
+import { onUnmounted, shallowReactive, watchEffect } from 'vue'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
+import { newestState, type Seen } from './seen'
 
 /** What `LoadState` draws of a thing that a page has asked the server for. */
 export interface Asked {
@@ -18,6 +19,13 @@ export interface Asked {
   retry(): unknown
 }
 
+interface Progress extends Seen {
+  isLoading: boolean
+  hasFailed: boolean
+  isRefused: boolean
+  retry(): unknown
+}
+
 /**
  * Asks the server for what the members of `shown` will hold, and hands a reply over only while it answers the
  * newest question: one that was overtaken says nothing any more. A page whose record was deleted meanwhile tells
@@ -25,16 +33,22 @@ export interface Asked {
  */
 export function useAsking<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
-  const progress = { isLoading: false, hasFailed: false, isRefused: false, retry: (): unknown => undefined }
+  const progress: Progress = { isLoading: false, hasFailed: false, isRefused: false, retry: () => undefined }
   const asked = shallowReactive(Object.assign(shown, progress))
+  onUnmounted(() => page.shows.delete(asked))
   let latest = 0
 
   async function ask<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
     Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
+    const before = newestState()
     try {
       const reply = await load()
-      if (mine === latest) await take(reply)
+      if (mine !== latest) return
+      // What was put together out of several replies is as old as the first of them, or older.
+      asked.asOf = (reply as Seen).asOf ?? before
+      page.shows.add(asked)
+      await take(reply)
     } catch (error) {
       const reason = error instanceof HandledError ? error.reason : ''
       if (mine === latest) Object.assign(asked, { hasFailed: true, isRefused: reason === 'noPermit' })

@@ -3,7 +3,9 @@ import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { tellFailure } from '../shell/failures'
+import { stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
+import { hear, stateOn, withOwnChanges, type Seen } from './seen'
 
 /** The endpoint of this name in a file, if there is such a file with such an endpoint. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
@@ -36,7 +38,7 @@ type EndpointAt<Path extends string> = Path extends `/${infer Product}/${infer S
     : never
 
 export type BodyOf<Path extends string> =
-  EndpointAt<Path> extends Endpoint<infer Body, any> ? Body & { formId?: string } : never
+  EndpointAt<Path> extends Endpoint<infer Body, any> ? Body & { formId?: string; asOf?: string } : never
 export type ReplyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<any, infer Result> ? Envelope<Result> : never
 /** What an endpoint gives as `obj`: the record or the rows that a page draws. */
@@ -48,7 +50,7 @@ export class HandledError extends Error {
   isTold = false
 
   constructor(
-    /** "network", "gone" for a record that was deleted meanwhile, or the state of the reply. */
+    /** "network", "gone" or "outdated" for a record that others deleted or changed meanwhile, or the state of the reply. */
     readonly reason: string,
     message = '',
     /** The field of the body that the message is about. */
@@ -74,7 +76,10 @@ export const request = <Path extends string>(
 
 /** The same for a path that is only known while the app runs. */
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
-  const reply = await (silent ? post(path, body) : showWaiting(post(path, body))).catch(() => undefined)
+  const state = (body as Seen).asOf ?? stateOn(stack)
+  const sent = { ...body, asOf: state && withOwnChanges(state) }
+  const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch(() => undefined)
+  if (reply) hear(reply)
   const failure = failureOf(reply)
   if (!failure) return reply!
   if (!silent) setTimeout(() => failure.isTold || tellFailure(failure.reason, failure.message))
@@ -83,9 +88,9 @@ export async function send(path: string, body: object, { silent = false }: Reque
 
 function failureOf(reply: AnyReply | undefined) {
   if (!reply) return new HandledError('network')
-  const { state, msg, field, isGone } = reply
+  const { state, msg, field, isGone, isOutdated } = reply
   const isFailure = ['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(state)
-  return isFailure ? new HandledError(isGone ? 'gone' : state, msg, field) : undefined
+  return isFailure ? new HandledError(isGone ? 'gone' : isOutdated ? 'outdated' : state, msg, field) : undefined
 }
 
 interface AnyReply {
@@ -94,9 +99,12 @@ interface AnyReply {
   obj: unknown
   field?: string
   isGone?: true
+  isOutdated?: true
+  asOf?: string
+  wrote?: string
 }
 
-async function post(path: string, body: { file?: File }): Promise<AnyReply> {
+async function post(path: string, body: Seen & { file?: File }): Promise<AnyReply> {
   if (isPhoneApp) return (await import('../phone/http')).post(path, body, body.file)
   const response = await fetch(path, {
     method: 'POST',

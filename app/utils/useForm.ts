@@ -1,14 +1,25 @@
 import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
+import { whileBusy } from '../shell/busy'
 import { useAsking } from './asking'
+import { joinChanges, type JoinSettings } from './joinChanges'
 import { getValue, setValue } from './localstore'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
-interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'> {
+type Found<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
+
+/** What two people have made of the same fields, some of which belong together. */
+export interface Dispute<Fields> {
+  disputed: (keyof Fields)[][]
+  mine: Fields
+  theirs: Fields
+}
+
+interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'>, JoinSettings<Fields> {
   /** Gives the record to change. Left out for a new one. */
-  load?: '' | false | (() => Promise<{ obj: { [Name in keyof Fields]?: Fields[Name] | null } }>)
+  load?: '' | false | (() => Promise<{ obj: Found<Fields> }>)
   /** After saving, an empty form follows for the next record. */
   goesOn?: boolean
   /**
@@ -21,12 +32,13 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
 /**
  * A record that the person writes. Its fields begin as in `blank`, or as `load` finds them; `send` saves them.
  * `RecordForm` shows the form. What the server has against a field stands under it, and whoever leaves the page with
- * something unsaved is asked first.
+ * something unsaved is asked first. What others have changed in the record meanwhile is kept; where both have changed the
+ * same, the person chooses.
  */
 export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
   blank: Fields,
   send: (record: Fields & { formId: string }) => Sent,
-  { load, goesOn, draftAs, ...settings }: Settings<Fields, Awaited<Sent>> = {},
+  { load, goesOn, draftAs, entries, together, ...settings }: Settings<Fields, Awaited<Sent>> = {},
 ) {
   type Name = keyof Fields & string
   const { page } = useFrame()
@@ -45,7 +57,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     field<N extends Name>(name: N) {
       bound.add(name)
       const update = (value: Fields[N]) => (record[name] = value)
-      return { name, modelValue: record[name], 'onUpdate:modelValue': update, errorMessage: errors[name] }
+      const errorMessage = errors[name]
+      return { name, 'data-field': name, modelValue: record[name], 'onUpdate:modelValue': update, errorMessage }
     },
     /** What the server has against a part of some field, which it knows by a name of its own. */
     errorOf(part: string) {
@@ -59,6 +72,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       if (isUntouched) remember()
     },
     save,
+    /** Shows what both have changed, and gives the version that the person chooses. `RecordForm` does it. */
+    askWhose: async ({ mine }: Dispute<Fields>) => mine,
     /** Saves, and goes on with an empty form for the next record. */
     async saveAndGoOn() {
       isGoingOn = true
@@ -70,21 +85,42 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   let known = JSON.stringify(record)
   const remember = () => (known = JSON.stringify(record))
   const isChanged = () => JSON.stringify(record) !== known
+  const fieldsOf = (found: Found<Fields>) =>
+    Object.fromEntries(Object.entries(blank).map(([name, value]) => [name, found[name as Name] ?? value])) as Fields
   onMounted(remember)
   if (!draftAs) page.holdsUnsaved = () => isChanged() && !isSaving.value
 
   if (load) {
     ask(load, ({ obj }) => {
-      for (const name of Object.keys(blank) as Name[]) record[name] = obj[name] ?? blank[name]
+      Object.assign(record, fieldsOf(obj))
       remember()
       form.isThere = true
     })
   }
 
+  /** Takes over what others have changed since the form was loaded, and asks where the person has changed it too. */
+  async function joinOthersChanges(load: () => Promise<{ obj: Found<Fields> }>) {
+    const before = JSON.parse(known) as Fields
+    await whileBusy('保存中...', () => ask(load, ({ obj }) => (known = JSON.stringify(fieldsOf(obj)))))
+    const [mine, theirs] = [JSON.parse(JSON.stringify(record)), JSON.parse(known)] as [Fields, Fields]
+    const { joined, disputed } = joinChanges({ before, mine, theirs }, { entries, together })
+    Object.assign(record, joined)
+    if (!disputed.length) return
+    const chosen = await form.askWhose({ disputed, mine, theirs })
+    for (const name of disputed.flat()) record[name] = chosen[name]
+  }
+
+  let lastTried = known
   const { save: sendOnce, isSaving } = useSave(
-    (form) => {
-      const sent = send({ ...record, ...form })
-      sent.then(remember, () => undefined)
+    (number) => {
+      const [tried, triedBefore] = [JSON.stringify(record), lastTried]
+      lastTried = tried
+      const sent = send({ ...record, ...number, asOf: form.asOf })
+      sent.then(
+        () => (known = tried),
+        // An earlier try was saved after all.
+        (error) => error instanceof HandledError && error.field === 'formId' && (known = triedBefore),
+      )
       if (draftAs) sent.then(() => keepDraft(null)).catch(() => undefined)
       return sent
     },
@@ -107,6 +143,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     try {
       await sendOnce()
     } catch (error) {
+      if (load && error instanceof HandledError && error.reason === 'outdated') {
+        error.isTold = true
+        await joinOthersChanges(load)
+        return save()
+      }
       const isShown = stack.includes(page)
       if (isShown && error instanceof HandledError && error.field && bound.has(error.field)) {
         error.isTold = true

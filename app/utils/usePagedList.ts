@@ -57,13 +57,14 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     if (!list.reply || list.hasAllRows || list.isLoading) return
     const asked = nextPage(list.rows.length, rowsAPage)
     const kept = list.rows.slice(0, (asked.page - 1) * asked.rows)
+    const { asOf } = list
     await ask(
       () => load(asked),
       ({ obj }) => {
         // Where rows have come or gone above, the page doesn't begin where the rows shown lead to.
         const fits = !kept.length || JSON.stringify(obj.list[0]) === JSON.stringify(list.rows[kept.length])
         if (!fits) return loadFirst(list.rows.length + rowsAPage)
-        Object.assign(list, { rows: [...kept, ...obj.list], hasAllRows: obj.list.length < asked.rows })
+        Object.assign(list, { asOf, rows: [...kept, ...obj.list], hasAllRows: obj.list.length < asked.rows })
       },
     )
   }

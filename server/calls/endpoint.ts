@@ -4,14 +4,19 @@ import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { Refusal } from './refusal'
 import { answerOnce } from './repeats'
+import { nameState, tellOutdated } from './outdated'
 import { dropFiles, filesIn } from '../subjects/unusedFiles'
 
 /** Who is calling, and where. */
 export interface Call {
+  /** As pages write it. */
+  path: string
   /** The product in the path; none for the services that all products share. */
   projectId?: ProjectId
   /** The signed-in person; none for strangers. */
   userId?: string
+  /** The state of the database that the reply shows at least. */
+  asOf?: string
   sessionToken?: string
   address: string
   /** Asked from this very machine, where stand-ins for outside services may answer. */
@@ -58,9 +63,12 @@ export const saved = <Obj = null>(obj: Obj = null as Obj, msg = '保存成功') 
 export const deleted = () => new Answer(null, '删除成功')
 
 /** What every reply looks like. Pages read `obj`, and show `msg` after saving. */
-export type Envelope<Result> = { state: 'success'; msg: string } & (Result extends Answer<infer Obj, infer Beside>
-  ? { obj: Obj } & Beside
-  : { obj: Result })
+export type Envelope<Result> = {
+  state: 'success'
+  msg: string
+  asOf?: string
+  wrote?: string
+} & (Result extends Answer<infer Obj, infer Beside> ? { obj: Obj } & Beside : { obj: Result })
 
 export interface Endpoint<Body = unknown, Result = unknown> {
   method: 'POST' | 'GET'
@@ -82,7 +90,8 @@ export function query<G extends Fields, C, F extends Fields, R>(
 ): Endpoint<Sent<G & F>, R> {
   return posted(guard, fields, async (db, call, asked, readBody) => {
     const context = await guard.admit(db, call, asked)
-    return envelope(await work({ ...context, db, call }, readBody()))
+    const reply = envelope(await work({ ...context, db, call }, readBody()))
+    return reply instanceof Response ? reply : { asOf: call.asOf, ...reply }
   })
 }
 
@@ -93,8 +102,8 @@ type Unread = Readonly<Record<string, unknown>>
 type Afterwards = (step: () => Promise<unknown>) => void
 
 /**
- * Writes: all of it or, when anything goes wrong, nothing. A form that is sent again because its reply
- * was lost gets the first reply.
+ * Writes: all of it or, when anything goes wrong, nothing. What others have changed since the caller looked at it is
+ * left alone. A form that is sent again because its reply was lost gets the first reply.
  */
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
@@ -103,21 +112,23 @@ export function command<G extends Fields, C, F extends Fields, R>(
 ): Endpoint<Sent<G & F>, R> {
   // Where `formId` is one of the team's own forms, the number by which a sent form is known has another name.
   const formNumber = 'formId' in { ...guard.fields, ...fields } ? 'wxFormId' : 'formId'
-  return posted(guard, fields, async (pool, call, asked, readBody, sent) => {
+  return posted(guard, fields, async (pool, call, asked, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
-    const reply = await pool.transaction(async (transaction) => {
-      const db = transaction as unknown as Database
+    const write = async (transaction: unknown) => {
+      const db = transaction as Database
+      const wrote = await nameState(db, asOf)
       const context = await guard.admit(db, { ...call, writes: true }, asked)
       const body = readBody()
       const answer = async () => {
         const result = await work({ ...context, db, afterwards, call, sent }, body)
         await dropFormerFiles(db, context)
-        return envelope(result)
+        return { ...envelope(result), wrote }
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
       return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
-    })
+    }
+    const reply = await pool.transaction(write).catch(tellOutdated)
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
   })

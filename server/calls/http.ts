@@ -11,6 +11,7 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
 import { addressOf, isFromThisMachine } from './address'
+import type { Call } from './endpoint'
 import { findEndpoint } from './endpoints'
 import { customerService } from '../outside/customerService'
 import { standInPages } from '../outside/pages'
@@ -61,10 +62,12 @@ export function createServer({ db, secret }: ServerData) {
     if (!body) return context.json(failure('请求内容不正确'))
     await ownTurn()
     const sessionToken = getCookie(context, sessionCookie)
-    const userId = (isOpened && readerOf(context.req.url)) || (sessionToken && (await findSignedIn(db, sessionToken)))
-    const call = {
+    const reader = isOpened && readerOf(context.req.url)
+    const signedIn = reader ? { userId: reader } : sessionToken ? await findSignedIn(db, sessionToken) : undefined
+    const call: Call = {
+      path: found.path,
       projectId: found.projectId,
-      userId: userId || undefined,
+      ...signedIn,
       sessionToken,
       address: addressOf(context),
       isLocal: isFromThisMachine(context),
@@ -80,7 +83,7 @@ export function createServer({ db, secret }: ServerData) {
       if (isOpened && context.req.header('accept')?.includes('text/html')) {
         return context.html(plainPage(error.message || '链接已失效，请返回后重新打开'))
       }
-      return context.json({ ...error.about, state: error.state, msg: error.message, obj: null })
+      return context.json({ asOf: call.asOf, ...error.about, state: error.state, msg: error.message, obj: null })
     }
   })
 

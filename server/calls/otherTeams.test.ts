@@ -59,7 +59,7 @@ async function tryToSteal(db: Database, { endpoint, projectId }: FoundEndpoint, 
     teamId: ownTeamId,
     ...record?.body(await makeRow(db, record, ownTeamId, { id: userId })),
   }
-  const call = { projectId, userId, address: '', isLocal: true }
+  const call = { projectId, userId, path: '', address: '', isLocal: true }
   const reply = await db.transaction((open) => endpoint.run(open as unknown as Database, call, body))
   if (JSON.stringify(reply).includes(secret)) return 'read'
   const { rows } = (await db.execute(tablesWith(ownTeamId, foreignId))) as unknown as { rows: { name: string }[] }

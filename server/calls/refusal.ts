@@ -6,7 +6,7 @@ export class Refusal extends Error {
     readonly state: RefusalState,
     message = '',
     /** What a page needs to know beside the message; `at` tells other programs the very place in the body. */
-    readonly about: { field?: string; at?: string; isGone?: true } = {},
+    readonly about: { field?: string; at?: string; isGone?: true; isOutdated?: true } = {},
   ) {
     super(message)
   }

@@ -12,12 +12,13 @@ import { refuse } from './refusal'
  */
 export async function answerOnce(
   db: Database,
-  { userId }: Call,
-  formId: unknown,
+  { userId, path }: Call,
+  number: unknown,
   sent: Record<string, unknown>,
   work: () => Promise<object>,
 ) {
-  if (!userId || typeof formId !== 'string' || !formId || formId.length > 64) return work()
+  if (!userId || typeof number !== 'string' || !number || number.length > 64) return work()
+  const formId = `${path} ${number}`
   const thisForm = and(eq(answeredForm.userId, userId), eq(answeredForm.formId, formId))
   const contentHash = createHash('sha256').update(JSON.stringify(sent)).digest('base64')
   const [first] = await db

@@ -113,7 +113,7 @@ async function attempt(
   const { userId, as, through, isTeamDissolved, isUninvolved } = person
   if (as) await db.update(teamMember).set(as).where(memberRow(teamId, member))
   if (isTeamDissolved) await db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
-  const call: Call = { projectId: through ?? projectId, userId, address: '', isLocal: true }
+  const call: Call = { projectId: through ?? projectId, userId, path: '', address: '', isLocal: true }
   // Whoever is named in the record is the one who calls.
   const named =
     record && record.body(await makeRow(db, record, teamId, { id: isUninvolved ? outsider : (userId ?? member) }))

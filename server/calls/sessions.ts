@@ -26,12 +26,17 @@ export const forgetOldSessions = (db: Database) =>
 
 const sessionOf = prepared((db) =>
   db
-    .select({ userId: session.userId, rested: sql<boolean>`${session.seenAt} < localtimestamp - interval '1 day'` })
+    .select({
+      userId: session.userId,
+      rested: sql<boolean>`${session.seenAt} < localtimestamp - interval '1 day'`,
+      asOf: sql<string>`pg_current_snapshot()::text`,
+    })
     .from(session)
     .where(eq(session.tokenHash, sql.placeholder('tokenHash')))
     .prepare('session_of_token'),
 )
 
+/** Who calls, and the state of the database before anything else of the call is read; see database/outdated.ts. */
 export async function findSignedIn(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })
@@ -41,5 +46,5 @@ export async function findSignedIn(db: Database, token: string) {
       .set({ seenAt: sql`localtimestamp` })
       .where(eq(session.tokenHash, tokenHash))
   }
-  return found?.userId
+  return found && { userId: found.userId, asOf: found.asOf }
 }

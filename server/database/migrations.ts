@@ -1,6 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from '.'
+import { watchRows } from './outdated'
 
 /**
  * Applies each migration that is not recorded yet. Drizzle's own way asks only for the time of the last one,
@@ -23,4 +24,5 @@ export const migrate = (db: Database, migrationsFolder = 'server/migrations') =>
         sql`insert into drizzle.__drizzle_migrations (hash, created_at) values (${hash}, ${folderMillis})`,
       )
     }
+    await watchRows(transaction as unknown as Database)
   })

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { joinChanges } from './joinChanges'
+
+const before = {
+  price: '1',
+  remark: '',
+  catId: '1',
+  catName: '面包',
+  lines: [{ name: 'a' }],
+  fields: [
+    { id: '1', name: '姓名', isOn: 'Y' },
+    { id: '2', name: '电话', isOn: 'Y' },
+  ],
+}
+const [first, second] = before.fields as [(typeof before.fields)[0], (typeof before.fields)[0]]
+type Fields = typeof before
+
+test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fields)[]]>([
+  ['different fields', { remark: '好' }, { price: '2' }, { remark: '好', price: '2' }],
+  ['the same field alike', { price: '2' }, { price: '2' }, { price: '2' }],
+  ['the same field differently', { price: '2' }, { price: '3' }, ['price']],
+  ['an id and its name', { catId: '2', catName: '蛋糕' }, { catId: '3', catName: '饮料' }, ['catId', 'catName']],
+  ['lines without ids', { lines: [] }, { lines: [{ name: 'a' }, { name: 'b' }] }, ['lines']],
+  [
+    'other entries of a list',
+    { fields: [{ ...first, name: '名字' }, second, { id: '', name: '我的', isOn: 'Y' }] },
+    { fields: [first, { id: '3', name: '新', isOn: 'Y' }, { ...second, isOn: 'N' }] },
+    {
+      fields: [
+        { ...first, name: '名字' },
+        { id: '3', name: '新', isOn: 'Y' },
+        { ...second, isOn: 'N' },
+        { id: '', name: '我的', isOn: 'Y' },
+      ],
+    },
+  ],
+  ['an entry that the other removed', { remark: '好' }, { fields: [first] }, { remark: '好', fields: [first] }],
+  [
+    'an entry that one removed and the other changed',
+    { fields: [first] },
+    { fields: [first, { ...second, isOn: 'N' }] },
+    ['fields'],
+  ],
+  ['the order', { remark: '好' }, { fields: [second, first] }, { remark: '好', fields: [second, first] }],
+])('two people who change %s', (_, mine, theirs, expected) => {
+  const versions = { before, mine: { ...before, ...mine }, theirs: { ...before, ...theirs } }
+  const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' } })
+  if (Array.isArray(expected)) expect(disputed).toEqual([expected])
+  else expect({ joined, disputed }).toEqual({ joined: { ...before, ...expected }, disputed: [] })
+})

@@ -1,0 +1,41 @@
+import type { StackedPage } from '../shell/stack'
+
+/**
+ * Which state of the server's records the person has before them. Each reply tells the state that it was read in, and
+ * each request names the one on screen: the server changes nothing that others have changed since.
+ * A state is "oldest:next:still open", in numbers of transactions.
+ */
+export interface Seen {
+  asOf?: string
+}
+
+const ownChanges: string[] = []
+let newest: string | undefined
+
+const next = (state: string) => Number(state.split(':')[1])
+const older = (one: string, other: string) => (next(one) <= next(other) ? one : other)
+const newer = (one: string, other: string) => (next(one) > next(other) ? one : other)
+
+export function hear({ asOf, wrote }: { asOf?: string; wrote?: string }) {
+  if (asOf) newest = newest ? newer(newest, asOf) : asOf
+  if (!wrote) return
+  ownChanges.push(wrote)
+  if (ownChanges.length > 100) ownChanges.shift()
+}
+
+export const newestState = () => newest
+
+/** What the person has changed themselves is known to them. */
+export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
+
+/**
+ * The oldest of what a page shows, or else of what the page below it does: a form may be about that. Whoever was told
+ * of a change and shown the page anew knows of it.
+ */
+export function stateOn(pages: readonly StackedPage[]): string | undefined {
+  const page = pages.at(-1)
+  if (!page) return undefined
+  const states = [...page.shows].flatMap(({ asOf }) => asOf ?? [])
+  const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
+  return shown && page.toldOf ? newer(shown, page.toldOf) : shown
+}

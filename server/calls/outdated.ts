@@ -1,0 +1,23 @@
+import { sql } from 'drizzle-orm'
+import type { Database } from '../database'
+import { outdatedCode } from '../database/outdated'
+import { Refusal } from './refusal'
+
+/**
+ * Tells the database which state of it the caller has before them; what others have changed since can't be written
+ * over in this transaction. Gives the transaction's number, by which the caller knows their own changes again.
+ */
+export async function nameState(db: Database, asOf: unknown) {
+  const state = typeof asOf === 'string' && /^\d{1,18}:\d{1,18}:[\d,]*(:[\d,]*)?$/.test(asOf) ? asOf : ''
+  const { rows } = (await db.execute(
+    sql`select set_config('dizi.as_of', ${state}, true), pg_current_xact_id()::text as wrote`,
+  )) as unknown as { rows: { wrote: string }[] }
+  return rows[0]!.wrote
+}
+
+/** The page shows the record as it is now, and asks what shall become of what was typed. */
+export function tellOutdated(error: unknown): never {
+  const { code } = ((error as Error).cause ?? error) as { code?: string }
+  if (code !== outdatedCode) throw error
+  throw new Refusal('error', '内容刚刚被修改过，请看过现在的内容后再操作', { isOutdated: true })
+}

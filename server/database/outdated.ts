@@ -1,0 +1,50 @@
+import { getTableName, sql } from 'drizzle-orm'
+import type { Database } from '.'
+import { storedFile } from '../tables/files'
+import { teamTables } from '../teamTables'
+
+/**
+ * Nobody changes or deletes a row that others have changed since they looked at it. Every reply tells the state of the
+ * database in which it was read, and whoever then writes names the state that they have before them. The database
+ * compares by itself, row by row: no endpoint can forget to. Calls that name no state are served as they come.
+ *
+ * A state is a snapshot, "oldest:next:still open", followed by transactions that the caller knows beside it: their own.
+ */
+export const outdatedCode = 'DZ001'
+
+/** Files are taken and dropped along with what names them. */
+const watched = teamTables.map(({ table }) => table).filter((table) => table !== storedFile)
+
+/** New tables are watched from the start after which they are there. */
+export async function watchRows(db: Database) {
+  await db.execute(sql.raw(refuseOutdated))
+  const { rows } = (await db.execute(
+    sql`select relname as name from pg_trigger join pg_class on pg_class.oid = tgrelid where tgname = 'refuse_outdated'`,
+  )) as unknown as { rows: { name: string }[] }
+  const known = new Set(rows.map(({ name }) => name))
+  for (const table of watched.filter((table) => !known.has(getTableName(table)))) {
+    await db.execute(sql`create trigger refuse_outdated before update or delete on ${table} for each row
+      when (current_setting('dizi.as_of', true) <> '') execute function refuse_outdated()`)
+  }
+}
+
+/**
+ * Rows bear the last 32 bits of the transaction that wrote them. What triggers write in turn, such as totals, is nothing
+ * that anybody looks at.
+ */
+const refuseOutdated = `
+  create or replace function refuse_outdated() returns trigger language plpgsql as $$
+  declare
+    state text[] := string_to_array(current_setting('dizi.as_of'), ':');
+    now bigint := pg_current_xact_id()::text::bigint;
+    writer bigint := (now >> 32 << 32) + old.xmin::text::bigint;
+  begin
+    if writer > now then writer := writer - (1::bigint << 32); end if;
+    if pg_trigger_depth() = 1
+      and (writer >= state[2]::bigint or state[2]::bigint > now + 1
+        or writer::text = any(string_to_array(state[3], ',')))
+      and not writer::text = any(string_to_array(coalesce(state[4], ''), ','))
+      and pg_xact_status(writer::text::xid8) = 'committed'
+    then raise sqlstate '${outdatedCode}' using message = tg_table_name || ' has changed'; end if;
+    return case tg_op when 'DELETE' then old else new end;
+  end $$`
