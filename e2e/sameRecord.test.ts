@@ -1,0 +1,73 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { today } from '../rules/dates'
+import { startApp, type Phone } from './app'
+
+let app: Awaited<ReturnType<typeof startApp>>
+let one: Phone
+let other: Phone
+beforeAll(async () => {
+  app = await startApp()
+  one = await app.phone()
+  other = await app.phone()
+  await Promise.all([one.signIn('林小满'), other.signIn('林小满')])
+})
+afterAll(() => app.close())
+
+const post = async (path: string, data: object) => (await (await one.page.request.post(path, { data })).json()).obj
+const newTeam = async (projectId: string) => (await post(`/${projectId}/team/create`, { teamName: '两个人' })).teamId
+const amount = ({ page }: Phone) => page.getByPlaceholder('请输入', { exact: true })
+
+test('two people correct one record: both corrections are kept, and of two amounts they choose', async () => {
+  const teamId = await newTeam('cash')
+  const record = { teamId, inOut: 'out', amount: '100', detail: '面粉', recDate: today() }
+  const { recId } = await post('/cash/rec/create', record)
+  const open = (phone: Phone) => phone.open(`/cash/rec/edit_out?teamId=${teamId}&recId=${recId}`)
+  await Promise.all([open(one), open(other)])
+  await Promise.all([amount(one).waitFor(), amount(other).waitFor()])
+
+  await amount(one).fill('200')
+  await one.tap('保存')
+  await expect.poll(one.title).not.toBe('编辑支出')
+  await other.type('请输入摘要', '高筋面粉')
+  await other.tap('保存')
+  await expect.poll(other.title).not.toBe('编辑支出')
+  expect(await post('/cash/rec/getInfo', { recId })).toMatchObject({ amount: '200.00', detail: '高筋面粉' })
+
+  await Promise.all([open(one), open(other)])
+  await Promise.all([amount(one).waitFor(), amount(other).waitFor()])
+  await amount(one).fill('210')
+  await one.tap('保存')
+  await expect.poll(one.title).not.toBe('编辑支出')
+  await amount(other).fill('220')
+  await other.tap('保存')
+  await other.sees(/210.00/)
+  expect(await post('/cash/rec/getInfo', { recId })).toMatchObject({ amount: '210.00' })
+  await other.tap('保存我填的')
+  await expect.poll(other.title).not.toBe('编辑支出')
+  expect(await post('/cash/rec/getInfo', { recId })).toMatchObject({ amount: '220.00' })
+})
+
+test('nobody approves a sum that they haven’t seen', async () => {
+  const teamId = await newTeam('acct')
+  const lines = (sum: string) => [
+    { acId: '1001', debit: sum, detail: '卖出面包' },
+    { acId: '5001', credit: sum, detail: '卖出面包' },
+  ]
+  const voucher = (sum: string) => ({ vDate: today(), vNo: 1, itemList: lines(sum) })
+  const { vId } = await post('/acct/voucher/create', { teamId, ...voucher('200') })
+  await other.open(`/acct/voucher/main?teamId=${teamId}`)
+  await other.sees(/借:200.00/)
+  await post('/acct/voucher/update', { vId, ...voucher('99999') })
+  const approve = async () => {
+    await other.page.getByLabel('更改No.1').click()
+    await other.tap('审批通过')
+    await other.tap('确定')
+  }
+  await approve()
+  await other.sees(/刚刚被修改过/)
+  await other.tap('确认')
+  await other.sees(/借:99,999.00/)
+  expect(await post('/acct/voucher/getInfo', { vId })).toMatchObject({ ifApprove: 'N' })
+  await approve()
+  await other.page.getByLabel('已审批').waitFor()
+})
