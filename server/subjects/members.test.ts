@@ -67,7 +67,10 @@ test('every endpoint about teams and members knows who may call it', async () =>
     }
     const outcomes = Object.entries(callers).map(async ([who, userId]) => [
       who,
-      await outcome((db, body) => endpoint.run(db, { path: '', projectId, userId, address: '', isLocal: true }, body), teamId),
+      await outcome(
+        (db, body) => endpoint.run(db, { path: '', projectId, userId, address: '', isLocal: true }, body),
+        teamId,
+      ),
     ])
     found[path] = Object.fromEntries(await Promise.all(outcomes))
   }
