@@ -9,9 +9,10 @@ export interface JoinSettings<Fields> {
   /** Lists whose entries have a lasting id, and its name: what either changed in another entry is kept. */
   entries?: Partial<Record<keyof Fields, string>>
   /** Fields that only make sense together, beside an id and its name. */
-  together?: readonly (keyof Fields)[][]
+  together?: readonly Name<Fields>[][]
 }
 
+type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
@@ -25,8 +26,8 @@ export function joinChanges<Fields extends object>(
   { entries = {}, together = [] }: JoinSettings<Fields> = {},
 ) {
   const joined = { ...mine }
-  const disputed: (keyof Fields)[][] = []
-  for (const names of groupsOf(Object.keys(mine) as (keyof Fields)[], together)) {
+  const disputed: Name<Fields>[][] = []
+  for (const names of groupsOf(Object.keys(mine) as Name<Fields>[], together)) {
     const [was, ours, others] = [before, mine, theirs].map((record) => names.map((name) => record[name]))
     if (isSame(others, was) || isSame(ours, others)) continue
     if (isSame(ours, was)) {
@@ -42,12 +43,12 @@ export function joinChanges<Fields extends object>(
 }
 
 /** "catId" and "catName" say the same in two ways. */
-function groupsOf<Name extends PropertyKey>(names: Name[], together: readonly Name[][]) {
-  const stemOf = (name: Name) => {
+function groupsOf<Field extends string>(names: Field[], together: readonly Field[][]) {
+  const stemOf = (name: Field) => {
     const given = together.findIndex((group) => group.includes(name))
-    return given < 0 ? String(name).replace(/(Id|Name)$/, '') : given
+    return given < 0 ? name.replace(/(Id|Name)$/, '') : given
   }
-  const groups = new Map<string | number, Name[]>()
+  const groups = new Map<string | number, Field[]>()
   for (const name of names) groups.set(stemOf(name), [...(groups.get(stemOf(name)) ?? []), name])
   return [...groups.values()]
 }

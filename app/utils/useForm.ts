@@ -3,6 +3,7 @@ import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import { whileBusy } from '../shell/busy'
 import { useAsking } from './asking'
+import { textOf } from './fieldText'
 import { joinChanges, type JoinSettings } from './joinChanges'
 import { getValue, setValue } from './localstore'
 import { HandledError } from './request'
@@ -11,10 +12,9 @@ import { useSave, type SaveSettings } from './useSave'
 type Found<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
 /** What two people have made of the same fields, some of which belong together. */
-export interface Dispute<Fields> {
-  disputed: (keyof Fields)[][]
-  mine: Fields
-  theirs: Fields
+export interface Dispute {
+  rows: { names: string[]; mine: string; theirs: string }[]
+  choose(whose: 'mine' | 'theirs'): void
 }
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'>, JoinSettings<Fields> {
@@ -72,8 +72,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       if (isUntouched) remember()
     },
     save,
-    /** Shows what both have changed, and gives the version that the person chooses. `RecordForm` does it. */
-    askWhose: async ({ mine }: Dispute<Fields>) => mine,
+    /** What both have changed, until the person has chosen: `DisputeSheet`, which is part of `RecordForm`, asks. */
+    dispute: undefined as Dispute | undefined,
     /** Saves, and goes on with an empty form for the next record. */
     async saveAndGoOn() {
       isGoingOn = true
@@ -106,8 +106,12 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     const { joined, disputed } = joinChanges({ before, mine, theirs }, { entries, together })
     Object.assign(record, joined)
     if (!disputed.length) return
-    const chosen = await form.askWhose({ disputed, mine, theirs })
-    for (const name of disputed.flat()) record[name] = chosen[name]
+    const whose = await new Promise<'mine' | 'theirs'>((choose) => {
+      const rows = disputed.map((names) => ({ names, mine: textOf(names, mine), theirs: textOf(names, theirs) }))
+      form.dispute = { rows, choose }
+    })
+    form.dispute = undefined
+    if (whose === 'theirs') for (const name of disputed.flat()) record[name] = theirs[name]
   }
 
   let lastTried = known
