@@ -36,7 +36,7 @@ export function joinChanges<Fields extends object>(
     }
     const idName = names.length === 1 && entries[names[0]!]
     const list = idName && joinEntries(idName, { before: was![0], mine: ours![0], theirs: others![0] })
-    if (list) joined[names[0]!] = list as Fields[keyof Fields]
+    if (list) joined[names[0]!] = list as Fields[Name<Fields>]
     else disputed.push(names)
   }
   return { joined, disputed }
