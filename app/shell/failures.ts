@@ -34,6 +34,7 @@ async function showChanges(message: string) {
   const page = currentPage()!
   const state = newestState()
   await Promise.all([tell(message), refreshShown()])
+  await page.catchUp?.()
   page.toldOf = state
 }
 

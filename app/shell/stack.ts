@@ -29,6 +29,8 @@ export interface StackedPage {
   readonly shows: Set<Seen>
   /** The state of which the person was told that it had changed. */
   toldOf?: string
+  /** Takes over into its form what others have changed. */
+  catchUp?: () => Promise<unknown>
   /** Whether something typed here would be lost. */
   holdsUnsaved?: () => boolean
 }

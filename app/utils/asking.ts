@@ -3,7 +3,7 @@ import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
-import { newestState, type Seen } from './seen'
+import { withState, type Seen } from './seen'
 
 /** What `LoadState` draws of a thing that a page has asked the server for. */
 export interface Asked {
@@ -41,12 +41,10 @@ export function useAsking<Shown extends object>(shown: Shown) {
   async function ask<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
     Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
-    const before = newestState()
     try {
-      const reply = await load()
+      const { reply, asOf } = await withState(load)
       if (mine !== latest) return
-      // What was put together out of several replies is as old as the first of them, or older.
-      asked.asOf = (reply as Seen).asOf ?? before
+      asked.asOf = asOf
       page.shows.add(asked)
       await take(reply)
     } catch (error) {

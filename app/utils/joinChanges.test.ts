@@ -7,6 +7,7 @@ const before = {
   catId: '1',
   catName: '面包',
   lines: [{ name: 'a' }],
+  prices: { low: '1', high: '2' } as Record<string, string>,
   fields: [
     { id: '1', name: '姓名', isOn: 'Y' },
     { id: '2', name: '电话', isOn: 'Y' },
@@ -20,6 +21,13 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   ['the same field alike', { price: '2' }, { price: '2' }, { price: '2' }],
   ['the same field differently', { price: '2' }, { price: '3' }, ['price']],
   ['an id and its name', { catId: '2', catName: '蛋糕' }, { catId: '3', catName: '饮料' }, ['catId', 'catName']],
+  [
+    'other parts of a field',
+    { prices: { low: '0', high: '2' } },
+    { prices: { low: '1', high: '3', top: '4' } },
+    { prices: { low: '0', high: '3', top: '4' } },
+  ],
+  ['the same part of a field', { prices: { low: '0' } }, { prices: { low: '3', high: '2' } }, ['prices']],
   ['lines without ids', { lines: [] }, { lines: [{ name: 'a' }, { name: 'b' }] }, ['lines']],
   [
     'other entries of a list',
@@ -41,10 +49,22 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
     { fields: [first, { ...second, isOn: 'N' }] },
     ['fields'],
   ],
+  [
+    'parts of an entry that only make sense together',
+    { fields: [{ ...first, name: '名字' }, second] },
+    { fields: [{ ...first, isOn: 'N' }, second] },
+    ['fields'],
+  ],
+  [
+    'a list to which both add an entry of one id',
+    { fields: [first, second, { id: '3', name: '甲', isOn: 'Y' }] },
+    { fields: [first, second, { id: '3', name: '乙', isOn: 'Y' }] },
+    ['fields'],
+  ],
   ['the order', { remark: '好' }, { fields: [second, first] }, { remark: '好', fields: [second, first] }],
 ])('two people who change %s', (_, mine, theirs, expected) => {
   const versions = { before, mine: { ...before, ...mine }, theirs: { ...before, ...theirs } }
-  const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' } })
+  const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' }, together: [['name', 'isOn']] })
   if (Array.isArray(expected)) expect(disputed).toEqual([expected])
   else expect({ joined, disputed }).toEqual({ joined: { ...before, ...expected }, disputed: [] })
 })

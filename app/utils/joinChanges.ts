@@ -9,7 +9,7 @@ export interface JoinSettings<Fields> {
   /** Lists whose entries have a lasting id, and its name: what either changed in another entry is kept. */
   entries?: Partial<Record<keyof Fields, string>>
   /** Fields that only make sense together, beside an id and its name. */
-  together?: readonly Name<Fields>[][]
+  together?: readonly string[][]
 }
 
 type Name<Fields> = keyof Fields & string
@@ -34,37 +34,56 @@ export function joinChanges<Fields extends object>(
       for (const name of names) joined[name] = theirs[name]
       continue
     }
-    const idName = names.length === 1 && entries[names[0]!]
-    const list = idName && joinEntries(idName, { before: was![0], mine: ours![0], theirs: others![0] })
-    if (list) joined[names[0]!] = list as Fields[Name<Fields>]
+    const idName = entries[names[0]!]
+    const versions = { before: was![0], mine: ours![0], theirs: others![0] }
+    const both =
+      names.length > 1
+        ? undefined
+        : idName
+          ? joinEntries(idName, versions as Versions<Entry[]>, together)
+          : joinParts(versions, together)
+    if (both) joined[names[0]!] = both as Fields[Name<Fields>]
     else disputed.push(names)
   }
   return { joined, disputed }
 }
 
-/** "catId" and "catName" say the same in two ways. */
-function groupsOf<Field extends string>(names: Field[], together: readonly Field[][]) {
+/** "catId" and "catName" say the same in two ways, and so do a picture's id and its address. */
+function groupsOf<Field extends string>(names: Field[], together: readonly string[][]) {
   const stemOf = (name: Field) => {
     const given = together.findIndex((group) => group.includes(name))
-    return given < 0 ? name.replace(/(Id|Name)$/, '') : given
+    return given < 0 ? name.replace(/(Id|Name|Url)$/, '') : given
   }
   const groups = new Map<string | number, Field[]>()
   for (const name of names) groups.set(stemOf(name), [...(groups.get(stemOf(name)) ?? []), name])
   return [...groups.values()]
 }
 
+/** For a field that holds fields in turn. */
+function joinParts(versions: Versions<unknown>, together: readonly string[][]) {
+  const hasParts = Object.values(versions).every((value) => value && typeof value === 'object' && !Array.isArray(value))
+  if (!hasParts) return undefined
+  const { before, mine, theirs } = versions as Versions<Entry>
+  const none = Object.fromEntries(Object.keys({ ...before, ...theirs }).map((name) => [name, undefined]))
+  const { joined, disputed } = joinChanges({ before, mine: { ...none, ...mine }, theirs }, { together })
+  return disputed.length ? undefined : joined
+}
+
 /** The list of both, in my order; nothing where both have changed the same entry differently. */
-function joinEntries(idName: string, versions: Versions<unknown>) {
-  const { before, mine, theirs } = versions as Versions<Entry[]>
+function joinEntries(idName: string, { before, mine, theirs }: Versions<Entry[]>, together: readonly string[][]) {
+  const idsOf = (list: Entry[]) => list.flatMap(({ [idName]: id }) => (id ? [id] : []))
+  if ([before, mine, theirs].some((list) => new Set(idsOf(list)).size < idsOf(list).length)) return undefined
   const find = (list: Entry[], { [idName]: id }: Entry) => list.find((entry) => id && entry[idName] === id)
   const joined: Entry[] = []
   for (const entry of mine) {
     const [was, other] = [find(before, entry), find(theirs, entry)]
-    if (!was) joined.push(entry)
-    else if (!other) {
+    if (!was) {
+      if (other && !isSame(entry, other)) return undefined
+      joined.push(entry)
+    } else if (!other) {
       if (!isSame(entry, was)) return undefined
     } else {
-      const both = joinChanges({ before: was, mine: entry, theirs: other })
+      const both = joinChanges({ before: was, mine: entry, theirs: other }, { together })
       if (both.disputed.length) return undefined
       joined.push(both.joined)
     }

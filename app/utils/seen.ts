@@ -10,6 +10,7 @@ export interface Seen {
 }
 
 const ownChanges: string[] = []
+const listeners = new Set<Seen>()
 let newest: string | undefined
 
 const next = (state: string) => Number(state.split(':')[1])
@@ -17,13 +18,29 @@ const older = (one: string, other: string) => (next(one) <= next(other) ? one : 
 const newer = (one: string, other: string) => (next(one) > next(other) ? one : other)
 
 export function hear({ asOf, wrote }: { asOf?: string; wrote?: string }) {
-  if (asOf) newest = newest ? newer(newest, asOf) : asOf
+  if (asOf) {
+    newest = newest ? newer(newest, asOf) : asOf
+    for (const heard of listeners) heard.asOf = heard.asOf ? older(heard.asOf, asOf) : asOf
+  }
   if (!wrote) return
   ownChanges.push(wrote)
   if (ownChanges.length > 100) ownChanges.shift()
 }
 
 export const newestState = () => newest
+
+/** What is put together out of several replies is as old as the oldest that came meanwhile. */
+export async function withState<Reply>(load: () => Promise<Reply>) {
+  const heard: Seen = {}
+  const before = newest
+  listeners.add(heard)
+  try {
+    const reply = await load()
+    return { reply, asOf: (reply as Seen).asOf ?? heard.asOf ?? before }
+  } finally {
+    listeners.delete(heard)
+  }
+}
 
 /** What the person has changed themselves is known to them. */
 export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`

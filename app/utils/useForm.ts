@@ -13,13 +13,24 @@ type Found<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
 /** What two people have made of the same fields, some of which belong together. */
 export interface Dispute {
-  rows: { names: string[]; mine: string; theirs: string }[]
+  rows: { names: string[]; label?: string; mine: string; theirs: string }[]
   choose(whose: 'mine' | 'theirs'): void
 }
+
+type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'>, JoinSettings<Fields> {
   /** Gives the record to change. Left out for a new one. */
   load?: '' | false | (() => Promise<{ obj: Found<Fields> }>)
+  /**
+   * The form decides on what is loaded, such as by shipping or approving it. What others have changed is shown before a
+   * second tap counts; other forms take it over and save by themselves.
+   */
+  decides?: boolean
+  /** What fields are called that have no label of their own in the form, for whoever has to choose between two texts. */
+  labels?: Partial<Record<keyof Fields, string>>
+  /** An entry of the form's list in words, for the same choice. */
+  entryText?: (entry: EntryOf<Fields[keyof Fields]>) => string
   /** After saving, an empty form follows for the next record. */
   goesOn?: boolean
   /**
@@ -38,7 +49,17 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
 export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
   blank: Fields,
   send: (record: Fields & { formId: string }) => Sent,
-  { load, goesOn, draftAs, entries, together, ...settings }: Settings<Fields, Awaited<Sent>> = {},
+  {
+    load,
+    decides,
+    labels,
+    entryText,
+    goesOn,
+    draftAs,
+    entries,
+    together,
+    ...settings
+  }: Settings<Fields, Awaited<Sent>> = {},
 ) {
   type Name = keyof Fields & string
   const { page } = useFrame()
@@ -68,7 +89,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     /** Fills in what the person would probably choose; alone it needn't be saved. */
     suggest(fields: Partial<Fields>) {
       const isUntouched = !isChanged()
-      Object.assign(record, fields)
+      Object.assign(record, asTyped(fields))
       if (isUntouched) remember()
     },
     save,
@@ -85,8 +106,20 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   let known = JSON.stringify(record)
   const remember = () => (known = JSON.stringify(record))
   const isChanged = () => JSON.stringify(record) !== known
+  /** Inputs hold texts: a number that comes back as one hasn't been touched. */
+  const asTyped = (fields: Partial<Fields>) =>
+    Object.fromEntries(
+      Object.entries(fields).map(([name, value]) => [
+        name,
+        typeof value === 'number' && blank[name as Name] === '' ? String(value) : value,
+      ]),
+    ) as Partial<Fields>
   const fieldsOf = (found: Found<Fields>) =>
-    Object.fromEntries(Object.entries(blank).map(([name, value]) => [name, found[name as Name] ?? value])) as Fields
+    asTyped(
+      Object.fromEntries(
+        Object.entries(blank).map(([name, value]) => [name, found[name as Name] ?? value]),
+      ) as Partial<Fields>,
+    ) as Fields
   onMounted(remember)
   if (!draftAs) page.holdsUnsaved = () => isChanged() && !isSaving.value
 
@@ -96,18 +129,26 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       remember()
       form.isThere = true
     })
+    page.catchUp = async () => form.isThere && joinOthersChanges(load)
   }
 
   /** Takes over what others have changed since the form was loaded, and asks where the person has changed it too. */
   async function joinOthersChanges(load: () => Promise<{ obj: Found<Fields> }>) {
     const before = JSON.parse(known) as Fields
-    await whileBusy('保存中...', () => ask(load, ({ obj }) => (known = JSON.stringify(fieldsOf(obj)))))
+    await whileBusy(settings.busyText ?? '保存中...', () =>
+      ask(load, ({ obj }) => (known = JSON.stringify(fieldsOf(obj)))),
+    )
     const [mine, theirs] = [JSON.parse(JSON.stringify(record)), JSON.parse(known)] as [Fields, Fields]
     const { joined, disputed } = joinChanges({ before, mine, theirs }, { entries, together })
     Object.assign(record, joined)
     if (!disputed.length) return
     const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-      const rows = disputed.map((names) => ({ names, mine: textOf(names, mine), theirs: textOf(names, theirs) }))
+      const rows = disputed.map((names) => ({
+        names,
+        label: names.map((name) => labels?.[name]).find(Boolean),
+        mine: textOf(names, mine, theirs, entryText),
+        theirs: textOf(names, theirs, mine, entryText),
+      }))
       form.dispute = { rows, choose }
     })
     form.dispute = undefined
@@ -147,7 +188,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     try {
       await sendOnce()
     } catch (error) {
-      if (load && error instanceof HandledError && error.reason === 'outdated') {
+      if (load && !decides && error instanceof HandledError && error.reason === 'outdated') {
         error.isTold = true
         await joinOthersChanges(load)
         return save()
