@@ -7,6 +7,7 @@ import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { requirePeople } from '../../subjects/flow'
 import { memberRow, selectMembers } from '../../subjects/members'
 import { noteReading, readersOf } from '../../subjects/noticeReaders'
 import { customForm } from '../../tables/customForms'
@@ -97,8 +98,16 @@ async function requireForm(db: Database, formId: string, userId: string) {
   if (!found) refuse('所选今日不存在或已被删除，请重新选择', 'linkFormId')
 }
 
+const requireReaders = (db: Database, teamId: string, { needReadUserList }: Content) =>
+  requirePeople(
+    db,
+    teamId,
+    needReadUserList.map(({ userId }) => userId),
+  )
+
 export const create = command(supervisor, content, async ({ db, team: { teamId }, member }, body) => {
   if (body.linkFormId) await requireForm(db, body.linkFormId, member.userId)
+  await requireReaders(db, teamId, body)
   const [created] = await db
     .insert(notice)
     .values({ teamId, creatorId: member.userId, ...asRow(body) })
@@ -115,6 +124,7 @@ export const update = command(managed, content, async ({ db, record, member }, b
   const { linkFormId } = body
   // What a colleague has linked stays.
   if (linkFormId && linkFormId !== record.linkFormId) await requireForm(db, linkFormId, member.userId)
+  await requireReaders(db, record.teamId, body)
   await db
     .update(notice)
     .set({ ...asRow(body), editDate: sql`localtimestamp` })

@@ -12,6 +12,7 @@ import { randomSecretId } from '../../randomIds'
 import { contains } from '../../sqlText'
 import { removeReactions } from '../../subjects/comments'
 import { attachFiles } from '../../subjects/files'
+import { requirePeople } from '../../subjects/flow'
 import { settingsOf } from '../../subjects/teamRecord'
 import {
   countReports,
@@ -148,6 +149,7 @@ export const create = command(
   async ({ db, afterwards, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
     const period = namedPeriod(reptType, reptDate) ?? refuse('报告日期不正确')
     await requireItems(db, teamId, written.dataList)
+    await requireRecipients(db, teamId, written)
     const [created] = await db
       .insert(workReport)
       .values({
@@ -175,6 +177,7 @@ export const update = command(
   async ({ db, afterwards, team, member, record }, { fileList, ...written }) => {
     requireOpen(team, record)
     await requireItems(db, team.teamId, written.dataList)
+    await requireRecipients(db, team.teamId, written)
     const toldBefore = await peopleToTell(db, record)
     const [changed] = await db
       .update(workReport)
@@ -207,6 +210,17 @@ async function requireItems(db: Database, teamId: string, values: WorkReport['da
   const ofTeam = and(eq(workReportItem.teamId, teamId), inArray(workReportItem.fieldId, fieldIds))
   if ((await db.$count(workReportItem, ofTeam)) < fieldIds.length) refuse('数据项目不存在')
 }
+
+const requireRecipients = (
+  db: Database,
+  teamId: string,
+  { toUserId, copyToUserIds }: { toUserId?: string; copyToUserIds: string },
+) =>
+  requirePeople(
+    db,
+    teamId,
+    [toUserId ?? '', ...copyToUserIds.split(',')].filter((id) => id && id !== 'all'),
+  )
 
 const noticeOf = ({ recId, teamId, reptType, reptDate }: WorkReport, userName: string) => ({
   text: `${userName}提交了${reptType}：${reptDate}`,
