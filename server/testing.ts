@@ -1,5 +1,3 @@
-import { getTableColumns } from 'drizzle-orm'
-import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { afterAll, inject } from 'vitest'
@@ -82,29 +80,4 @@ export async function openSampleTeam(projectId: string) {
     await signIn('wu'),
   ]
   return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamOf(lin, projectId) }
-}
-
-interface RowPlace {
-  table: PgTable
-  /** Whose value is handed back. */
-  column: PgColumn
-  only?: object
-}
-
-/** Makes a row of a team in whatever table. All ids in it are `id`, and all texts that it needs are `text`. */
-export async function makeRow(
-  db: Database,
-  { table, column, only }: RowPlace,
-  teamId: string,
-  { id, text = '1' }: { id: string; text?: string },
-) {
-  const samples: Record<string, unknown> = { text, jsonb: [], date: '2026-01-31', timestamp: '2026-01-31 09:30:00' }
-  const values = Object.entries(getTableColumns(table)).flatMap(([name, each]) => {
-    const kind = /^[a-z]+/.exec(each.getSQLType())![0]
-    if (kind === 'bigint') return [[name, id]]
-    return each.notNull && !each.hasDefault ? [[name, samples[kind] ?? 1]] : []
-  })
-  const row = { ...Object.fromEntries(values), ...only, teamId }
-  const [made] = await db.insert(table).values(row).returning({ made: column })
-  return String(made!.made)
 }

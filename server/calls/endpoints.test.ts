@@ -1,16 +1,13 @@
 import { expect, test } from 'vitest'
 import { allPermits, products } from '../../products'
 import { groupBy } from '../groupBy'
-import { allEndpoints } from './endpoints'
+import { allEndpoints, sharedPath } from './endpoints'
 import { whoMayCall } from './guards'
 
-const rows = allEndpoints().map(({ path, file, endpoint, projectId = '' }) => ({
-  // What several products share stands in the list once, under its folder: "/[goods]/unit/create".
-  shared: path.replace(/^\/[^/]+/, (first) => (file.includes('/[') ? `/${file.split('/')[1]}` : first)),
-  file,
-  projectId,
-  who: whoMayCall(endpoint.guard, projectId),
-}))
+const rows = allEndpoints().map((one) => {
+  const { file, endpoint, projectId = '' } = one
+  return { shared: sharedPath(one), file, projectId, who: whoMayCall(endpoint.guard, projectId) }
+})
 
 /** `npm run endpoints` writes the list anew: a review sees in it who gets a new right. */
 test('the list of endpoints is as the code is', async () => {

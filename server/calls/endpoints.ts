@@ -52,4 +52,8 @@ function add(path: string, endpoint: Endpoint, file: string) {
 
 export const findEndpoint = (path: string) => endpoints.get(path.toLowerCase())
 
+/** What several products share has its folder in place of the product: "/[goods]/unit/create". */
+export const sharedPath = ({ path, file }: FoundEndpoint) =>
+  path.replace(/^\/[^/]+/, (first) => (file.includes('/[') ? `/${file.split('/')[1]}` : first))
+
 export const allEndpoints = () => [...endpoints.values()]

@@ -1,111 +1,104 @@
-import { getTableName, sql, TransactionRollbackError } from 'drizzle-orm'
-import * as v from 'valibot'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { allPermits, products } from '../../products'
+import { sql } from 'drizzle-orm'
+import { beforeAll, expect, test } from 'vitest'
 import type { Database } from '../database'
-import { team, teamMember } from '../tables/teams'
+import { accessLog } from '../tables/traces'
 import { teamTables } from '../teamTables'
-import { makeRow, openTestServer, teamOf } from '../testing'
-import type { Endpoint } from './endpoint'
-import { allEndpoints, type FoundEndpoint } from './endpoints'
+import { sharedPath, type FoundEndpoint } from './endpoints'
+import { inventoryProgram, whoMayCall } from './guards'
 import { Refusal } from './refusal'
+import {
+  forEachEndpoint,
+  foreignDigits,
+  onlyOnce,
+  openSampleTeams,
+  prepareCall,
+  sampleTeam,
+  tryOut,
+  type SampleTeam,
+} from './sampleCalls'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-beforeAll(async () => void (testServer = await openTestServer()))
-afterAll(() => testServer.close())
+let db: Database
+beforeAll(async () => {
+  db = await openSampleTeams()
+  await watchTeams()
+})
 
-/** Every record of the other team has this id, and says this. */
-const foreignId = '912345678901234567'
-const secret = '别的团队的机密'
-const ownTeamId = '900000000001'
+/** From here on, whatever a call writes ends it as soon as a row has an id of another team. */
+async function watchTeams() {
+  await db.execute(
+    sql.raw(`create function cry() returns trigger language plpgsql as $$ begin
+      if concat(old, new) like '%${foreignDigits}%' then raise 'other team in % of %', tg_op, tg_table_name; end if;
+      return case tg_op when 'DELETE' then old else new end; end $$`),
+  )
+  // The log of visits notes which page was opened, whatever its address holds.
+  for (const { table } of teamTables.filter(({ table }) => table !== accessLog)) {
+    await db.execute(sql`create trigger cry before insert or update or delete on ${table} for each row
+      when (current_setting('dizi.watched', true) = 'yes') execute function cry()`)
+  }
+}
 
-const samples = ['a', '13900000001', 1, '1', 'Y', '2026-01-31', '2026-01-31 09:30', '/a']
+type Body = Record<string, unknown>
 
-/** Something that the field takes: where it wants an id, that of the other team's records. */
-function sampleOf(field: any): unknown {
-  const takes = (value: unknown) => v.is(field, value)
-  const within = (part: any): unknown[] => {
-    if (part.type === 'object') {
-      return [Object.fromEntries(Object.entries(part.entries).map(([name, each]) => [name, sampleOf(each)]))]
+/** The body with one id after the other taken from the foreign one. */
+function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
+  if (typeof own !== 'object' || !own) {
+    if (own !== foreign) yield foreign
+    return
+  }
+  for (const [name, value] of Object.entries(own)) {
+    for (const changed of withForeignIds(value, (foreign as Body)[name])) {
+      yield Array.isArray(own) ? own.with(Number(name), changed) : { ...own, [name]: changed }
     }
-    if (part.type === 'array') return [[sampleOf(part.item)]]
-    return part.wrapped ? within(part.wrapped) : (part.options ?? [])
   }
-  const isForIds = takes(foreignId) && !takes('a')
-  return [...(isForIds ? [foreignId] : []), undefined, ...samples, ...(field.pipe ?? [field]).flatMap(within)].find(
-    takes,
-  )
 }
 
-const tablesWith = (teamId: string, text: string) =>
-  sql.join(
-    teamTables.map(
-      ({ table, teamId: ofTeam }) =>
-        sql`select ${getTableName(table)} as name from ${table} where ${ofTeam} = ${teamId} and ${table}::text like ${`%${text}%`}`,
-    ),
-    sql` union `,
-  )
-
-/** Calls as the administrator of a team of one's own, and tells what happened to the other one. */
-async function tryToSteal(db: Database, { endpoint, projectId }: FoundEndpoint, userId: string) {
-  const product = products[projectId ?? 'cash']!
-  const permitActs = [...allPermits(product)]
-  const own = { teamId: ownTeamId, projectId: product.projectId, teamName: '自己的', adminId: userId }
-  await db.insert(team).values(own)
-  await db.insert(teamMember).values({ teamId: ownTeamId, userId, userName: '郑新来', role: '主管', permitActs })
-  const [record] = endpoint.guard.records?.(projectId) ?? []
-  const body = {
-    ...Object.fromEntries(Object.entries(endpoint.fields).map(([name, field]) => [name, sampleOf(field)])),
-    teamId: ownTeamId,
-    ...record?.body(await makeRow(db, record, ownTeamId, { id: userId })),
-  }
-  const call = { projectId, userId, path: '', address: '', isLocal: true }
-  const reply = await db.transaction((open) => endpoint.run(open as unknown as Database, call, body))
-  if (JSON.stringify(reply).includes(secret)) return 'read'
-  const { rows } = (await db.execute(tablesWith(ownTeamId, foreignId))) as unknown as { rows: { name: string }[] }
-  return rows.length ? `named in ${rows.map(({ name }) => name).join()}` : undefined
+/** What lets one in: the team, which the test of rights looks after, and what people of other teams are given. */
+function openly({ endpoint: { guard } }: FoundEndpoint, body: Body) {
+  const names = ['guid', ...(String(guard.who).startsWith('invited') ? Object.keys(guard.fields) : [])]
+  if ('teamId' in guard.fields) names.push('teamId')
+  // It speaks for all teams and their people.
+  if (guard === inventoryProgram) names.push('teamId', 'adminId', 'memberList')
+  return Object.fromEntries(Object.entries(body).filter(([name]) => names.includes(name)))
 }
 
+/** What comes of a call by the administrator of a team of one's own. */
+async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpoint, { id }: SampleTeam, body: Body) {
+  const call = { projectId, userId: id, path, address: '', isLocal: true }
+  try {
+    const reply = await tryOut(db, (db) => endpoint.run(db, call, body))
+    if (reply instanceof Refusal) {
+      const { state, message, about } = reply
+      const why = state === 'noPermit' ? `only for ${whoMayCall(endpoint.guard, projectId!)}` : message
+      return { isRefused: true, why: about.at ? `body refused: ${about.at}` : why }
+    }
+    const told = reply instanceof Response ? await reply.text() : JSON.stringify(reply)
+    return told.includes(sampleTeam('cash', true).text) ? { harm: 'tells of the other team' } : {}
+  } catch (error) {
+    return { harm: String((error as Error).cause ?? error) }
+  }
+}
+
+/**
+ * Tried with every id of the body in turn, and with all at once. otherTeams.txt lists the calls that are refused even
+ * with all ids of one's own team: with them this test proves little.
+ */
 test('no id in a body reaches into another team', async () => {
-  const thief = (await testServer.signIn('new')).userId
-  const victim = await teamOf(await testServer.signIn('lin'), 'cash')
-  const stolen: Record<string, string> = {}
-  await testServer.db
-    .transaction(async (transaction) => {
-      const db = transaction as unknown as Database
-      await db.execute(
-        sql.raw(`create function cry() returns trigger language plpgsql as $$ begin
-          if old.team_id = ${victim} then raise 'changed in %', tg_table_name; end if;
-          return case tg_op when 'DELETE' then old else new end; end $$`),
-      )
-      for (const { table, teamId } of teamTables) {
-        if (table !== team && table !== teamMember) {
-          await makeRow(db, { table, column: teamId }, victim, { id: foreignId, text: secret })
-        }
-        await db.execute(
-          sql`create trigger cry before update or delete on ${table} for each row execute function cry()`,
-        )
+  const harm: Record<string, object> = {}
+  const notReached: string[] = []
+  await forEachEndpoint(onlyOnce(), (one, own) =>
+    tryOut(db, async (db) => {
+      const body = await prepareCall(db, one, own)
+      const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...openly(one, body) }
+      await db.execute(sql`select set_config('dizi.watched', 'yes', true)`)
+      const { isRefused, why } = await outcomeOf(db, one, own, body)
+      if (isRefused) notReached.push(`${sharedPath(one).padEnd(40)} ${why}`)
+      const changed = [...withForeignIds(body, foreign)]
+      for (const body of changed.length > 1 ? [...changed, foreign] : changed) {
+        const outcome = await outcomeOf(db, one, own, body as Body)
+        if (outcome.harm) harm[one.path] = { ...outcome, body }
       }
-      const seen = new Set<Endpoint>()
-      for (const one of allEndpoints()) {
-        // Documents that this product doesn't have can't be asked for.
-        if (seen.has(one.endpoint) || one.endpoint.guard.records?.(one.projectId).length === 0) continue
-        seen.add(one.endpoint)
-        await db
-          .transaction(async (open) => {
-            const outcome = await tryToSteal(open as unknown as Database, one, thief)
-            if (outcome) stolen[one.path] = outcome
-            open.rollback()
-          })
-          .catch((error) => {
-            if (error instanceof Refusal || error instanceof TransactionRollbackError) return
-            stolen[one.path] = String(error.cause?.message ?? error.message)
-          })
-      }
-      transaction.rollback()
-    })
-    .catch((error) => {
-      if (!(error instanceof TransactionRollbackError)) throw error
-    })
-  expect(stolen).toEqual({})
+    }),
+  )
+  expect(harm).toEqual({})
+  await expect(notReached.sort().join('\n') + '\n').toMatchFileSnapshot('../api/otherTeams.txt')
 })

@@ -1,38 +1,33 @@
-import { eq, getTableName, TransactionRollbackError } from 'drizzle-orm'
+import { and, eq, getTableName } from 'drizzle-orm'
+import { beforeAll, expect, test } from 'vitest'
 import * as v from 'valibot'
-import { afterAll, beforeAll, expect, test } from 'vitest'
 import { allPermits, ordinaryRole, products } from '../../products'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
-import { memberRow } from '../subjects/members'
+import { productWork } from '../products'
+import { settings } from '../settings'
 import { team, teamMember } from '../tables/teams'
-import { makeRow, openTestServer, teamOf } from '../testing'
-import type { Call, Endpoint, NamedRecord } from './endpoint'
-import { allEndpoints, type FoundEndpoint } from './endpoints'
-import { whoMayCall } from './guards'
+import type { NamedRecord } from './endpoint'
+import { sharedPath, type FoundEndpoint } from './endpoints'
+import { inventoryProgram, staff, whoMayCall } from './guards'
 import { Refusal } from './refusal'
+import { forEachEndpoint, openSampleTeams, prepareCall, tryOut, type SampleTeam } from './sampleCalls'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let administrator: string
-let member: string
-/** In none of the teams, but the administrator of one of their own. */
-let outsider: string
-const teamIds: Record<ProjectId, string> = {}
+const staffId = '8'
 
+let db: Database
 beforeAll(async () => {
-  testServer = await openTestServer()
-  const lin = await testServer.signIn('lin')
-  administrator = lin.userId
-  member = (await testServer.signIn('sun')).userId
-  outsider = (await testServer.signIn('new')).userId
-  for (const projectId of Object.keys(products)) teamIds[projectId] = await teamOf(lin, projectId)
+  db = await openSampleTeams()
+  settings.staffUserIds = [staffId]
 })
-afterAll(() => testServer.close())
 
 interface Person {
   name: string
-  userId?: string
-  /** How the team has them, where that isn't as in the sample company. */
+  /** Has no session, and no program's key. */
+  isStranger?: true
+  isStaff?: true
+  isAdministrator?: true
+  /** How the team has them, where that isn't as in the sample team. */
   as?: Partial<typeof teamMember.$inferInsert>
   /** Under the paths of which other product they call. */
   through?: ProjectId
@@ -48,118 +43,118 @@ function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] 
   const others = allPermits(product).filter((permit) => !asked.includes(permit))
   const ordinary = { role: ordinaryRole(product), permitActs: [] as string[] }
   return [
-    { name: 'stranger' },
-    { name: 'administrator of another team', userId: outsider },
-    { name: 'former member', userId: member, as: { ifValue: 'N' } },
-    ...product.roles.map((role) => ({ name: role, userId: member, as: { ...ordinary, role } })),
-    ...asked.map((permit) => ({ name: permit, userId: member, as: { ...ordinary, permitActs: [permit] } })),
-    { name: 'all other permissions', userId: member, as: { ...ordinary, permitActs: others } },
-    { name: 'member with no part in the record', userId: member, as: ordinary, isUninvolved: true },
-    { name: 'administrator', userId: administrator },
-    { name: 'administrator through another product', userId: administrator, through: other },
-    { name: 'administrator of a dissolved team', userId: administrator, isTeamDissolved: true },
+    { name: 'stranger', isStranger: true },
+    { name: 'staff', isStaff: true },
+    { name: 'administrator of another team' },
+    { name: 'former member', as: { ...ordinary, ifValue: 'N' } },
+    ...product.roles.map((role) => ({ name: role, as: { ...ordinary, role } })),
+    ...asked.map((permit) => ({ name: permit, as: { ...ordinary, permitActs: [permit] } })),
+    { name: 'all other permissions', as: { ...ordinary, permitActs: others } },
+    { name: 'member with no part in the record', as: ordinary, isUninvolved: true },
+    { name: 'administrator', isAdministrator: true },
+    { name: 'administrator through another product', isAdministrator: true, through: other },
+    { name: 'administrator of a dissolved team', isAdministrator: true, isTeamDissolved: true },
   ]
 }
 
-/** Such as "writer of the contact": which members that are is for the guard alone to say. */
+/** Such as "writer of the contact": the one member whom all records name is that and everything else. */
 const isOwnRule = (who: string) => !/^(member$|管理员|permit )/.test(who)
-/** What is open to the whole team. */
-const isOpen = (who: string) => who === 'member who may open the project' || who === 'reader of the document'
 
 const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(' or ')
 
 /** What the words in which a guard says who may call mean for this person. */
-function expectedOf(who: string, { userId, as, through, isTeamDissolved, isUninvolved }: Person, projectId: ProjectId) {
+function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToTeam: boolean) {
+  const { isStranger, isStaff, isAdministrator, as, through, isTeamDissolved, isUninvolved } = person
   if (who === 'anyone') return 'welcome'
-  if (who === 'inventory program') return 'noPermit'
-  if (!userId) return 'sessionTimeout'
+  if (who === inventoryProgram.who) return isStranger ? 'noPermit' : 'welcome'
+  if (isStranger) return 'sessionTimeout'
   if (who === 'signed in') return 'welcome'
-  if (who === 'staff of this server') return 'noPermit'
+  if (who === staff.who) return isStaff ? 'welcome' : 'noPermit'
   if (through || isTeamDissolved) return 'noTeam'
-  if (who === 'invited') return 'welcome'
-  if (userId === outsider || as?.ifValue === 'N') return 'noMember'
-  if (userId === administrator) return 'welcome'
-  if (isUninvolved && isOwnRule(who) && !isOpen(who)) return 'noPermit'
+  if (who === 'invited' || isAdministrator) return 'welcome'
+  if (who.startsWith('invited ')) return isStaff || isUninvolved ? 'noPermit' : 'welcome'
+  if (!as || as.ifValue === 'N') return 'noMember'
+  if (isOwnRule(who)) {
+    const isRefused = isUninvolved ? !isOpenToTeam : who.startsWith('operator ') && as.role !== '操作员'
+    return isRefused ? 'noPermit' : 'welcome'
+  }
   const asked = permitsIn(who)
-  const mayAll = as!.role === '主管' && !products[projectId]!.permits?.bindSupervisors
+  const mayAll = as.role === '主管' && !products[projectId]!.permits?.bindSupervisors
   const isRefused = asked
-    ? !mayAll && !asked.some((permit) => as!.permitActs!.includes(permit))
-    : who.startsWith('管理员') && !who.split(', ').includes(as!.role!)
+    ? !mayAll && !asked.some((permit) => as.permitActs!.includes(permit))
+    : who.startsWith('管理员') && !who.split(', ').includes(as.role!)
   return isRefused ? 'noPermit' : 'welcome'
 }
 
-/** What becomes of the step, of which nothing stays. */
-async function outcomeOf(db: Database, step: (db: Database) => Promise<unknown>) {
-  try {
-    await db.transaction(async (open) => {
-      await step(open as unknown as Database)
-      open.rollback()
-    })
-  } catch (error) {
-    // For those who call through another product, a document of this one isn't there.
-    if (error instanceof Refusal) return error.about.isGone ? 'noTeam' : error.state
-    if (!(error instanceof TransactionRollbackError)) throw error
-  }
-  return 'welcome'
+/** Whether members who have no part in the record see it; the sample project is open to its team. */
+const isOpenToTeam = (who: string, projectId: ProjectId, record?: NamedRecord) =>
+  who === 'member who may open the project' ||
+  (who === 'reader of the document' &&
+    (projectId === 'proj' ||
+      !Object.values(productWork[projectId]!.documents!).find(({ table }) => table === record!.table)!.maySee))
+
+/** Puts the person in the place of the one whom the records name, and gives their id. */
+async function takePlace(db: Database, sample: SampleTeam, person: Person) {
+  const { isStranger, isStaff, isAdministrator, as, isTeamDissolved, isUninvolved } = person
+  if (isStranger) return undefined
+  if (isStaff) return staffId
+  const userId = isUninvolved ? sample.other : sample.id
+  const row = and(eq(teamMember.teamId, sample.id), eq(teamMember.userId, userId))
+  if (as) await db.update(teamMember).set(as).where(row)
+  else if (!isAdministrator) await db.delete(teamMember).where(row)
+  const changed = isAdministrator ? isTeamDissolved && { ifValue: 'N' as const } : { adminId: staffId }
+  if (changed) await db.update(team).set(changed).where(eq(team.teamId, sample.id))
+  return userId
 }
 
-async function attempt(
+/** Whoever should be let in need not do the work; whoever shouldn't must be stopped when really calling. */
+async function outcomeOf(
   db: Database,
-  { endpoint, projectId }: FoundEndpoint,
-  teamId: string,
+  { endpoint, projectId, path }: FoundEndpoint,
+  sample: SampleTeam,
   person: Person,
-  record?: NamedRecord,
+  body: Record<string, unknown>,
+  isExpected: boolean,
 ) {
-  const { userId, as, through, isTeamDissolved, isUninvolved } = person
-  if (as) await db.update(teamMember).set(as).where(memberRow(teamId, member))
-  if (isTeamDissolved) await db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
-  const call: Call = { projectId: through ?? projectId, userId, path: '', address: '', isLocal: true }
-  // Whoever is named in the record is the one who calls.
-  const named =
-    record && record.body(await makeRow(db, record, teamId, { id: isUninvolved ? outsider : (userId ?? member) }))
-  return letIn(db, endpoint, call, { teamId, ...named })
-}
-
-/** Whoever is let in need not do the work; whoever isn't must be stopped when really calling. */
-async function letIn(db: Database, endpoint: Endpoint, call: Call, body: Record<string, unknown>) {
   const { guard } = endpoint
-  const isKnown = call.userId || guard.letsStrangersIn
-  const byGuard =
-    isKnown && (await outcomeOf(db, (open) => guard.admit(open, call, v.parse(v.object(guard.fields), body))))
-  return byGuard === 'welcome' ? byGuard : outcomeOf(db, (open) => endpoint.run(open, call, body))
+  const outcome = await tryOut(db, async (db) => {
+    const userId = await takePlace(db, sample, person)
+    const sent = person.isStranger ? { ...body, key: '' } : body
+    const call = { projectId: person.through ?? projectId, userId, path, address: '', isLocal: true }
+    return isExpected ? guard.admit(db, call, v.parse(v.object(guard.fields), sent)) : endpoint.run(db, call, sent)
+  })
+  if (!(outcome instanceof Refusal)) return 'welcome'
+  // For those who call through another product, a document of this one isn't there.
+  return outcome.about.isGone ? 'noTeam' : outcome.state
 }
 
 test('every endpoint lets in whom its guard names, and nobody else', async () => {
   const found: Record<string, string> = {}
   const expected: Record<string, string> = {}
-  const seen = new Map<Endpoint, Set<string>>()
-  const tryAll = async (one: FoundEndpoint) => {
-    const projectId = one.projectId ?? 'cash'
-    const { guard } = one.endpoint
-    const who = whoMayCall(guard, projectId)
-    const records = guard.records?.(projectId) ?? [undefined]
-    // One that products share is the same in each that has the same rights for it.
-    const rights = seen.get(one.endpoint) ?? new Set()
-    const asked = [who, ...records.map((record) => record && getTableName(record.table))].join()
-    if (!records.length || rights.has(asked)) return
-    seen.set(one.endpoint, rights.add(asked))
-    for (const person of peopleAround(projectId, permitsIn(who) ?? [])) {
-      if (person.through && !one.projectId) continue
-      for (const record of records) {
-        const name = `${one.path} (${who}): ${person.name}`
-        expected[name] = expectedOf(who, person, projectId)
-        await outcomeOf(testServer.db, async (db) => {
-          found[name] = await attempt(db, one, teamIds[projectId]!, person, record)
-        })
-        if (isOwnRule(who) && expected[name] === 'welcome' && found[name] === 'noPermit') found[name] = 'welcome'
+  const tried = new Set<string>()
+  const tryAll = async (one: FoundEndpoint, sample: SampleTeam, record?: NamedRecord) => {
+    const { projectId } = sample
+    const who = whoMayCall(one.endpoint.guard, projectId)
+    const isOpen = isOpenToTeam(who, projectId, record)
+    await tryOut(db, async (db) => {
+      const body = await prepareCall(db, one, sample, record)
+      for (const person of peopleAround(projectId, permitsIn(who) ?? [])) {
+        if (person.through && !one.projectId) continue
+        const name = `${one.path} (${who}${record ? ` of ${getTableName(record.table)}` : ''}): ${person.name}`
+        expected[name] = expectedOf(who, person, projectId, isOpen)
+        found[name] = await outcomeOf(db, one, sample, person, body, expected[name] === 'welcome')
       }
-    }
+    })
   }
-  const waiting = allEndpoints()
-  await Promise.all(
-    Array.from({ length: 10 }, async () => {
-      for (let one = waiting.pop(); one; one = waiting.pop()) await tryAll(one)
-    }),
-  )
+  // One that products share is the same in each that has the same rights for it.
+  const isNew = (one: FoundEndpoint) => {
+    const { guard } = one.endpoint
+    const tables = guard.records?.(one.projectId).map(({ table }) => getTableName(table))
+    const rights = [sharedPath(one), whoMayCall(guard, one.projectId ?? 'cash'), tables].join()
+    return tried.size < tried.add(rights).size
+  }
+  await forEachEndpoint(isNew, async (one, sample) => {
+    for (const record of one.endpoint.guard.records?.(one.projectId) ?? [undefined]) await tryAll(one, sample, record)
+  })
   expect(found).toEqual(expected)
 })

@@ -41,13 +41,16 @@ export const create = command(
   },
 )
 
-/** By its author, and by those who may change the task. */
-const mayDelete = narrowed(linkedTo(comment, 'replyId'), 'invited', async ({ record, userId, ...visitor }, db) => {
-  const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.docId))
-  if (!task) return false
-  const isOwn = record.userId === userId && (await maySeeProject(db, visitor, task.projectId))
-  return isOwn || (isMember(visitor) && mayEditTask(db, visitor, task))
-})
+const mayDelete = narrowed(
+  linkedTo(comment, 'replyId'),
+  'invited author of the comment, or editor of the task',
+  async ({ record, userId, ...visitor }, db) => {
+    const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.docId))
+    if (!task) return false
+    const isOwn = record.userId === userId && (await maySeeProject(db, visitor, task.projectId))
+    return isOwn || (isMember(visitor) && mayEditTask(db, visitor, task))
+  },
+)
 
 const remove = command(mayDelete, {}, async ({ db, record }) => {
   await db.delete(comment).where(eq(comment.replyId, record.replyId))

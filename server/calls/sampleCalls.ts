@@ -1,0 +1,382 @@
+import { eq, getTableColumns, sql, TransactionRollbackError } from 'drizzle-orm'
+import { getTableConfig, type PgColumn, type PgTable, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { afterAll, vi } from 'vitest'
+import { allPermits, newTeamSettings, products } from '../../products'
+import type { ProjectId } from '../../products/types'
+import { articles, helpPosts } from '../content'
+import type { Database } from '../database'
+import { settings } from '../settings'
+import { acctAccount, acctLine, acctOpening, acctVoucher } from '../tables/accounting'
+import { apprForm } from '../tables/approvals'
+import { cabinetItem, cabinetRoot } from '../tables/cabinet'
+import { cashRecord } from '../tables/cash'
+import { crmRecord } from '../tables/crm'
+import { customForm } from '../tables/customForms'
+import { dictionaryEntry } from '../tables/dictionary'
+import { storedFile } from '../tables/files'
+import { flow, flowStep } from '../tables/flow'
+import { goods, goodsCategory } from '../tables/goods'
+import { quotation } from '../tables/inventory'
+import { lend } from '../tables/lending'
+import { checkPoint } from '../tables/patrol'
+import { payslip } from '../tables/payrolls'
+import { account, smsCode } from '../tables/people'
+import { crmAgent } from '../tables/selling'
+import { sale, saleLine } from '../tables/store'
+import { company, team as teams, teamApply, teamMember } from '../tables/teams'
+import { workReport } from '../tables/workReports'
+import { teamTables } from '../teamTables'
+import { openTestServer } from '../testing'
+import type { Endpoint } from './endpoint'
+import { allEndpoints, sharedPath, type FoundEndpoint } from './endpoints'
+import { Refusal } from './refusal'
+
+/**
+ * For tests that go through all endpoints: teams with a record in every table, and for each endpoint a body that gets
+ * through to success. A new endpoint needs nothing here unless it refuses the usual body; then `special` says what it
+ * wants.
+ */
+
+/**
+ * All records of a team have the same id, its administrator too: whatever a body names is there and belongs together.
+ * A second record in each table has the id `other`, names the first ones, and is named by none, so that it can be
+ * deleted; the second member is a person with no part in anything.
+ */
+export interface SampleTeam {
+  projectId: ProjectId
+  id: string
+  other: string
+  /** In every text that has no meaning to the server. */
+  text: string
+}
+
+/** All ids of teams of others begin with these digits, and no other id does. */
+export const foreignDigits = '90000000000'
+
+export function sampleTeam(projectId: ProjectId, isForeign = false): SampleTeam {
+  const digits = (isForeign ? foreignDigits : '10000000000') + (Object.keys(products).indexOf(projectId) + 10)
+  return { projectId, id: `${digits}01`, other: `${digits}02`, text: isForeign ? '别的团队的机密' : 'a' }
+}
+
+const day = '2026-01-14'
+const time = `${day} 09:30:00`
+
+/** A server with one's own and a foreign sample team of every product, on whose clock it is always the same morning. */
+export async function openSampleTeams() {
+  const testServer = await openTestServer()
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day} 09:00`) })
+  afterAll(async () => {
+    vi.useRealTimers()
+    await testServer.close()
+  })
+  settings.inventoryKey = alwaysSent.key!
+  const teams = Object.keys(products).flatMap((projectId) => [sampleTeam(projectId), sampleTeam(projectId, true)])
+  for (const table of [account, company, ...teamTables.map(({ table }) => table)]) {
+    await testServer.db.insert(table).values(teams.flatMap((team) => rowsOf(table, team)))
+  }
+  return testServer.db
+}
+
+/** Takes a step for each of the endpoints. Products go on beside each other, since each has teams of its own. */
+export async function forEachEndpoint(
+  isWanted: (one: FoundEndpoint) => boolean,
+  step: (one: FoundEndpoint, team: SampleTeam) => Promise<unknown>,
+) {
+  // Documents that a product doesn't have can't be asked for.
+  const wanted = allEndpoints().filter(
+    (one) => one.endpoint.guard.records?.(one.projectId).length !== 0 && isWanted(one),
+  )
+  const projectOf = ({ projectId = 'cash' }: FoundEndpoint) => projectId
+  await Promise.all(
+    Object.keys(products).map(async (projectId) => {
+      for (const one of wanted) if (projectOf(one) === projectId) await step(one, sampleTeam(projectId))
+    }),
+  )
+}
+
+/** For tests of what several products share once. */
+export function onlyOnce() {
+  const seen = new Set<Endpoint>()
+  return ({ endpoint }: FoundEndpoint) => seen.size < seen.add(endpoint).size
+}
+
+/** What the step gives, or how it was refused; of what it writes nothing stays. */
+export async function tryOut<Result>(db: Database, step: (db: Database) => Promise<Result>) {
+  let result: Result | undefined
+  try {
+    await db.transaction(async (open) => {
+      result = await step(open as unknown as Database)
+      open.rollback()
+    })
+  } catch (error) {
+    if (error instanceof Refusal) return error
+    if (!(error instanceof TransactionRollbackError)) throw error
+  }
+  return result as Result
+}
+
+/** Gets the team ready for a call by its administrator, and gives the body, which names records of this team alone. */
+export async function prepareCall(
+  db: Database,
+  one: FoundEndpoint,
+  team: SampleTeam,
+  record = one.endpoint.guard.records?.(one.projectId)[0],
+): Promise<Record<string, unknown>> {
+  const id = one.path.endsWith('/delete') && record && keyOf(record.table) ? team.other : team.id
+  if (record?.only) await db.update(record.table).set(record.only).where(eq(record.column, id))
+  const { body, steps = [] } = special[sharedPath(one)]?.(team) ?? {}
+  for (const step of steps) await step(db, team)
+  return {
+    ...bodyOf({ ...one.endpoint.guard.fields, ...one.endpoint.fields }, team),
+    ...record?.body(id),
+    ...body,
+  }
+}
+
+const bodyOf = (entries: v.ObjectEntries, team: SampleTeam) =>
+  Object.fromEntries(Object.entries(entries).map(([name, field]) => [name, sampleOf(name, field, team)]))
+
+const samples = ['a', 1, '1', 'Y', day, `${day} 09:30`, '2026-01', '202601', '2026年1月', 2026]
+const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
+
+/** Sent though they could be left out: notes then come as pages, which can be read, and programs come in. */
+const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
+
+/** Texts that are ids as well; those of fields that people have defined themselves are not. */
+const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFormId|wifi.*)$/i.test(name)
+
+/** Something that the field takes: an id where it can hold one, otherwise nothing if it needs nothing. */
+function sampleOf(name: string, field: any, team: SampleTeam): unknown {
+  if (alwaysSent[name]) return alwaysSent[name]
+  const takes = (value: unknown) => v.is(field, value)
+  const { id } = team
+  if (takes(id) && (!takes('a') || namesId(name))) return id
+  const parts = (field.pipe ?? [field]).flatMap((part: unknown) => within(name, part, team))
+  const naming = parts.filter((part: unknown) => JSON.stringify(part)?.includes(id))
+  return [...naming, undefined, ...samples, ...otherSamples, ...parts].find(takes)
+}
+
+/** What a field may hold by the way it is made. */
+function within(name: string, part: any, team: SampleTeam): unknown[] {
+  if (typeof part !== 'object') return [part]
+  if (part.type === 'object') return [bodyOf(part.entries, team)]
+  if (part.type === 'array') return [[sampleOf(name, part.item, team)]]
+  if (part.type === 'literal') return [part.literal]
+  return (part.wrapped ? [part.wrapped] : (part.options ?? [])).flatMap((each: unknown) => within(name, each, team))
+}
+
+/** The column that tells the team's rows apart, where one does. */
+function keyOf(table: PgTable) {
+  const [composite] = getTableConfig(table).primaryKeys
+  const columns: PgColumn[] =
+    composite?.columns ?? Object.values(getTableColumns(table)).filter(({ primary }) => primary)
+  const keys = columns.filter(({ name }) => !composite || name !== 'teamId')
+  return keys.length === 1 ? keys[0]!.name : undefined
+}
+
+const rowsOf = (table: PgTable, team: SampleTeam) => [
+  rowOf(table, team, team.id),
+  ...(keyOf(table) ? [rowOf(table, team, team.other)] : []),
+]
+
+function rowOf(table: PgTable, team: SampleTeam, ownId: string) {
+  const number = ownId === team.id ? 1 : 2
+  const values: Record<string, unknown> = {
+    text: team.text + (number === 1 ? '' : number),
+    integer: number,
+    jsonb: [],
+    json: {},
+    date: day,
+    timestamp: time,
+  }
+  const row = Object.entries(getTableColumns(table)).flatMap(([name, column]) => {
+    const kind = /^[a-z]+/.exec(column.getSQLType())![0]
+    if (kind === 'bigint' || (kind === 'text' && namesId(name))) {
+      return [[name, name === keyOf(table) || /guid$/i.test(name) ? ownId : team.id]]
+    }
+    return column.notNull && !column.hasDefault ? [[name, values[kind] ?? 1]] : []
+  })
+  return { ...Object.fromEntries(row), ...meaningful.get(table)?.(team, ownId) }
+}
+
+/** What rows hold where the server doesn't take any text or id. */
+const meaningful = new Map<PgTable, (team: SampleTeam, ownId: string) => object>()
+const holds = <T extends PgTable>(table: T, values: (team: SampleTeam, ownId: string) => Partial<T['$inferInsert']>) =>
+  meaningful.set(table, values)
+
+/** Every switch is on. */
+const settingsOf = ({ projectId, id }: SampleTeam) => ({
+  ...Object.fromEntries(
+    Object.entries(newTeamSettings(products[projectId]!)).map(([name, value]) => [name, value === 'N' ? 'Y' : value]),
+  ),
+  ...(projectId === 'acct' && { startPeriod: '202512', nowPeriod: '202601' }),
+  // Any team will do: each has rows in all tables.
+  ...(projectId === 'crm' && { jxcTeamId: id, workreptTeamId: id }),
+})
+
+holds(account, ({ id }) => ({ mobile: id.startsWith(foreignDigits) ? '13900000009' : '13900000001' }))
+holds(teams, (team) => ({ projectId: team.projectId, adminId: team.id, settings: settingsOf(team) }))
+holds(teamMember, ({ projectId }) => ({ role: '主管', permitActs: [...allPermits(products[projectId]!)] }))
+holds(teamApply, (_, ownId) => ({ userId: ownId }))
+holds(storedFile, () => ({ storedAt: time }))
+holds(flow, ({ id }) => ({ applyStatus: '审批中' as const, stepId: id }))
+holds(flowStep, () => ({ openedAt: time }))
+holds(acctAccount, (_, ownId) => ({ pId: '', path: `0-${ownId}` }))
+holds(acctVoucher, () => ({ period: '202601', approverId: null }))
+holds(acctLine, () => ({ period: '202601' }))
+holds(cabinetRoot, () => ({ rootType: 'share' as const }))
+holds(cabinetItem, ({ other }) => ({ rootId: other, parentId: other }))
+holds(cashRecord, () => ({ isInOut: 'in' as const }))
+holds(checkPoint, (_, ownId) => ({ pointNo: ownId }))
+holds(crmAgent, () => ({ pAgentId: null }))
+holds(customForm, () => ({ lastRecNo: 10 }))
+holds(goods, (_, ownId) => ({ code: ownId, initQty: '100' }))
+holds(goodsCategory, () => ({ pId: null }))
+holds(workReport, ({ id }) => ({ copyToUserIds: id }))
+holds(dictionaryEntry, ({ projectId, id }, ownId): Partial<typeof dictionaryEntry.$inferInsert> => {
+  const isFirst = ownId === id
+  if (projectId === 'acct') return { list: 'acct/assit', details: { entryType: isFirst ? '项目' : '部门' } }
+  if (projectId === 'cash') return isFirst ? { list: 'cash/ac' } : { list: 'cash/type', details: { inOut: 'in' } }
+  return { list: 'appr/formgroup' }
+})
+
+type Step = (db: Database, team: SampleTeam) => Promise<unknown>
+interface Needs {
+  /** What the body holds in place of the usual. */
+  body?: Record<string, unknown>
+  /** What is otherwise in the team. */
+  steps?: Step[]
+}
+
+const isOf = (table: PgTable, { id }: SampleTeam) =>
+  eq((getTableColumns(table) as Record<string, PgColumn>).teamId!, id)
+/** Changes the team's rows in a table. */
+const set =
+  <T extends PgTable>(table: T, values: PgUpdateSetSource<T>): Step =>
+  (db, team) =>
+    db.update(table).set(values).where(isOf(table, team))
+const empty =
+  (table: PgTable): Step =>
+  (db, team) =>
+    db.delete(table).where(isOf(table, team))
+const add =
+  <T extends PgTable>(table: T, values: T['$inferInsert']): Step =>
+  (db) =>
+    db.insert(table).values(values)
+
+const inDraft = (): Needs => ({ steps: [set(flow, { applyStatus: '草稿' })] })
+const inPool = (): Needs => ({ steps: [set(crmRecord, { ifPublic: 'Y' })] })
+const sentPayslips = (): Needs => ({ steps: [set(payslip, { ifSend: 'Y' })] })
+const atWifi = (team: SampleTeam): Needs => ({
+  body: { wifiSSID: 'a' },
+  steps: [set(teams, { settings: { ...settingsOf(team), pointType: 'WIFI', wifiSSID: 'a' } })],
+})
+const inventory = (): Needs => ({ body: { jxcTeamId: sampleTeam('jxc').id } })
+const reports = (): Needs => ({ body: { workreptTeamId: sampleTeam('workrept').id } })
+const priced = ({ id }: SampleTeam): Needs => ({ body: { itemList: [{ prodId: id, qty: 1, stdPrice: 1 }] } })
+const application = { subject: 'a', mainList: [], itemList: [] }
+const balanced = ({ id, other }: SampleTeam): Needs => ({
+  body: {
+    itemList: [
+      { acId: id, debit: 1, projectId: id },
+      { acId: other, credit: 1, deptId: other },
+    ],
+  },
+})
+
+/** By paths as the list of endpoints has them. */
+const special: Record<string, (team: SampleTeam) => Needs> = {
+  '/[goods]/prod/getInfoByBarcode': ({ id }) => ({ body: { barcode: id } }),
+  '/[goods]/prod/getInfoByProdNo': ({ id }) => ({ body: { prodNo: id } }),
+  '/[projectId]/print/printToYmPrinter': ({ id }) => ({
+    body: { url: `/acct/voucher/printNote?platform=a&vId=${id}` },
+  }),
+  '/[projectId]/team/addYmPrinter': () => ({ body: { ymPrinterId: 'b' } }),
+  '/[projectId]/team/changeAdmin': ({ other }) => ({ body: { adminId: other } }),
+  '/[projectId]/user/apply': () => ({ steps: [empty(teamMember)] }),
+  '/[projectId]/user/exit': ({ other }) => ({ steps: [set(teams, { adminId: other })] }),
+  '/[projectId]/user/importFromOtherTeam': ({ id, other }) => ({
+    body: { userId: other },
+    steps: [id, other].map((userId) => add(teamMember, { teamId: other, userId, userName: 'a', role: '主管' })),
+  }),
+  '/[projectId]/user/setUnValue': ({ other }) => ({ body: { userId: other } }),
+  '/acct/ac/addMainAc': () => ({ body: { acId: '1001' } }),
+  '/acct/ac/create': () => ({ body: { selfId: '01' }, steps: [empty(acctLine)] }),
+  '/acct/ac/delete': ({ other }) => ({ body: { acId: other }, steps: [empty(acctOpening)] }),
+  '/acct/ac/updateAcName': ({ id }) => ({ steps: [set(acctAccount, { pId: id })] }),
+  '/acct/acinit/update': (own) => ({ steps: [set(teams, { settings: { ...settingsOf(own), nowPeriod: '202512' } })] }),
+  '/acct/settle/settle': ({ id }) => ({ steps: [set(acctVoucher, { approverId: id })] }),
+  '/acct/settle/settleProfitLoss': () => ({
+    steps: [
+      set(acctAccount, { type: '损益', path: sql`'0-3103-' || ${acctAccount.acId}` }),
+      set(acctOpening, { debit: '1' }),
+    ],
+  }),
+  '/acct/voucher/create': balanced,
+  '/acct/voucher/update': balanced,
+  '/appr/apply/create': () => ({ body: application }),
+  '/appr/apply/delete': inDraft,
+  '/appr/apply/submit': inDraft,
+  '/appr/apply/update': () => ({ body: application, ...inDraft() }),
+  '/appr/applyApprove/forward': ({ other }) => ({ body: { forwardUserId: other } }),
+  '/appr/applyApprove/update': () => ({ body: application }),
+  '/appr/form/create': () => ({ body: { ruleList: [] } }),
+  '/appr/form/update': () => ({ body: { ruleList: [] } }),
+  '/appr/formgroup/create': () => ({ body: { groupName: 'b' } }),
+  '/appr/formgroup/delete': () => ({ body: { groupName: 'a' }, steps: [empty(apprForm)] }),
+  '/appr/formgroup/updateGroupName': () => ({ body: { oldName: 'a', newName: 'b' } }),
+  '/appr/user/updateSupervisorUserId': ({ other }) => ({ body: { supervisorUserId: other } }),
+  '/attend/buka/delete': inDraft,
+  '/attend/buka/submit': inDraft,
+  '/attend/buka/update': inDraft,
+  '/attend/buka/updateTime': () => ({ steps: [set(flow, { applyStatus: '已通过' })] }),
+  '/attend/leaveday/update': () => ({ body: { day: '01-14' } }),
+  '/attend/rec/attendInByWifi': atWifi,
+  '/attend/rec/attendOutByWifi': atWifi,
+  '/attend/team/updateInOutTime': () => ({ body: { inTime: '08:00', outTime: '12:00' } }),
+  '/attend/team/updateInOutTime2': () => ({
+    body: { inTime: '08:00', outTime: '12:00', inTime2: '13:00', outTime2: '17:00' },
+  }),
+  '/cash/rec/create': ({ other }) => ({ body: { typeId: other } }),
+  '/cash/rec/update': ({ other }) => ({ body: { typeId: other } }),
+  '/center/my/updateMobile': ({ id }) => ({
+    steps: [add(smsCode, { userId: id, mobile: '13900000001', codeHash: '', provenAt: time })],
+  }),
+  '/check/point/getInfoByNo': ({ id }) => ({ body: { pointNo: id } }),
+  '/crm/agent/update': ({ other }) => ({ body: { pAgentId: other } }),
+  '/crm/bindJxc/sendSmsForBind': inventory,
+  '/crm/bindJxc/updateJxc': inventory,
+  '/crm/bindWorkrept/sendSmsForBind': reports,
+  '/crm/bindWorkrept/updateWorkrept': reports,
+  '/crm/cus/claim': inPool,
+  '/crm/cus/copyToJxc': () => ({ body: { cusNo: 'b' } }),
+  '/crm/cus/create': () => ({ body: { cusNo: 'b', cusName: 'b' } }),
+  '/crm/lead/claim': inPool,
+  '/crm/lead/create': () => ({ body: { cusName: 'b' } }),
+  '/crm/lead/createFromExternal': () => ({ body: { cusName: 'b' } }),
+  '/crm/marketActCus/create': ({ other }) => ({ body: { cusId: other } }),
+  '/crm/marketActCus/delete': ({ id }) => ({ body: { actId: id } }),
+  '/filing/file/create': () => ({ steps: [empty(cabinetItem)] }),
+  '/filing/folder/updatePFolder': ({ other }) => ({ body: { pFolderId: other } }),
+  '/forum/rec/getInfo': () => ({ body: { recId: helpPosts[0]!.recId } }),
+  '/jxc/quo/getInfoByGuid': () => ({ steps: [set(quotation, { ifApprove: 'Y' })] }),
+  '/lend/lend/still': () => ({ steps: [set(lend, { lendStatus: '待归还' })] }),
+  '/lend/lend/take': () => ({ steps: [set(lend, { lendStatus: '待出库' })] }),
+  '/salary/mySalary/getItemInfo': sentPayslips,
+  '/salary/teamSalary/create': ({ id }) => ({
+    body: { userNameField: 'a', payAmtField: 'b', titles: ['a', 'b'], lines: [{ userId: id, cells: ['a', '1'] }] },
+  }),
+  '/salary/teamSalary/noticeAllNoRead': sentPayslips,
+  '/salary/teamSalary/recallSendAll': sentPayslips,
+  '/star/star/send': ({ other }) => ({ body: { receiverId: other } }),
+  '/vip/charge/create': () => ({ body: { chargeAmt: 1 } }),
+  '/vip/sale/addRecAmt': () => ({ steps: [set(sale, { totalAmt: '10' })] }),
+  '/vip/sale/create': priced,
+  '/vip/sale/update': priced,
+  '/vip/sd/create': () => ({ steps: [set(sale, { ifSo: 'Y' }), set(saleLine, { ifSo: 'Y', sdId: null })] }),
+  '/vip/team/updateCarousel': ({ id }) => ({ body: { carousel: JSON.stringify([{ imgFileId: id, prodId: id }]) } }),
+  '/vip/team/updateProdListShow': () => ({ body: { prodListShow: '{"column":"1"}' } }),
+  '/website/page/getInfo': () => ({ body: { pageId: articles[0]!.pageId } }),
+  '/workrept/rept/create': () => ({ body: { reptDate: '2026年1月13日' } }),
+}
