@@ -4,7 +4,7 @@ import { confirm } from '@/app/shell/dialogs'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
-import { send, type ObjOf, type RequestOptions } from '@/app/utils/request'
+import { HandledError, send, type ObjOf, type RequestOptions } from '@/app/utils/request'
 import { useLoaded } from '@/app/utils/useLoaded'
 import { useTeam } from '@/app/utils/useTeam'
 
@@ -74,8 +74,14 @@ export async function loadEntries(
   return { obj: (Array.isArray(obj) ? obj : (obj as { list: unknown }).list) as Entry[] }
 }
 
-export const loadEntry = ({ path, id }: Dictionary, entryId: string) =>
-  send(`${path}/getInfo`, { [id]: entryId }) as Promise<{ obj: Entry }>
+/** The entry that the query names, as it is now; not every list gives a single one. */
+export async function loadEntry(dictionary: Dictionary, query: Entry) {
+  const { id, parts } = dictionary
+  const { obj: entries } = await loadEntries(dictionary, query.teamId!, parts && query[parts.word])
+  const obj = entries.find((entry) => entry[id] === query[id])
+  if (!obj) throw new HandledError('gone', '记录不存在或已被删除')
+  return { obj }
+}
 
 /** What there is to see and to do on the pages of a list. */
 export function useDictionary(dictionary: Dictionary) {
@@ -106,7 +112,7 @@ export function useDictionary(dictionary: Dictionary) {
     mayChange: computed(() => dictionary.mayChange(team)),
     mayAdd: computed(() => (dictionary.mayAdd ?? dictionary.mayChange)(team)),
     edit: (entry?: Entry) =>
-      open('edit', { ...entry, ...(parts && { [parts.word]: part.value }), teamId: team.teamId }),
+      open('edit', { [id]: entry?.[id], ...(parts && { [parts.word]: part.value }), teamId: team.teamId }),
     remove,
   }
 }
