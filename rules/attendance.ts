@@ -49,10 +49,10 @@ export function minutesOf(time: string) {
   return hours! * 60 + minutes!
 }
 
-export function timeOf(minute: number) {
-  const pad = (number: number) => String(number).padStart(2, '0')
-  return `${pad(Math.floor(minute / 60) % 24)}:${pad(minute % 60)}`
-}
+const pad = (number: number) => String(number).padStart(2, '0')
+/** All there are: a month of a large team asks for tens of thousands. */
+const times = Array.from({ length: 1440 }, (_, minute) => `${pad(Math.floor(minute / 60))}:${pad(minute % 60)}`)
+export const timeOf = (minute: number) => times[minute % 1440]!
 
 /** Whether each clock comes after the one before, and the last before the next day's first. */
 export function isInOrder(times: Times) {
@@ -135,8 +135,9 @@ export const dayRecord = (day: Day): SlotRecord[] => day.slots.map((slot) => slo
 
 function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
   const clock = day.clocks.find((each) => each.place === place)
-  const byClock = clock ? judge(clock, isIn, day.isDayOff) : { status: isMissing(due, day) ? '缺卡' : '', diff: 0 }
-  let { status } = byClock
+  const minutesOff = clock && !day.isDayOff ? countMinutesOff(clock, isIn) : 0
+  const byClock = clock ? judge(isIn, minutesOff, day.isDayOff) : isMissing(due, day) ? '缺卡' : ''
+  let status = byClock
   let bukaId = ''
   for (const application of day.applications) {
     if (!covers(application, day.recDate, place)) continue
@@ -144,14 +145,17 @@ function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
     if (explained !== status || !bukaId) bukaId = application.bukaId
     status = explained
   }
-  const diff = status === byClock.status ? byClock.diff : 0
+  const diff = status === byClock ? minutesOff : 0
   return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', diff, bukaId }
 }
 
-function judge({ minute, due }: Clock, isIn: boolean, isDayOff: boolean) {
-  if (isDayOff) return { status: isIn ? '休假上班' : '休假下班', diff: 0 }
-  const diff = due === null ? 0 : isIn ? minute - due : due - minute
-  return diff > 0 ? { status: isIn ? '迟到' : '早退', diff } : { status: '正常', diff: 0 }
+/** How late somebody came, or how early they left. */
+const countMinutesOff = ({ minute, due }: Clock, isIn: boolean) =>
+  due === null ? 0 : Math.max(0, isIn ? minute - due : due - minute)
+
+function judge(isIn: boolean, minutesOff: number, isDayOff: boolean) {
+  if (isDayOff) return isIn ? '休假上班' : '休假下班'
+  return minutesOff ? (isIn ? '迟到' : '早退') : '正常'
 }
 
 /** A clock is missing once its time has passed; a free one, once the day has. */
@@ -205,20 +209,32 @@ export function countMembers(records: readonly (readonly SlotRecord[])[]) {
 
 /** What the days of a member come to. Absences are counted in days, by the clocks that they cover. */
 export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
-  const records = days.flat()
-  const all = (kind: DayKind) => records.filter(dayKinds[kind].matches)
-  const minutes = (kind: DayKind) => all(kind).reduce((sum, { diff }) => sum + diff, 0)
-  const inDays = (kind: DayKind) => all(kind).length / (days[0]?.length ?? 1)
-  const [inLackCount, outLackCount] = [all('缺上班卡').length, all('缺下班卡').length]
+  const counted = Object.fromEntries(dayKindNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
+    DayKind,
+    { times: number; minutes: number }
+  >
+  for (const records of days) {
+    for (const record of records) {
+      // Most clocks are as they should be.
+      if (!record.status || record.status === '正常') continue
+      for (const kind of dayKindNames) {
+        if (!dayKinds[kind].matches(record)) continue
+        counted[kind].times++
+        counted[kind].minutes += record.diff
+      }
+    }
+  }
+  const inDays = (kind: DayKind) => counted[kind].times / (days[0]?.length ?? 1)
+  const [inLackCount, outLackCount] = [counted.缺上班卡.times, counted.缺下班卡.times]
   return {
     inLackCount,
     outLackCount,
     lackCount: inLackCount + outLackCount,
-    lateCount: all('迟到').length,
-    lateMinute: minutes('迟到'),
-    leaveEarlyCount: all('早退').length,
-    leaveEarlyMinute: minutes('早退'),
-    bukaCount: all('补上班卡').length + all('补下班卡').length,
+    lateCount: counted.迟到.times,
+    lateMinute: counted.迟到.minutes,
+    leaveEarlyCount: counted.早退.times,
+    leaveEarlyMinute: counted.早退.minutes,
+    bukaCount: counted.补上班卡.times + counted.补下班卡.times,
     vacate: inDays('请假'),
     outing: inDays('外出'),
     overtime: inDays('加班'),

@@ -40,16 +40,25 @@ interface Wanted {
   userId?: string
 }
 
-export interface MemberDays {
-  userId: string
-  userName: string
-  avatarUrl: string
-  /** From the day on which they joined. */
-  days: { recDate: string; slots: SlotRecord[] }[]
+export interface AttendedDay {
+  recDate: string
+  slots: SlotRecord[]
 }
 
-/** What became of the clocks of the team's members, day by day. */
-export async function memberDays(db: Database, team: Team, { startDate, endDate, userId }: Wanted) {
+/** What became of the clocks of the team's members, day by day from the one on which they joined. */
+export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
+  summedDays(db, team, wanted, (days) => ({ days }))
+
+/**
+ * What `sumUp` makes of each member's days. They are made for one member after the other: a month of a large team,
+ * held as a whole, keeps the server busy with its memory.
+ */
+export async function summedDays<Sum extends object>(
+  db: Database,
+  team: Team,
+  { startDate, endDate, userId }: Wanted,
+  sumUp: (days: AttendedDay[]) => Sum,
+) {
   const { teamId } = team
   const { slots, now } = scheduleOf(team)
   const members = await membersOf(db, teamId, userId)
@@ -58,11 +67,12 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
   const dates = datesBetween(startDate, endDate)
   const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
-  return members.map(({ joinedAt, ...member }): MemberDays => {
+  return members.map(({ userId, userName, avatarUrl, joinedAt }) => {
     const joinedOn = joinedAt.slice(0, 10)
-    const applications = applicationsOf(member.userId)
+    const applications = applicationsOf(userId)
+    const clocksOn = clocksOf(userId)
     const days = dates.flatMap((recDate, day) => {
-      const clocks = clocksOf(member.userId, day)
+      const clocks = clocksOn[day] ?? []
       if (recDate < joinedOn && !clocks.length) return []
       const isDayOff = daysOff.has(recDate)
       const slotRecords = dayRecord({
@@ -76,7 +86,7 @@ export async function memberDays(db: Database, team: Team, { startDate, endDate,
       })
       return { recDate, slots: slotRecords }
     })
-    return { ...member, days }
+    return { userId, userName, avatarUrl, ...sumUp(days) }
   })
 }
 
@@ -123,16 +133,15 @@ const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }
     .orderBy(asc(attendBuka.bukaId))
 
 /**
- * The clocks of a member on a day, counted from the first. They come in one row a member: as thousands of rows, a month
+ * The clocks of a member by day, counted from the first. They come in one text a member: as thousands of rows, a month
  * of a large team would take ten times as long.
  */
 async function clocksIn(db: Database, teamId: string, { startDate, endDate, userId }: Wanted) {
   const { userId: ofUser, recDate, place, minute, due } = attendClock
-  type Row = [day: number, place: number, minute: number, due: number | null]
   const found = await db
     .select({
       userId: ofUser,
-      clocks: sql<Row[]>`json_agg(array[${recDate} - ${startDate}::date, ${place}, ${minute}, ${due}])`,
+      clocks: sql<string>`json_agg(array[${recDate} - ${startDate}::date, ${place}, ${minute}, ${due}])::text`,
     })
     .from(attendClock)
     .where(
@@ -143,11 +152,13 @@ async function clocksIn(db: Database, teamId: string, { startDate, endDate, user
       ),
     )
     .groupBy(ofUser)
-  const daysOf = new Map<string, Clock[][]>()
-  for (const { userId, clocks } of found) {
+  const textOf = new Map(found.map(({ userId, clocks }) => [userId, clocks]))
+  return (userId: string) => {
     const days: Clock[][] = []
+    const clocks: [day: number, place: number, minute: number, due: number | null][] = JSON.parse(
+      textOf.get(userId) ?? '[]',
+    )
     for (const [day, place, minute, due] of clocks) (days[day] ??= []).push({ place, minute, due })
-    daysOf.set(userId, days)
+    return days
   }
-  return (userId: string, day: number) => daysOf.get(userId)?.[day] ?? []
 }

@@ -6,7 +6,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { memberDays, recordsOn, scheduleOf, type MemberDays } from '../../subjects/attendance'
+import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from '../../subjects/attendance'
 import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../subjects/clocking'
 import { settingsOf } from '../../subjects/teamRecord'
 
@@ -24,7 +24,7 @@ function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: Sl
     Record<`${W}Diff${P}`, number>
 }
 
-const dayFields = ({ recDate, slots: [first, second, third, fourth] }: MemberDays['days'][number]) => ({
+const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedDay) => ({
   recDate,
   ...clockFields('in', '', first),
   ...clockFields('out', '', second),
@@ -124,7 +124,7 @@ async function monthOf(db: Database, team: Team, userId: string, ym: string) {
   return member?.days ?? []
 }
 /** Whatever isn't clocked can be explained, missing already or not. */
-const withoutMissing = ({ recDate, slots }: MemberDays['days'][number]) => ({
+const withoutMissing = ({ recDate, slots }: AttendedDay) => ({
   recDate,
   slots: slots.map((slot) => (slot.status === '缺卡' ? { ...slot, status: '' } : slot)),
 })
@@ -135,11 +135,8 @@ export const getListByUserId = query(anyMember, { userId: fields.id, ...month },
   (await monthOf(db, team, userId, ym)).map(dayFields),
 )
 
-const totalsIn = async (db: Database, team: Team, ym: string) =>
-  (await memberDays(db, team, inMonth(ym))).map(({ days, ...member }) => ({
-    ...member,
-    ...totalsOf(days.map(({ slots }) => slots)),
-  }))
+const totalsIn = (db: Database, team: Team, ym: string) =>
+  summedDays(db, team, inMonth(ym), (days) => totalsOf(days.map(({ slots }) => slots)))
 
 export const getStatList = query(anyMember, month, async ({ db, team }, { ym }) => ({
   list: await totalsIn(db, team, ym),
