@@ -79,12 +79,12 @@ export const fill = ({ documents, days, standing }: Filling) => `
     and (user_id % 10 = 0 or day >= date_trunc('month', current_date) - interval '1 month');
 
   insert into crm_record (cus_id, team_id, if_cus, if_public, sales_id, cus_no, cus_name, cus_status, tags, level,
-    mobile, birthdate, creator_id, create_date, status_since, owned_since, last_act_date)
+    mobile, birthdate, creator_id, create_date, status_since, owned_since)
   select 7000000 + n, team_id, 'Y', case when n % 10 = 0 then 'Y' else 'N' end,
     case when n % 10 > 0 then members[1 + n / 10 % array_length(members, 1)] end,
     'bench' || n, '客户' || n, statuses[1 + n * 7 % 8], case when n % 3 = 0 then array['咖啡馆'] else '{}' end, '普通',
     13000000000 + n, date '1970-01-01' + n % 15000, 100001, localtimestamp - n * interval '${days} days' / ${documents},
-    current_date - n % 200, current_date - n % 400, case when n % 4 > 0 then current_date - n % 90 end
+    current_date - n % 200, current_date - n % 400
   from generate_series(1, ${documents}) n, sample_team join (
     select team_id, array_agg(name) as statuses from dictionary_entry
     where list = 'crm/cusstatus' group by team_id) process using (team_id);
@@ -103,12 +103,12 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select rec_id, position, crm_deal.team_id, (select min(prod_id) from goods where goods.team_id = crm_deal.team_id), 1, 50
   from crm_deal, generate_series(0, 1) position where cus_id > 7000000;
 
-  insert into custom_form (form_id, team_id, form_name, owner_user_id, rec_status, field_list, last_rec_no)
+  insert into custom_form (form_id, team_id, form_name, owner_user_id, rec_status, field_list)
   select 8000000, team_id, '订单', 100001, '新,已做', '[
       {"fieldId": "title", "fieldName": "品名", "fieldType": "单行框", "fieldData": "", "ifPrivate": "N"},
       {"fieldId": "size", "fieldName": "大小", "fieldType": "单选框", "fieldData": "大,中,小", "ifPrivate": "N"},
       {"fieldId": "taste", "fieldName": "口味", "fieldType": "多选框", "fieldData": "甜,咸", "ifPrivate": "N"},
-      {"fieldId": "qty", "fieldName": "数量", "fieldType": "数字框", "fieldData": "", "ifPrivate": "N"}]', ${documents}
+      {"fieldId": "qty", "fieldName": "数量", "fieldType": "数字框", "fieldData": "", "ifPrivate": "N"}]'
   from team where project_id = 'form';
 
   insert into form_record (rec_id, team_id, form_id, rec_no, rec_status, field_values, creator_user_id,

@@ -123,7 +123,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const answer = async () => {
         const result = await work({ ...context, db, afterwards, call, sent }, body)
         await dropFormerFiles(db, context)
-        return { ...envelope(result), wrote }
+        return { asOf: call.asOf, ...envelope(result), wrote }
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
       return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
-import { openSampleTeam } from '../testing'
+import { openSampleTeam, teamOf } from '../testing'
 
-const { lin, teamId } = await openSampleTeam('cash')
+const { lin, zhao, teamId } = await openSampleTeam('cash')
 const refused = { state: 'error', isOutdated: true }
 
 let recId: string
@@ -62,4 +62,41 @@ test.each([
 
 test('a state of another database proves nothing', async () => {
   expect(await save('8', { asOf: '900000000:900000000:' })).toMatchObject(refused)
+})
+
+test('what colleagues do in passing keeps nobody from their own work', async () => {
+  const create = async (path: string, body: object) => (await lin(`/${path}/create`, body)).obj
+  const look = async () => (await lin('/cash/rec/getInfo', { recId })).asOf
+  const [crm, notices, forms] = [await teamOf(lin, 'crm'), await teamOf(lin, 'notice'), await teamOf(lin, 'form')]
+
+  const { statusId } = await create('crm/cusstatus', { teamId: crm, status: '初谈', sysStatus: '阶段一' })
+  const customer = { cusNo: 'K1', cusName: '茶馆', cusStatus: '初谈' }
+  const { cusId } = await create('crm/cus', { teamId: crm, ...customer })
+  const { noticeId } = await create('notice/notice', { teamId: notices, subject: '停水' })
+  const design = {
+    ...{ formName: '订餐', ownerUserId: lin.userId, ifAllowAllMemberCreate: 'Y' },
+    fieldList: [{ fieldId: 'dish', fieldName: '菜', fieldType: '单行框' }],
+  }
+  const { formId } = await create('form/form', { teamId: forms, ...design })
+
+  const before = await look()
+  await zhao('/crm/act/create', { cusId, actDate: '2026-01-31', detail: '通了电话' })
+  await zhao('/notice/notice/getInfo', { noticeId })
+  await zhao('/form/rec/create', { formId, creatorUserName: '赵立春', valueList: [] })
+  const afterwards = {
+    '/crm/cus/updateLevel': { teamId: crm, cusIds: cusId, level: '' },
+    '/notice/notice/delete': { noticeId },
+  }
+  for (const [path, body] of Object.entries({ ...afterwards, '/form/form/update': { formId, ...design } })) {
+    expect(await lin(path, { ...body, asOf: before }), path).toMatchObject({ state: 'success' })
+  }
+
+  // A word that is renamed changes in all records, whoever has edited them.
+  const known = await look()
+  await zhao('/crm/cus/update', { cusId, mobile: '13800000000' })
+  const renamed = { statusId, status: '初次接触', asOf: known }
+  expect(await lin('/crm/cusstatus/update', renamed)).toMatchObject({ state: 'success' })
+  expect((await lin('/crm/cus/getInfo', { cusId })).obj).toMatchObject({
+    ...{ cusStatus: '初次接触', mobile: '13800000000', lastActDetail: '通了电话' },
+  })
 })

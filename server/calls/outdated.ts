@@ -15,6 +15,20 @@ export async function nameState(db: Database, asOf: unknown) {
   return rows[0]!.wrote
 }
 
+/**
+ * Writes what only follows from what the caller does, such as a new name in all records that hold it, whatever others
+ * have changed in those records.
+ */
+export async function letFollow(db: Database, write: () => Promise<unknown>) {
+  const { rows } = (await db.execute(sql`select current_setting('dizi.as_of', true) as state`)) as unknown as {
+    rows: { state: string | null }[]
+  }
+  const name = (state: string) => db.execute(sql`select set_config('dizi.as_of', ${state}, true)`)
+  await name('')
+  await write()
+  await name(rows[0]!.state ?? '')
+}
+
 /** The page shows the record as it is now, and asks what shall become of what was typed. */
 export function tellOutdated(error: unknown): never {
   const { code } = ((error as Error).cause ?? error) as { code?: string }

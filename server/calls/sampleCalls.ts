@@ -12,7 +12,6 @@ import { apprForm } from '../tables/approvals'
 import { cabinetItem, cabinetRoot } from '../tables/cabinet'
 import { cashRecord } from '../tables/cash'
 import { crmRecord } from '../tables/crm'
-import { customForm } from '../tables/customForms'
 import { dictionaryEntry } from '../tables/dictionary'
 import { storedFile } from '../tables/files'
 import { flow, flowStep } from '../tables/flow'
@@ -230,7 +229,6 @@ holds(cabinetItem, ({ other }) => ({ rootId: other, parentId: other }))
 holds(cashRecord, () => ({ isInOut: 'in' as const }))
 holds(checkPoint, (_, ownId) => ({ pointNo: ownId }))
 holds(crmAgent, () => ({ pAgentId: null }))
-holds(customForm, () => ({ lastRecNo: 10 }))
 holds(goods, (_, ownId) => ({ code: ownId, initQty: '100' }))
 holds(goodsCategory, () => ({ pId: null }))
 holds(workReport, ({ id }) => ({ copyToUserIds: id }))

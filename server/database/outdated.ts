@@ -1,6 +1,14 @@
 import { getTableName, sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database } from '.'
+import { apprFavorForm } from '../tables/approvals'
+import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/cabinet'
+import { like } from '../tables/comments'
+import { crmFocus } from '../tables/crm'
 import { storedFile } from '../tables/files'
+import { noticeReading } from '../tables/notices'
+import { reminder } from '../tables/selling'
+import { accessLog } from '../tables/traces'
 import { teamTables } from '../teamTables'
 
 /**
@@ -12,8 +20,12 @@ import { teamTables } from '../teamTables'
  */
 export const outdatedCode = 'DZ001'
 
-/** Files are taken and dropped along with what names them. */
-const watched = teamTables.map(({ table }) => table).filter((table) => table !== storedFile)
+/** What people keep for themselves or leave in passing, and files, which are taken and dropped with what names them. */
+const unwatched: readonly PgTable[] = [
+  ...[storedFile, like, noticeReading, accessLog, reminder, crmFocus, apprFavorForm],
+  ...[cabinetFavorite, cabinetLog, cabinetLink],
+]
+const watched = teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table))
 
 /** New tables are watched from the start after which they are there. */
 export async function watchRows(db: Database) {

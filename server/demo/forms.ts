@@ -22,7 +22,7 @@ export async function addSampleForms(db: Database, teamId: string, people: Sampl
     const formId = randomRecordId()
     const [form] = await db
       .insert(customForm)
-      .values({ ...design, ownerUserId: people.lin, ...values, formId, teamId, lastRecNo: records.length })
+      .values({ ...design, ownerUserId: people.lin, ...values, formId, teamId })
       .returning()
     const { fieldList, recStatus } = form!
     const typed = fieldList.filter(({ fieldType }) => fieldType !== '公式框')

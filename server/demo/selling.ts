@@ -3,7 +3,6 @@ import type { ActType } from '../../rules/crm'
 import { sumMoney } from '../../rules/money'
 import { lineAmount } from '../../rules/stock'
 import type { Database } from '../database'
-import { noteLatestAct } from '../subjects/crmActs'
 import { crmRecord } from '../tables/crm'
 import { comment } from '../tables/comments'
 import { goods } from '../tables/goods'
@@ -120,7 +119,6 @@ export async function addSampleSelling(db: Database, teamId: string, people: Sam
       })),
     )
     .returning()
-  for (const cusId of new Set(written.map((act) => act.cusId))) await noteLatestAct(db, cusId)
   const onAct = { teamId, docType: 'act', docId: written[3]!.actId }
   await db.insert(comment).values([
     { ...onAct, userId: people.zhao, detail: '月结可以，先签三个月。', replyDate: at(1, '11:05:00') },

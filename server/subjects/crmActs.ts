@@ -105,16 +105,6 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
   return { list: await withComments(db, found, 'actId'), total: await db.$count(crmAct, matches) }
 }
 
-/** Leads and customers show the latest thing that was done about them. */
-export const noteLatestAct = (db: Database, cusId: string) =>
-  db.execute(sql`
-    update crm_record set last_act_type = coalesce(latest.act_type, ''), last_act_date = latest.act_date,
-      last_act_detail = coalesce(latest.detail, '')
-    from (select ${cusId}::bigint as cus_id) asked left join lateral (
-      select act_type, act_date, detail from crm_act where crm_act.cus_id = asked.cus_id
-      order by act_date desc, act_id desc limit 1) latest on true
-    where crm_record.cus_id = asked.cus_id`)
-
 export async function removeAct(db: Database, { actId, teamId }: Pick<Act, 'actId' | 'teamId'>) {
   await attachFiles(db, teamId, actId, [])
   await removeReactions(db, teamId, actId)

@@ -5,6 +5,7 @@ import { orEmpty } from '../sqlText'
 import { crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
 import { teamMember } from '../tables/teams'
+import { crmLatestAct } from '../tables/totals'
 import { isOpen } from './crmOwners'
 import { seenBy } from './crmRecords'
 import { settingsOf } from './teamRecord'
@@ -28,7 +29,8 @@ const alerts = {
     reason: (status: string, days: number, allowed: number) => `已在“${status}”${days}天，规定${allowed}天内推进`,
   },
   pool: {
-    since: crmRecord.movedOn,
+    /** The last day on which anything was done for it. */
+    since: sql`greatest(${crmRecord.statusSince}, ${crmRecord.ownedSince}, ${crmLatestAct.lastActDate})`,
     allowed: daysIn('setPublicDay'),
     reason: (_status: string, days: number, allowed: number) => `已${days}天没有进展，满${allowed}天将丢入公海`,
   },
@@ -62,6 +64,7 @@ export async function countAlerts(db: Database, membership: Membership, kind: Al
     .select({ qty: count() })
     .from(crmRecord)
     .innerJoin(dictionaryEntry, itsStatus)
+    .innerJoin(crmLatestAct, eq(crmLatestAct.cusId, crmRecord.cusId))
     .where(dueFor(membership, kind, salesId))
   return counted!.qty
 }
@@ -88,6 +91,7 @@ export async function pageOfAlerts(
     })
     .from(crmRecord)
     .innerJoin(dictionaryEntry, itsStatus)
+    .innerJoin(crmLatestAct, eq(crmLatestAct.cusId, crmRecord.cusId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
     .where(dueFor(membership, kind, salesId))
     .orderBy(asc(sql`${since} + ${allowed}`), asc(crmRecord.cusId))

@@ -11,6 +11,7 @@ import { dictionaryEntry } from '../tables/dictionary'
 import { crmAgent } from '../tables/selling'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
+import { crmLatestAct } from '../tables/totals'
 
 export type CrmRecord = typeof crmRecord.$inferSelect
 
@@ -76,8 +77,7 @@ const creatorAccount = alias(account, 'creator_account')
 const creatorMember = alias(teamMember, 'creator_member')
 
 const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
-  const { tags, customValues, movedOn, statusSince, ownedSince, birthday, searchText, ...columns } =
-    getTableColumns(crmRecord)
+  const { tags, customValues, statusSince, ownedSince, birthday, searchText, ...columns } = getTableColumns(crmRecord)
   return db
     .select({
       ...columns,
@@ -87,7 +87,9 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       birthdate: orEmpty(columns.birthdate),
       gpsJd: orEmpty(columns.gpsJd),
       gpsWd: orEmpty(columns.gpsWd),
-      lastActDate: orEmpty(columns.lastActDate),
+      lastActType: crmLatestAct.lastActType,
+      lastActDate: orEmpty(crmLatestAct.lastActDate),
+      lastActDetail: crmLatestAct.lastActDetail,
       tag: sql<string>`array_to_string(${tags}, ',')`,
       customValues,
       salesName: orEmpty(teamMember.userName),
@@ -97,6 +99,7 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       ifFocus: sql<'Y' | 'N'>`case when ${crmFocus.userId} is null then 'N' else 'Y' end`,
     })
     .from(crmRecord)
+    .innerJoin(crmLatestAct, and(eq(crmLatestAct.cusId, crmRecord.cusId), eq(crmLatestAct.teamId, crmRecord.teamId)))
     .leftJoin(teamMember, and(eq(teamMember.teamId, crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
     .leftJoin(
       creatorMember,
@@ -189,7 +192,8 @@ export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undef
           and ${crmFocus.userId} = ${membership.member.userId})`
       : undefined,
     noActDay
-      ? sql`coalesce(${crmRecord.lastActDate}, ${createDate}::date) <= current_date - ${Number(noActDay)}::int`
+      ? sql`exists (select from ${crmLatestAct} where ${crmLatestAct.cusId} = ${crmRecord.cusId}
+          and coalesce(${crmLatestAct.lastActDate}, ${createDate}::date) <= current_date - ${Number(noActDay)}::int)`
       : undefined,
     salesId ? eq(crmRecord.salesId, salesId) : undefined,
     agentId ? eq(crmRecord.agentId, agentId) : undefined,
@@ -211,7 +215,7 @@ export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undef
 const sorted = (sort: string, order: string) => {
   const towards = order === 'asc' ? asc : desc
   if (sort !== 'lastActDate') return [towards(crmRecord.createDate), towards(crmRecord.cusId)]
-  const { lastActDate } = crmRecord
+  const { lastActDate } = crmLatestAct
   return [
     order === 'asc' ? sql`${lastActDate} asc nulls first` : sql`${lastActDate} desc nulls last`,
     towards(crmRecord.cusId),

@@ -21,7 +21,7 @@ const template = (
     ifPrivate: 'N',
     remark: '',
   })),
-  ...{ recStatus: '', ifValue: 'Y', ifEnableCreatorEdit: 'Y', ifPostOnlyOne: 'N', lastRecNo: 0, createdAt: '' },
+  ...{ recStatus: '', ifValue: 'Y', ifEnableCreatorEdit: 'Y', ifPostOnlyOne: 'N', createdAt: '' },
   ...{ ifAllowPublicCreate: 'Y', ifAllowAllMemberCreate: 'N', createUserIds: '' },
   ...{ ifAllowPublicRead: 'N', ifAllowAllMemberRead: 'Y', readUserIds: '' },
   ...rest,

@@ -1,5 +1,6 @@
 import { and, eq, getTableColumns, sql } from 'drizzle-orm'
 import { PgArray, type PgColumn } from 'drizzle-orm/pg-core'
+import { letFollow } from '../calls/outdated'
 import type { Database } from '../database'
 
 /** A column that holds an entry's name in place of its id; an array holds several. Its table needs a `teamId`. */
@@ -32,8 +33,11 @@ export async function removeFromRecords(
 function changeRecords(db: Database, column: NameColumn, teamId: string, name: string, value: unknown) {
   const { table } = column
   const holdsName = column instanceof PgArray ? sql`${name} = any(${column})` : eq(column, name)
-  return db
-    .update(table)
-    .set({ [column.name]: value })
-    .where(and(eq(getTableColumns(table).teamId!, teamId), holdsName))
+  const isOurs = eq(getTableColumns(table).teamId!, teamId)
+  return letFollow(db, () =>
+    db
+      .update(table)
+      .set({ [column.name]: value })
+      .where(and(isOurs, holdsName)),
+  )
 }

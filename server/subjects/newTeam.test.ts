@@ -71,9 +71,9 @@ test.each([
   ['neither yes nor no', 'lend', 'updateIfEnableShowStock', { ifEnableShowStock: 'x' }, '请选择是或否'],
 ])('%s changes nothing', async (_, projectId, name, sent, msg) => {
   const teamId = await teamOf(lin, projectId)
-  const before = await lin(`/${projectId}/team/getInfo`, { teamId })
+  const { obj: before } = await lin(`/${projectId}/team/getInfo`, { teamId })
   expect(await lin(`/${projectId}/team/${name}`, { teamId, ...sent })).toMatchObject({ state: 'error', msg })
-  expect(await lin(`/${projectId}/team/getInfo`, { teamId })).toEqual(before)
+  expect((await lin(`/${projectId}/team/getInfo`, { teamId })).obj).toEqual(before)
 })
 
 test('who may turn a switch depends on the switch, and no product has another’s', async () => {

@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { date, index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { CustomFieldType } from '../../rules/crm'
 import { dateTime, day, degrees, id, recordId, writtenAt, yesNo } from '../columns'
 
@@ -54,10 +54,6 @@ export const crmRecord = pgTable(
     createDate: writtenAt(),
     /** When it came in as a lead, if it did. */
     leadDate: dateTime(),
-    /** The latest follow-up. */
-    lastActType: text().notNull().default(''),
-    lastActDate: day(),
-    lastActDetail: text().notNull().default(''),
     /** All by which one looks for a record, in one text: a hundred thousand are read through for each search. */
     searchText: text().generatedAlwaysAs(
       sql`lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)`,
@@ -69,18 +65,9 @@ export const crmRecord = pgTable(
     ownedSince: day()
       .notNull()
       .default(sql`current_date`),
-    /** The last day on which anything was done for it. */
-    movedOn: date({ mode: 'string' }).generatedAlwaysAs(sql`greatest(status_since, owned_since, last_act_date)`),
   },
   (table) => [
     index('crm_record_created').on(table.teamId, table.ifCus, table.ifPublic, table.createDate, table.cusId),
-    index('crm_record_followed').on(
-      table.teamId,
-      table.ifCus,
-      table.ifPublic,
-      table.lastActDate.asc().nullsFirst(),
-      table.cusId,
-    ),
     index('crm_record_of_sales').on(table.teamId, table.salesId, table.ifCus, table.createDate, table.cusId),
     index('crm_record_status').on(table.teamId, table.cusStatus, table.statusSince),
     index('crm_record_birthday').on(table.teamId, table.birthday),

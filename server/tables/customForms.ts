@@ -26,8 +26,6 @@ export const customForm = pgTable(
     readUserIds: text().notNull().default(''),
     ifEnableCreatorEdit: yesNo('N'),
     ifPostOnlyOne: yesNo('N'),
-    /** The number of its latest record. */
-    lastRecNo: integer().notNull().default(0),
     createdAt: writtenAt(),
   },
   (table) => [index('custom_form_team').on(table.teamId, table.createdAt)],

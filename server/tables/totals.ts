@@ -1,7 +1,7 @@
-import { pgTable, primaryKey } from 'drizzle-orm/pg-core'
-import { id, moneyTotal, quantityTotal } from '../columns'
+import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { day, id, moneyTotal, quantityTotal } from '../columns'
 
-// Totals that the database keeps itself as documents change; server/subjects/keptTotals.ts says what they equal.
+// What the database keeps itself as documents change. server/subjects/keptTotals.ts says what the sums equal.
 
 /**
  * The sums of each of the goods' moves, which the database keeps itself as documents change. They have a row of their
@@ -18,4 +18,20 @@ export const stockTotal = pgTable(
     inAmount: moneyTotal().notNull().default('0'),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.prodId] })],
+)
+
+/**
+ * The latest thing that was done about each lead and customer. Whoever edits one while a colleague follows it up has an
+ * up-to-date form all the same.
+ */
+export const crmLatestAct = pgTable(
+  'crm_latest_act',
+  {
+    cusId: id().primaryKey(),
+    teamId: id().notNull(),
+    lastActType: text().notNull().default(''),
+    lastActDate: day(),
+    lastActDetail: text().notNull().default(''),
+  },
+  (table) => [index('crm_latest_act_date').on(table.teamId, table.lastActDate.asc().nullsFirst(), table.cusId)],
 )

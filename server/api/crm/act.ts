@@ -7,7 +7,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
-import { actReader, noteLatestAct, pageOfActs, removeAct, selectActs } from '../../subjects/crmActs'
+import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crmActs'
 import { mayChange } from '../../subjects/crmMarketing'
 import { seesOppt } from '../../subjects/crmOppts'
 import { chosenRecord, seenBy, sees } from '../../subjects/crmRecords'
@@ -90,7 +90,6 @@ export const create = command(
       .values({ ...asRow(act), cusId, teamId, opptId, editorId: membership.member.userId })
       .returning({ actId: crmAct.actId })
     await attachFiles(db, teamId, created!.actId, act.fileList)
-    await noteLatestAct(db, cusId)
     return saved(created!)
   },
 )
@@ -100,16 +99,14 @@ const actEditor = narrowed(ownerOf(crmAct, 'actId'), 'writer of the follow-up', 
 )
 
 /** What it is about stays. */
-export const update = command(actEditor, content, async ({ db, record: { actId, cusId, teamId } }, act) => {
+export const update = command(actEditor, content, async ({ db, record: { actId, teamId } }, act) => {
   await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
   await attachFiles(db, teamId, actId, act.fileList)
-  await noteLatestAct(db, cusId)
   return saved()
 })
 
 const remove = command(ownerOf(crmAct, 'actId', supervisor), {}, async ({ db, record }) => {
   await removeAct(db, record)
-  await noteLatestAct(db, record.cusId)
   return deleted()
 })
 export { remove as delete }

@@ -3,6 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
+import { letFollow } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains, orEmpty } from '../../sqlText'
@@ -102,7 +103,7 @@ export const update = command(changed, content, async ({ db, team }, { agentId, 
 const remove = command(changed, {}, async ({ db, team, record: { agentId, agentName } }) => {
   await lockTree(db, team)
   if (await db.$count(crmAgent, eq(crmAgent.pAgentId, agentId))) refuse(`“${agentName}”还有下级代理，不能删除`)
-  await db.update(crmRecord).set({ agentId: null }).where(eq(crmRecord.agentId, agentId))
+  await letFollow(db, () => db.update(crmRecord).set({ agentId: null }).where(eq(crmRecord.agentId, agentId)))
   await removeReactions(db, team.teamId, agentId)
   await db.delete(crmAgent).where(eq(crmAgent.agentId, agentId))
   return deleted()

@@ -60,7 +60,7 @@ export const getInfo = query(formVisitor, {}, async ({ db, record, userId, membe
 )
 
 async function designOf(db: Database, form: CustomForm, visitor: Visitor) {
-  const { lastRecNo: _, createdAt: __, ...design } = form
+  const { createdAt: _, ...design } = form
   const rights = rightsOn(form, visitor)
   const dataAdminerId = form.dataAdminerId ?? ''
   const [creators, readers] = [form.createUserIds, form.readUserIds].map((ids) => ids.split(',').filter(Boolean))

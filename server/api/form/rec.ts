@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, inArray, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
 import * as v from 'valibot'
 import { firstValues, withFormulas, type FormRights } from '../../../rules/customForms'
 import { parseDecimal } from '../../../rules/decimals'
@@ -24,7 +24,7 @@ import {
 import { fieldValues, problemWith } from '../../subjects/definedFields'
 import { requireFiles } from '../../subjects/files'
 import { reportOn } from '../../subjects/formReport'
-import { customForm, formRecord } from '../../tables/customForms'
+import { formRecord } from '../../tables/customForms'
 import { teamMember } from '../../tables/teams'
 
 /** Whoever may not read all records finds their own. */
@@ -80,14 +80,13 @@ export const create = command(
     if (form.ifValue === 'N') refuse('今日已禁用，不能提交')
     if (!rights.mayCreate) refuse('您无权提交')
     if (ifPostOnlyOne === 'Y' && (await countOwn(db, formId, visitor.userId))) refuse('该今日只能提交一次')
-    const [{ recNo }] = (await db
-      .update(customForm)
-      .set({ lastRecNo: sql`${customForm.lastRecNo} + 1` })
-      .where(eq(customForm.formId, formId))
-      .returning({ recNo: customForm.lastRecNo })) as [{ recNo: number }]
+    const [last] = await db
+      .select({ recNo: max(formRecord.recNo) })
+      .from(formRecord)
+      .where(eq(formRecord.formId, formId))
     const recId = randomRecordId()
     await db.insert(formRecord).values({
-      ...{ recId, teamId, formId, recNo, creatorUserName, creatorUserId: visitor.userId },
+      ...{ recId, teamId, formId, recNo: (last?.recNo ?? 0) + 1, creatorUserName, creatorUserId: visitor.userId },
       recStatus: recStatus.split(',')[0],
       fieldValues: await valuesFrom(db, form, rights, valueList),
     })
