@@ -1,13 +1,26 @@
-const isIdName = (name: PropertyKey) => /Id$/.test(String(name))
+type Values = Readonly<Record<string, unknown>>
+
+const isIdName = (name: string) => /Id$/.test(name)
+const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
+
+/** Fields within a field are told one by one, as far as they differ: each has a label of its own in the form. */
+export function partsOf(names: string[], mine: object, theirs: object) {
+  const [ours, others] = [mine, theirs].map((record) => (record as Values)[names[0]!])
+  if (names.length > 1 || !areValues(ours) || !areValues(others)) {
+    return [{ names, mine: mine as Values, theirs: theirs as Values }]
+  }
+  const differing = Object.keys(ours).filter((name) => JSON.stringify(ours[name]) !== JSON.stringify(others[name]))
+  return differing.map((name) => ({ names: [name], mine: ours, theirs: others }))
+}
 
 /**
  * In words what fields that belong together hold; their ids say nothing to people. Of a list it tells the entries that
  * the `other` record hasn't got.
  */
-export function textOf<Fields>(
-  names: readonly (keyof Fields)[],
-  record: Fields,
-  other: Fields,
+export function textOf(
+  names: readonly string[],
+  record: Values,
+  other: Values,
   entryText: (entry: any) => string = textOfEntry,
 ) {
   const told = names.length > 1 ? names.filter((name) => !isIdName(name)) : names

@@ -68,3 +68,19 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   if (Array.isArray(expected)) expect(disputed).toEqual([expected])
   else expect({ joined, disputed }).toEqual({ joined: { ...before, ...expected }, disputed: [] })
 })
+
+test('whoever prefers one side in one entry loses nothing of the others', () => {
+  const [mine, theirs] = [
+    { ...first, name: '名字' },
+    { ...first, name: '称呼' },
+  ]
+  const added = { id: '3', name: '新', isOn: 'Y' }
+  const versions = {
+    before,
+    mine: { ...before, fields: [mine] },
+    theirs: { ...before, fields: [theirs, { ...second, isOn: 'N' }, added] },
+  }
+  const { joined, yielding } = joinChanges(versions, { entries: { fields: 'id' } })
+  expect(joined.fields).toEqual([mine, added])
+  expect(yielding.fields).toEqual([theirs, { ...second, isOn: 'N' }, added])
+})

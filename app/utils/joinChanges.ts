@@ -15,37 +15,44 @@ export interface JoinSettings<Fields> {
 type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
+/** Both people's changes, with mine or with theirs where both have changed the same differently. */
+interface Joined<Value> {
+  joined: Value
+  yielding: Value
+  isDisputed: boolean
+}
+
+/** Attachments have ids wherever they are. */
+const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId' }
+
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /**
- * Joins both people's changes. What both have changed, and differently, is in `disputed` by the names of the fields,
- * and stays as it is in `mine`.
+ * Joins both people's changes. What both have changed, and differently, is in `disputed` by the names of the fields: it
+ * stays as it is in `mine`, while `yielding` has it as it is in `theirs`.
  */
 export function joinChanges<Fields extends object>(
   { before, mine, theirs }: Versions<Fields>,
   { entries = {}, together = [] }: JoinSettings<Fields> = {},
 ) {
-  const joined = { ...mine }
+  const [joined, yielding] = [{ ...mine }, { ...mine }]
   const disputed: Name<Fields>[][] = []
   for (const names of groupsOf(Object.keys(mine) as Name<Fields>[], together)) {
     const [was, ours, others] = [before, mine, theirs].map((record) => names.map((name) => record[name]))
     if (isSame(others, was) || isSame(ours, others)) continue
+    for (const name of names) yielding[name] = theirs[name]
     if (isSame(ours, was)) {
       for (const name of names) joined[name] = theirs[name]
       continue
     }
-    const idName = entries[names[0]!]
-    const versions = { before: was![0], mine: ours![0], theirs: others![0] }
-    const both =
-      names.length > 1
-        ? undefined
-        : idName
-          ? joinEntries(idName, versions as Versions<Entry[]>, together)
-          : joinParts(versions, together)
-    if (both) joined[names[0]!] = both as Fields[Name<Fields>]
-    else disputed.push(names)
+    const [name] = names as [Name<Fields>]
+    const versions = { before: before[name], mine: mine[name], theirs: theirs[name] }
+    const both = names.length > 1 ? undefined : joinWithin(versions, entries[name] ?? entriesOfAll[name], together)
+    if (both) Object.assign(joined, { [name]: both.joined })
+    if (both) Object.assign(yielding, { [name]: both.yielding })
+    if (!both || both.isDisputed) disputed.push(names)
   }
-  return { joined, disputed }
+  return { joined, yielding, disputed }
 }
 
 /** "catId" and "catName" say the same in two ways, and so do a picture's id and its address. */
@@ -59,42 +66,56 @@ function groupsOf<Field extends string>(names: Field[], together: readonly strin
   return [...groups.values()]
 }
 
-/** For a field that holds fields in turn. */
-function joinParts(versions: Versions<unknown>, together: readonly string[][]) {
+/** For a field that holds fields or entries in turn; nothing where it only makes sense as a whole. */
+function joinWithin(versions: Versions<unknown>, idName: string | undefined, together: readonly string[][]) {
+  if (idName) return joinEntries(idName, versions as Versions<Entry[]>, together)
   const hasParts = Object.values(versions).every((value) => value && typeof value === 'object' && !Array.isArray(value))
-  if (!hasParts) return undefined
-  const { before, mine, theirs } = versions as Versions<Entry>
-  const none = Object.fromEntries(Object.keys({ ...before, ...theirs }).map((name) => [name, undefined]))
-  const { joined, disputed } = joinChanges({ before, mine: { ...none, ...mine }, theirs }, { together })
-  return disputed.length ? undefined : joined
+  return hasParts ? joinParts(versions as Versions<Entry>, together) : undefined
 }
 
-/** The list of both, in my order; nothing where both have changed the same entry differently. */
-function joinEntries(idName: string, { before, mine, theirs }: Versions<Entry[]>, together: readonly string[][]) {
-  const idsOf = (list: Entry[]) => list.flatMap(({ [idName]: id }) => (id ? [id] : []))
-  if ([before, mine, theirs].some((list) => new Set(idsOf(list)).size < idsOf(list).length)) return undefined
-  const find = (list: Entry[], { [idName]: id }: Entry) => list.find((entry) => id && entry[idName] === id)
-  const joined: Entry[] = []
-  for (const entry of mine) {
-    const [was, other] = [find(before, entry), find(theirs, entry)]
-    if (!was) {
-      if (other && !isSame(entry, other)) return undefined
-      joined.push(entry)
-    } else if (!other) {
-      if (!isSame(entry, was)) return undefined
-    } else {
-      const both = joinChanges({ before: was, mine: entry, theirs: other }, { together })
-      if (both.disputed.length) return undefined
-      joined.push(both.joined)
-    }
+function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly string[][]): Joined<Entry> {
+  const none = Object.fromEntries(Object.keys({ ...before, ...theirs }).map((name) => [name, undefined]))
+  const { disputed, ...both } = joinChanges({ before, mine: { ...none, ...mine }, theirs }, { together })
+  return { ...both, isDisputed: disputed.length > 0 }
+}
+
+/** The entries of both, in the order of whoever has changed it; nothing where an id doesn't tell them apart. */
+function joinEntries(
+  idName: string,
+  { before, mine, theirs }: Versions<Entry[]>,
+  together: readonly string[][],
+): Joined<Entry[]> | undefined {
+  // One that is new here has no id yet.
+  const keyOf = (entry: Entry) => entry[idName] || entry
+  const find = (list: Entry[], key: unknown) => list.find((entry) => keyOf(entry) === key)
+  const keysOf = (list: Entry[], among = list) => list.map(keyOf).filter((key) => find(among, key))
+  if ([before, mine, theirs].some((list) => new Set(keysOf(list)).size < list.length)) return undefined
+  const isReordered = !isSame(keysOf(mine, before), keysOf(before, mine))
+  const [first, second] = isReordered ? [mine, theirs] : [theirs, mine]
+  const both: Joined<Entry[]> = { joined: [], yielding: [], isDisputed: false }
+
+  for (const key of inOneOrder(keysOf(first), keysOf(second))) {
+    const [was, ours, others] = [before, mine, theirs].map((list) => find(list, key))
+    const one = (ours ?? others)!
+    const hasGone = was && !(ours && others)
+    if (hasGone && isSame(one, was)) continue
+    const entry = hasGone
+      ? { joined: ours, yielding: others, isDisputed: true }
+      : joinParts({ before: was ?? {}, mine: one, theirs: others ?? one }, together)
+    if (entry.joined) both.joined.push(entry.joined)
+    if (entry.yielding) both.yielding.push(entry.yielding)
+    both.isDisputed ||= entry.isDisputed
   }
-  for (const [place, entry] of theirs.entries()) {
-    if (find(mine, entry)) continue
-    const was = find(before, entry)
-    if (was && !isSame(entry, was)) return undefined
-    if (was) continue
-    const above = place ? joined.findIndex((other) => other[idName] === theirs[place - 1]![idName]) : -1
-    joined.splice(above + 1 || (place ? joined.length : 0), 0, entry)
+  return both
+}
+
+/** What only the second list has comes after what it follows there. */
+function inOneOrder(first: unknown[], second: unknown[]) {
+  const order = [...first]
+  for (const [place, key] of second.entries()) {
+    if (order.includes(key)) continue
+    const above = order.indexOf(second[place - 1])
+    order.splice(place ? above + 1 || order.length : 0, 0, key)
   }
-  return joined
+  return order
 }

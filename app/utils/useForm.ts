@@ -3,7 +3,7 @@ import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import { whileBusy } from '../shell/busy'
 import { useAsking } from './asking'
-import { textOf } from './fieldText'
+import { partsOf, textOf } from './fieldText'
 import { joinChanges, type JoinSettings } from './joinChanges'
 import { getValue, setValue } from './localstore'
 import { HandledError } from './request'
@@ -139,20 +139,22 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       ask(load, ({ obj }) => (known = JSON.stringify(fieldsOf(obj)))),
     )
     const [mine, theirs] = [JSON.parse(JSON.stringify(record)), JSON.parse(known)] as [Fields, Fields]
-    const { joined, disputed } = joinChanges({ before, mine, theirs }, { entries, together })
+    const { joined, yielding, disputed } = joinChanges({ before, mine, theirs }, { entries, together })
     Object.assign(record, joined)
     if (!disputed.length) return
     const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-      const rows = disputed.map((names) => ({
-        names,
-        label: names.map((name) => labels?.[name]).find(Boolean),
-        mine: textOf(names, mine, theirs, entryText),
-        theirs: textOf(names, theirs, mine, entryText),
-      }))
+      const rows = disputed
+        .flatMap((names) => partsOf(names, joined, yielding))
+        .map(({ names, mine, theirs }) => ({
+          names,
+          label: names.map((name) => labels?.[name as Name]).find(Boolean),
+          mine: textOf(names, mine, theirs, entryText),
+          theirs: textOf(names, theirs, mine, entryText),
+        }))
       form.dispute = { rows, choose }
     })
     form.dispute = undefined
-    if (whose === 'theirs') for (const name of disputed.flat()) record[name] = theirs[name]
+    if (whose === 'theirs') Object.assign(record, yielding)
   }
 
   let lastTried = known
