@@ -25,6 +25,7 @@ export function refuseGone(message = '记录不存在或已被删除'): never {
   throw new Refusal('error', message, { isGone: true })
 }
 
-export function refuseRight(): never {
-  throw new Refusal('noPermit')
+/** With a message, a page that shows the record closes, as for one that is gone. */
+export function refuseRight(message = ''): never {
+  throw new Refusal('noPermit', message, message ? { isGone: true } : {})
 }

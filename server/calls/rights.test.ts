@@ -125,7 +125,7 @@ async function outcomeOf(
   })
   if (!(outcome instanceof Refusal)) return 'welcome'
   // For those who call through another product, a document of this one isn't there.
-  return outcome.about.isGone ? 'noTeam' : outcome.state
+  return outcome.about.isGone && outcome.state === 'error' ? 'noTeam' : outcome.state
 }
 
 test('every endpoint lets in whom its guard names, and nobody else', async () => {

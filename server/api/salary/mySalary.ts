@@ -1,8 +1,8 @@
 import { and, desc, eq, isNull, sql } from 'drizzle-orm'
 import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, type Team } from '../../calls/guards'
-import { refuseGone } from '../../calls/refusal'
+import { anyMember, narrowed, ownerOf, type Team } from '../../calls/guards'
+import { refuseGone, refuseRight } from '../../calls/refusal'
 import { wholeSlip } from '../../subjects/payslips'
 import { settingsOf } from '../../subjects/teamRecord'
 import { payroll, payslip } from '../../tables/payrolls'
@@ -35,12 +35,17 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
   return { list }
 })
 
+/** Once a slip was recalled, not even a reply that was kept for a repeated call tells what is in it. */
+const ownSlip = narrowed(ownerOf(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
+  if (record.userId !== member.userId) refuseRight('您无权查看')
+  return record.ifSend === 'Y' || refuseGone('您无权查看')
+})
+
 /**
  * One's own slip, which counts as read from now on. Where slips are destroyed after reading, only a repeat of the
  * same call gets it again: its reply may have been lost on the way.
  */
-export const getItemInfo = command(ownerOf(payslip, 'itemId'), {}, async ({ db, team, member, record }) => {
-  if (record.userId !== member.userId || record.ifSend !== 'Y') refuseGone('您无权查看')
+export const getItemInfo = command(ownSlip, {}, async ({ db, team, record }) => {
   if (record.readDate && isDestroyedAfterReading(team)) refuseGone('工资条已阅后即焚，不能再次查看')
   await db
     .update(payslip)

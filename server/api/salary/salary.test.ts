@@ -44,7 +44,7 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
   await expect.poll(() => sentThings[0]).toMatchObject({ to: '孙芒种', text: expect.stringContaining('十一月') })
 
   expect((await own(sun, payId))[0]).toMatchObject({ payName: '十一月', payAmt: '5200.50' })
-  const { obj } = await read(sun, itemId)
+  const { obj } = await read(sun, itemId, { formId: 'read' })
   expect(obj).toMatchObject({ userId: sun.userId, userNameField: '姓名' })
   expect(JSON.parse(obj.data)).toEqual({ 姓名: '孙芒种', '10': '', 实发: '5,200.5' })
   expect(await linesOf(payId, { ifSend: 'Y', ifRead: 'N' })).toEqual([])
@@ -52,7 +52,7 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
 
   await lin('/salary/teamSalary/recallSend', { itemId })
   expect(await own(sun, payId)).toEqual([])
-  expect((await read(sun, itemId)).state).toBe('error')
+  expect(await read(sun, itemId, { formId: 'read' })).toMatchObject({ state: 'error', obj: null })
 })
 
 test('where slips are destroyed after reading, only a lost reply is repeated', async () => {
