@@ -15,7 +15,7 @@ export function tellFailure(state: string, message: string) {
     if (currentPage()?.path !== homePath) relaunch(homePath)
     tell('团队已解散或你已不是团队成员')
   } else if (state === 'outdated') {
-    showChanges(message)
+    showAnew(tell(message))
   } else {
     tell(state === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
   }
@@ -30,10 +30,10 @@ function leadToSignIn() {
 }
 
 /** Nobody decides on what they haven't seen: the page shows what has changed, and then the same tap counts. */
-async function showChanges(message: string) {
+export async function showAnew(telling?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()
-  await Promise.all([tell(message), refreshShown()])
+  await Promise.all([telling, refreshShown()])
   await page.catchUp?.()
   page.toldOf = state
 }

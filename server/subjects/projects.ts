@@ -2,6 +2,7 @@ import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { peopleOf } from './members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isSupervisor, linkedTo, narrowed, ownerOf, type Member, type Team } from '../calls/guards'
+import { letFollow } from '../calls/outdated'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { project, projectBill, projectDivision, projectTask } from '../tables/projects'
@@ -150,16 +151,18 @@ export async function findAdmitted(db: Database, { projectId, teamId }: Task | P
  * for: they may be waiting for a task that this call holds.
  */
 export const noteEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
-  db
-    .update(project)
-    .set({ lastEditDetail: `${userName}${what}`.slice(0, 200), lastEditDate: sql`localtimestamp` })
-    .where(
-      inArray(
-        project.projectId,
-        db
-          .select({ projectId: project.projectId })
-          .from(project)
-          .where(eq(project.projectId, projectId))
-          .for('update', { skipLocked: true }),
+  letFollow(db, () =>
+    db
+      .update(project)
+      .set({ lastEditDetail: `${userName}${what}`.slice(0, 200), lastEditDate: sql`localtimestamp` })
+      .where(
+        inArray(
+          project.projectId,
+          db
+            .select({ projectId: project.projectId })
+            .from(project)
+            .where(eq(project.projectId, projectId))
+            .for('update', { skipLocked: true }),
+        ),
       ),
-    )
+  )

@@ -1,20 +1,23 @@
 import { computed } from 'vue'
 import { whileBusy } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
+import { changePart } from '@/app/utils/changePart'
 import { request } from '@/app/utils/request'
 import { settingsOf, type Team } from '../clocks'
 
 /** Where a team's members clock. A saved list makes its own kind the way in which they do. */
 export function usePoints(team: Team) {
   const { teamId } = team
+  const networks = computed(() => settingsOf(team).wifiSSID?.split(',').filter(Boolean) ?? [])
+  const places = computed(() => team.team.gpsList ?? [])
   const change = (busyText: string, send: () => Promise<unknown>) =>
     whileBusy(busyText, async () => {
-      await send()
+      await changePart(() => [settingsOf(team).pointType, networks.value, places.value], send)
       await team.reload()
     })
   return {
-    networks: computed(() => settingsOf(team).wifiSSID?.split(',').filter(Boolean) ?? []),
-    places: computed(() => team.team.gpsList ?? []),
+    networks,
+    places,
     saveNetworks: (names: string[], busyText = '保存中...') =>
       change(busyText, () => request('/attend/team/updateWifi', { teamId, wifiSSID: names.join() })),
     savePlaces: (gpsList: ClockPlace[], busyText = '保存中...') =>
