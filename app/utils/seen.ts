@@ -7,6 +7,8 @@ import type { StackedPage } from '../shell/stack'
  */
 export interface Seen {
   asOf?: string
+  /** What the page is there for: how old the record is that the person changes, nothing else on it tells. */
+  isForm?: true
 }
 
 const ownChanges: string[] = []
@@ -46,12 +48,14 @@ export async function withState<Reply>(load: () => Promise<Reply>) {
 export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
 
 /**
- * The oldest of what a page shows, or else of what the page below it does: a form may be about that. Whoever was told
- * of a change and shown the page anew knows of it.
+ * That of the page's form, where it has one; the oldest of what it shows; or else what the page below it shows: a form
+ * may be about that. Whoever was told of a change and shown the page anew knows of it.
  */
 export function stateOn(pages: readonly StackedPage[]): string | undefined {
   const page = pages.at(-1)
   if (!page) return undefined
+  const form = [...page.shows].find(({ isForm }) => isForm)
+  if (form) return form.asOf
   const states = [...page.shows].flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
   return shown && page.toldOf ? newer(shown, page.toldOf) : shown

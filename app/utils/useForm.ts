@@ -74,6 +74,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     errors,
     isNew: !load,
     isThere: !load,
+    isForm: true as const,
     /** Binds one field to its input: `<van-field v-bind="form.field('detail')" label="摘要" />`. */
     field<N extends Name>(name: N) {
       bound.add(name)
@@ -162,7 +163,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     (number) => {
       const [tried, triedBefore] = [JSON.stringify(record), lastTried]
       lastTried = tried
-      const sent = send({ ...record, ...number, asOf: form.asOf })
+      const sent = send({ ...record, ...number })
       sent.then(
         () => (known = tried),
         // An earlier try was saved after all.
