@@ -40,6 +40,12 @@ export async function openTestServer() {
   const callerWith = (session: string, userId: string): Caller =>
     Object.assign((path: string, body: object = {}) => post(path, body, session), { userId, session })
 
+  afterAll(async () => {
+    await data.close()
+    if (postgres) await dropDatabase(postgres, name)
+    rmSync(folder, { recursive: true })
+    Object.assign(settings, structuredClone(untouchedSettings))
+  })
   return {
     db: data.db as Database,
     server,
@@ -50,12 +56,6 @@ export async function openTestServer() {
       const { sessionId, obj, msg } = await post('/center/login/tryLoginByAppUserInfo', { code })
       if (!obj) throw new Error(msg)
       return callerWith(sessionId, obj.userId)
-    },
-    async close() {
-      await data.close()
-      if (postgres) await dropDatabase(postgres, name)
-      rmSync(folder, { recursive: true })
-      Object.assign(settings, structuredClone(untouchedSettings))
     },
   }
 }
@@ -70,7 +70,6 @@ export async function teamOf(caller: Caller, projectId: string): Promise<string>
 /** A server for all tests of a file, with a team of the sample company and everybody signed in. 林小满 owns the team. */
 export async function openSampleTeam(projectId: string) {
   const testServer = await openTestServer()
-  afterAll(() => testServer.close())
   const { signIn } = testServer
   const [lin, zhao, sun, zhou, wu] = [
     await signIn('lin'),

@@ -1,13 +1,8 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
 
 const joined = async (caller: Caller) => (await caller('/center/userTeam/getJoinedTeamListByCo2')).obj
 

@@ -6,12 +6,16 @@ test.each([
   ['date', fields.date('日期'), '2024-01-01'],
   ['amount', fields.amount('金额'), 'ﷺ'],
   ['several ids', fields.ids, '1,'],
-])('a megabyte in place of a %s is refused at once', (_name, field, part) => {
-  const sent = part.repeat(1_000_000 / Buffer.byteLength(part))
-  const times = [1, 2, 3].map(() => {
-    const start = performance.now()
-    expect(v.safeParse(field, sent).success).toBe(false)
-    return performance.now() - start
-  })
-  expect(Math.min(...times)).toBeLessThan(200)
+])('a megabyte in place of a %s is refused as quickly as a hundredth of it', (_name, field, part) => {
+  /** The quickest of many tries: other programs slow some of them down. */
+  const timeFor = (bytes: number) => {
+    const sent = part.repeat(bytes / Buffer.byteLength(part))
+    const times = Array.from({ length: 20 }, () => {
+      const start = performance.now()
+      expect(v.safeParse(field, sent).success).toBe(false)
+      return performance.now() - start
+    })
+    return Math.min(...times)
+  }
+  expect(timeFor(1_000_000)).toBeLessThan(20 * timeFor(10_000))
 })

@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import type { Database } from '../database'
 import { accessLog } from '../tables/traces'
 import { teamTables } from '../teamTables'
@@ -17,11 +17,8 @@ import {
   type SampleTeam,
 } from './sampleCalls'
 
-let db: Database
-beforeAll(async () => {
-  db = await openSampleTeams()
-  await watchTeams()
-})
+const db = await openSampleTeams()
+await watchTeams()
 
 /** From here on, whatever a call writes ends it as soon as a row has an id of another team. */
 async function watchTeams() {

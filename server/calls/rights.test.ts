@@ -1,5 +1,5 @@
 import { and, eq, getTableName } from 'drizzle-orm'
-import { beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import * as v from 'valibot'
 import { allPermits, ordinaryRole, products } from '../../products'
 import type { ProjectId } from '../../products/types'
@@ -15,11 +15,8 @@ import { forEachEndpoint, openSampleTeams, prepareCall, tryOut, type SampleTeam 
 
 const staffId = '8'
 
-let db: Database
-beforeAll(async () => {
-  db = await openSampleTeams()
-  settings.staffUserIds = [staffId]
-})
+const db = await openSampleTeams()
+settings.staffUserIds = [staffId]
 
 interface Person {
   name: string

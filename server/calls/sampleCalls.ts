@@ -65,10 +65,7 @@ const time = `${day} 09:30:00`
 export async function openSampleTeams() {
   const testServer = await openTestServer()
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day} 09:00`) })
-  afterAll(async () => {
-    vi.useRealTimers()
-    await testServer.close()
-  })
+  afterAll(() => void vi.useRealTimers())
   settings.inventoryKey = alwaysSent.key!
   const teams = Object.keys(products).flatMap((projectId) => [sampleTeam(projectId), sampleTeam(projectId, true)])
   for (const table of [account, company, ...teamTables.map(({ table }) => table)]) {

@@ -1,16 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, beforeAll, test } from 'vitest'
+import { test } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer } from '../testing'
 import { migrate } from './migrations'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-beforeAll(async () => {
-  testServer = await openTestServer()
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
 
 test('a migration that was written before the last applied one is applied all the same, and each once', async () => {
   const folder = join(settings.dataFolder, 'migrations')

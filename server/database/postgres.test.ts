@@ -1,14 +1,9 @@
 import { sql } from 'drizzle-orm'
-import { afterAll, afterEach, beforeAll, expect, inject, test, vi } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { afterEach, expect, inject, test, vi } from 'vitest'
+import { openTestServer, teamOf } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
 afterEach(() => void vi.restoreAllMocks())
 
 test.skipIf(!inject('samples').postgres)('lost connections fail their own calls and nothing else', async () => {

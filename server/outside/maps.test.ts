@@ -1,29 +1,21 @@
-import { createServer, type Server } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer, type Caller } from '../testing'
+import { openTestServer } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let service: Server
 /** What the map service was asked last, and how it answers. */
 let asked: URLSearchParams
 let answer: object | string
 
-beforeAll(async () => {
-  service = createServer((request, response) => {
-    asked = new URL(request.url!, 'http://localhost').searchParams
-    response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
-  })
-  await new Promise<void>((listening) => service.listen(0, '127.0.0.1', listening))
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
+const service = createServer((request, response) => {
+  asked = new URL(request.url!, 'http://localhost').searchParams
+  response.end(typeof answer === 'string' ? answer : JSON.stringify(answer))
 })
-afterAll(async () => {
-  await testServer.close()
-  service.close()
-})
+await new Promise<void>((listening) => service.listen(0, '127.0.0.1', listening))
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
+afterAll(() => void service.close())
 
 const lookAt = (position: object) => lin('/map/lookAt', position)
 

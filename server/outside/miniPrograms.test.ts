@@ -1,11 +1,9 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer, teamOf } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-beforeAll(async () => void (testServer = await openTestServer()))
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
 
 test('the shop’s code is WeChat’s picture, or a plain word why there is none', async () => {
   const lin = await testServer.signIn('lin')

@@ -1,37 +1,27 @@
 import { createHmac } from 'node:crypto'
-import { createServer, type Server } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer, teamOf, type Caller } from '../testing'
-
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let teamId: string
+import { openTestServer, teamOf } from '../testing'
 
 /** What came to the gateway, which answers with `answer`. */
 let received: Record<string, string>[]
 let answer: number
-let gateway: Server
-beforeAll(async () => {
-  gateway = createServer(async (request, response) => {
-    const body = await text(request)
-    const signed = createHmac('sha256', 'key').update(`${request.headers['x-dizi-time']}.${body}`).digest('hex')
-    const isGenuine = request.headers['x-dizi-signature'] === signed
-    if (isGenuine) received.push(JSON.parse(body))
-    response.writeHead(isGenuine ? answer : 403).end()
-  })
-  await new Promise<void>((listening) => gateway.listen(0, '127.0.0.1', listening))
-  settings.printers = { address: `http://127.0.0.1:${(gateway.address() as AddressInfo).port}`, secret: 'key' }
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  teamId = await teamOf(lin, 'vip')
+const gateway = createServer(async (request, response) => {
+  const body = await text(request)
+  const signed = createHmac('sha256', 'key').update(`${request.headers['x-dizi-time']}.${body}`).digest('hex')
+  const isGenuine = request.headers['x-dizi-signature'] === signed
+  if (isGenuine) received.push(JSON.parse(body))
+  response.writeHead(isGenuine ? answer : 403).end()
 })
-afterAll(async () => {
-  await testServer.close()
-  gateway.close()
-})
+await new Promise<void>((listening) => gateway.listen(0, '127.0.0.1', listening))
+settings.printers = { address: `http://127.0.0.1:${(gateway.address() as AddressInfo).port}`, secret: 'key' }
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
+const teamId = await teamOf(lin, 'vip')
+afterAll(() => void gateway.close())
 beforeEach(() => {
   received = []
   answer = 200

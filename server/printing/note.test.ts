@@ -1,13 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { afterEach, expect, test, vi } from 'vitest'
+import { openTestServer, teamOf } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
 afterEach(() => vi.useRealTimers())
 
 /** Opens an address without a session, as a phone's frame does. */

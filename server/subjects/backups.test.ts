@@ -33,6 +33,11 @@ test('a backup holds every row of the team, and none of another', async () => {
   expect(readdirSync(folder)).toEqual([fileName])
 })
 
+const unfinished = () =>
+  readdirSync(join(settings.dataFolder, 'backups'), { recursive: true, encoding: 'utf8' }).filter((name) =>
+    name.endsWith('.unfinished'),
+  )
+
 test('others are answered while backups are written one by one, and only the latest are kept', async () => {
   const folder = join(settings.dataFolder, 'backups', teamId)
   for (let day = 1; day <= 30; day++) writeFileSync(join(folder, `2025-01-${day + 10}_120000_早.zip`), '')
@@ -42,13 +47,17 @@ test('others are answered while backups are written one by one, and only the lat
     underWay--
     return state
   })
+  /** Calls that were answered while one and the same backup was being written. */
   let answered = 0
-  for (; underWay; answered++) {
+  while (underWay) {
+    const before = unfinished()
     await lin('/cash/team/getInfo', { teamId })
-    const files = readdirSync(join(settings.dataFolder, 'backups'), { recursive: true, encoding: 'utf8' })
-    expect(files.filter((name) => name.endsWith('.unfinished')).length).toBeLessThan(2)
+    const after = unfinished()
+    expect(after.length).toBeLessThan(2)
+    if (after.length && after[0] === before[0]) answered++
   }
-  expect(answered).toBeGreaterThan(5)
+  // One might have slipped in before the first table was read.
+  expect(answered).toBeGreaterThan(1)
   expect(await Promise.all(backups)).toEqual(['success', 'success'])
   expect(readdirSync(folder).length).toBe(30)
   expect(readdirSync(folder)).not.toContain('2025-01-11_120000_早.zip')

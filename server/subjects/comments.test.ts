@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { withComments, withLikes } from './comments'
 import { sentThings } from '../outside/standIns'
 import { productWork } from '../products'
@@ -6,19 +6,12 @@ import { documentKind, type ProductWork } from '../products/types'
 import { cashRecord } from '../tables/cash'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
-let server: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, sun: Caller, stranger: Caller
-let notice: { teamId: string; docType: string; docId: string }
-
-beforeAll(async () => {
-  server = await openTestServer()
-  ;[lin, sun, stranger] = await Promise.all([server.signIn('lin'), server.signIn('sun'), server.signIn('new')])
-  const teamId = await teamOf(lin, 'notice')
-  const { obj } = await lin('/notice/notice/create', { teamId, subject: '盘点', detail: '<p onclick="x()">周五</p>' })
-  notice = { teamId, docType: 'notice', docId: obj.noticeId }
-})
+const server = await openTestServer()
+const [lin, sun, stranger] = await Promise.all([server.signIn('lin'), server.signIn('sun'), server.signIn('new')])
+const teamId = await teamOf(lin, 'notice')
+const { obj } = await lin('/notice/notice/create', { teamId, subject: '盘点', detail: '<p onclick="x()">周五</p>' })
+const notice = { teamId, docType: 'notice', docId: obj.noticeId }
 beforeEach(() => void (sentThings.length = 0))
-afterAll(() => server.close())
 
 const write = (caller: Caller, detail: string, more = {}) =>
   caller('/notice/reply/create', { ...notice, detail, ...more })

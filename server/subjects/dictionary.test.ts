@@ -1,20 +1,14 @@
 import { eq, sql } from 'drizzle-orm'
 import { pgTable, text } from 'drizzle-orm/pg-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { id } from '../columns'
 import { goods } from '../tables/goods'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf } from '../testing'
 import { removeFromRecords, renameInRecords } from './keptNames'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let owner: Caller
-let member: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  owner = await testServer.signIn('lin')
-  member = await testServer.signIn('sun')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const owner = await testServer.signIn('lin')
+const member = await testServer.signIn('sun')
 
 const namesIn = async (path: string, body: object) => {
   const { obj } = await owner(path, body)

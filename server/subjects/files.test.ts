@@ -2,23 +2,16 @@ import { sql } from 'drizzle-orm'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { settings } from '../settings'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf } from '../testing'
 import { tidyFiles } from './unusedFiles'
 
-let server: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let cashTeam: string
-
-beforeAll(async () => {
-  server = await openTestServer()
-  lin = await server.signIn('lin')
-  cashTeam = await teamOf(lin, 'cash')
-})
-afterAll(() => server.close())
+const server = await openTestServer()
+const lin = await server.signIn('lin')
+const cashTeam = await teamOf(lin, 'cash')
 
 const sign = (fileName: string, content: Uint8Array | string, teamId = cashTeam) =>
   lin('/ossUpload/getSignature', { teamId, fileName, fileSize: Buffer.byteLength(content) })

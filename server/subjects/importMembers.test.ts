@@ -1,29 +1,22 @@
 import { and, eq } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { team, teamMember } from '../tables/teams'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let sun: Caller
+const testServer = await openTestServer()
+const [lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]
 /** Lin's cash book takes people in; the approvals are the other team that everybody shares. */
-let cash: string
-let appr: string
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]
-  ;[cash, appr] = [await teamOf(lin, 'cash'), await teamOf(lin, 'appr')]
-  // Sun is no longer in the cash book, and shares only the approvals with Lin.
-  await testServer.db.update(teamMember).set({ ifValue: 'N', outBy: 'self' }).where(eq(teamMember.userId, sun.userId))
-  await setMembership(appr, sun, 'Y')
-})
-afterAll(() => testServer.close())
+const [cash, appr] = [await teamOf(lin, 'cash'), await teamOf(lin, 'appr')]
 
 const setMembership = (teamId: string, { userId }: Caller, ifValue: 'Y' | 'N') =>
   testServer.db
     .update(teamMember)
     .set({ ifValue })
     .where(and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId)))
+// Sun is no longer in the cash book, and shares only the approvals with Lin.
+await testServer.db.update(teamMember).set({ ifValue: 'N', outBy: 'self' }).where(eq(teamMember.userId, sun.userId))
+await setMembership(appr, sun, 'Y')
+
 const setTeam = (teamId: string, ifValue: 'Y' | 'N') =>
   testServer.db.update(team).set({ ifValue }).where(eq(team.teamId, teamId))
 

@@ -1,15 +1,10 @@
 import { sql } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTestServer, type Caller } from '../testing'
+import { expect, test } from 'vitest'
+import { openTestServer } from '../testing'
 import { recount } from './keptTotals'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
 
 const below = (end: number) => Math.floor(Math.random() * end)
 const anyOf = <T>(list: readonly T[]) => list[below(list.length)]

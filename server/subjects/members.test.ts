@@ -1,5 +1,5 @@
 import { eq, TransactionRollbackError } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { products, settingChanges } from '../../products'
 import type { Database } from '../database'
 import type { Endpoint } from '../calls/endpoint'
@@ -7,22 +7,14 @@ import { allEndpoints } from '../calls/endpoints'
 import { Refusal } from '../calls/refusal'
 import { account } from '../tables/people'
 import { teamApply, teamMember } from '../tables/teams'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let zhao: Caller
-let sun: Caller
-let newcomer: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-  sun = await testServer.signIn('sun')
-  newcomer = await testServer.signIn('new')
-  await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
+const zhao = await testServer.signIn('zhao')
+const sun = await testServer.signIn('sun')
+const newcomer = await testServer.signIn('new')
+await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
 
 /** What isn't listed is for every member, and for nobody else. */
 const forTheAdministrator = [

@@ -1,19 +1,13 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChanges, type SettingChange } from '../../products'
 import type { Database } from '../database'
 import { sentThings } from '../outside/standIns'
 import { newCode } from './mobileProof'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let zhao: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  zhao = await testServer.signIn('zhao')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
+const zhao = await testServer.signIn('zhao')
 
 const offLast = (entries: [string, SettingChange][]) =>
   entries.sort(([, a], [, b]) => Number('value' in a && a.value === 'N') - Number('value' in b && b.value === 'N'))

@@ -1,9 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, zhao: Caller, sun: Caller
-let teamId: string
+const testServer = await openTestServer()
+const [lin, zhao, sun] = await Promise.all([
+  testServer.signIn('lin'),
+  testServer.signIn('zhao'),
+  testServer.signIn('sun'),
+])
+const teamId = await newTeam('stock')
 
 /** A warehouse of its own, so that its figures are those of the test alone. */
 async function newTeam(projectId: string) {
@@ -22,13 +26,6 @@ const stockOf = async (prodId: string) =>
   (await lin('/stock/prod/getStockListTemp', { teamId, rows: 1000 })).obj.list.find(
     (row: { prodId: string }) => row.prodId === prodId,
   ).stockQty
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, zhao, sun] = await Promise.all([testServer.signIn('lin'), testServer.signIn('zhao'), testServer.signIn('sun')])
-  teamId = await newTeam('stock')
-})
-afterAll(() => testServer.close())
 
 test('a week of moves gives the figures that one reckons by hand', async () => {
   const flour = await add('面粉', { unit: '袋', initQty: '10', inPrice: '20' })

@@ -1,15 +1,10 @@
 import { sql } from 'drizzle-orm'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
-import { openTestServer, type Caller } from '../../testing'
+import { openTestServer } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
 
 const newBooks = async (): Promise<string> => (await lin('/acct/team/create', { teamName: '新账套' })).obj.teamId
 

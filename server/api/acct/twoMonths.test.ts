@@ -1,25 +1,19 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
 import { periodOf } from '../../subjects/books'
 import { systemAccounts } from '../../subjects/chartOfAccounts'
 import { balanceSheet, type TreeNode } from '../../subjects/statements'
-import { openTestServer, type Caller } from '../../testing'
+import { openTestServer } from '../../testing'
 
 /*
  * Two months of a small trader. Every figure that is expected here was worked out by hand from the entries, before any
  * of this ran.
  */
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let teamId: string
 const [first, second] = [periodOf(monthStart()), periodOf(monthStart(1))]
 
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-  teamId = (await lin('/acct/team/create', { teamName: '两个月' })).obj.teamId
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
+const teamId = (await lin('/acct/team/create', { teamName: '两个月' })).obj.teamId
 
 /** Calls for these books, and fails with what the person would read. */
 async function ask(path: string, body: object = {}) {

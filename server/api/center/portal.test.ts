@@ -1,19 +1,13 @@
 import { createHash } from 'node:crypto'
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { settings } from '../../settings'
-import { openTestServer, teamOf, type Caller } from '../../testing'
+import { openTestServer, teamOf } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
-let zhao: Caller
-beforeAll(async () => {
-  Object.assign(settings.customerService, { token: 'token', miniPrograms: { gh_crm: 'crm' } })
-  testServer = await openTestServer()
-  ;[lin, zhao] = [await testServer.signIn('lin'), await testServer.signIn('zhao')]
-  settings.staffUserIds = [zhao.userId]
-})
-afterAll(() => testServer.close())
+Object.assign(settings.customerService, { token: 'token', miniPrograms: { gh_crm: 'crm' } })
+const testServer = await openTestServer()
+const [lin, zhao] = [await testServer.signIn('lin'), await testServer.signIn('zhao')]
+settings.staffUserIds = [zhao.userId]
 
 test('only staff see all teams and make companies', async () => {
   const company = { coName: '立春茶行', ownerId: lin.userId }

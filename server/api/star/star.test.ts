@@ -31,7 +31,8 @@ async function allThatIsToldTo(caller: Caller, starId: string) {
   for (const [path, body] of asked) {
     const reply = await caller(`/star/${path}`, { teamId, ...body })
     expect(reply.state).toBe('success')
-    replies.push(reply)
+    // How far the database had come counts every write of everybody.
+    replies.push({ ...reply, asOf: undefined })
   }
   return replies
 }

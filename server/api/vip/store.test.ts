@@ -1,16 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openTestServer, type Caller } from '../../testing'
+import { expect, test } from 'vitest'
+import { openTestServer } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller, sun: Caller
-let teamId: string
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  ;[lin, sun] = await Promise.all([testServer.signIn('lin'), testServer.signIn('sun')])
-  teamId = (await lin('/vip/team/create', { teamName: '新店' })).obj.teamId
-})
-afterAll(() => testServer.close())
+const testServer = await openTestServer()
+const [lin, sun] = await Promise.all([testServer.signIn('lin'), testServer.signIn('sun')])
+const teamId = (await lin('/vip/team/create', { teamName: '新店' })).obj.teamId
 
 const obj = async (path: string, body: object = {}) => {
   const reply = await lin(path, { teamId, ...body })

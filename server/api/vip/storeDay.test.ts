@@ -1,10 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { today } from '../../../rules/dates'
 import { dailyTakings } from '../../subjects/storeReports'
-import { openTestServer, type Caller } from '../../testing'
+import { openTestServer } from '../../testing'
 
-let testServer: Awaited<ReturnType<typeof openTestServer>>
-let lin: Caller
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
 let teamId: string
 
 const obj = async (path: string, body: object = {}) => {
@@ -26,12 +26,6 @@ async function newShop() {
     wang: (await obj('/vip/cus/create', { cusName: '王芳', cusNo: '8001', salesId: lin.userId })).cusId,
   }
 }
-
-beforeAll(async () => {
-  testServer = await openTestServer()
-  lin = await testServer.signIn('lin')
-})
-afterAll(() => testServer.close())
 
 test('the evening’s figures are those that one reckons by hand', async () => {
   const { tea, cup, massage, wang } = await newShop()
