@@ -21,6 +21,7 @@ import { lend } from '../tables/lending'
 import { checkPoint } from '../tables/patrol'
 import { payslip } from '../tables/payrolls'
 import { account, smsCode } from '../tables/people'
+import { projectTask } from '../tables/projects'
 import { crmAgent } from '../tables/selling'
 import { sale, saleLine } from '../tables/store'
 import { company, team as teams, teamApply, teamMember } from '../tables/teams'
@@ -261,7 +262,7 @@ const add =
     db.insert(table).values(values)
 
 const inDraft = (): Needs => ({ steps: [set(flow, { applyStatus: '草稿' })] })
-const inPool = (): Needs => ({ steps: [set(crmRecord, { ifPublic: 'Y' })] })
+const inPool = (): Needs => ({ steps: [set(crmRecord, { ifPublic: 'Y', salesId: null })] })
 const sentPayslips = (): Needs => ({ steps: [set(payslip, { ifSend: 'Y' })] })
 const atWifi = (team: SampleTeam): Needs => ({
   body: { wifiSSID: 'a' },
@@ -347,6 +348,8 @@ const special: Record<string, (team: SampleTeam) => Needs> = {
   '/crm/cus/claim': inPool,
   '/crm/cus/copyToJxc': () => ({ body: { cusNo: 'b' } }),
   '/crm/cus/create': () => ({ body: { cusNo: 'b', cusName: 'b' } }),
+  '/crm/cus/updateCusStatus': () => ({ steps: [set(crmRecord, { cusStatus: 'b' })] }),
+  '/crm/cus/updateSales': ({ other }) => ({ body: { salesId: other } }),
   '/crm/lead/claim': inPool,
   '/crm/lead/create': () => ({ body: { cusName: 'b' } }),
   '/crm/lead/createFromExternal': () => ({ body: { cusName: 'b' } }),
@@ -355,9 +358,12 @@ const special: Record<string, (team: SampleTeam) => Needs> = {
   '/filing/file/create': () => ({ steps: [empty(cabinetItem)] }),
   '/filing/folder/updatePFolder': ({ other }) => ({ body: { pFolderId: other } }),
   '/forum/rec/getInfo': () => ({ body: { recId: helpPosts[0]!.recId } }),
+  '/form/rec/update': () => ({ body: { creatorUserName: 'b' } }),
   '/jxc/quo/getInfoByGuid': () => ({ steps: [set(quotation, { ifApprove: 'Y' })] }),
   '/lend/lend/still': () => ({ steps: [set(lend, { lendStatus: '待归还' })] }),
   '/lend/lend/take': () => ({ steps: [set(lend, { lendStatus: '待出库' })] }),
+  '/proj/task/setUnFinish': () => ({ steps: [set(projectTask, { ifFinish: 'Y' })] }),
+  '/proj/taskFile/delete': ({ id }) => ({ body: { taskId: id } }),
   '/salary/mySalary/getItemInfo': sentPayslips,
   '/salary/teamSalary/create': ({ id }) => ({
     body: { userNameField: 'a', payAmtField: 'b', titles: ['a', 'b'], lines: [{ userId: id, cells: ['a', '1'] }] },

@@ -1,0 +1,79 @@
+import { sql } from 'drizzle-orm'
+import { beforeAll, expect, test } from 'vitest'
+import type { Database } from '../database'
+import { sharedPath } from './endpoints'
+import { Refusal } from './refusal'
+import { forEachEndpoint, onlyOnce, openSampleTeams, prepareCall, tryOut } from './sampleCalls'
+
+let db: Database
+beforeAll(async () => {
+  db = await openSampleTeams()
+  await countOpenChanges()
+})
+
+/** What was got ready for a call is in a transaction that never ends: it counts as changed by others, too. */
+async function countOpenChanges() {
+  const { rows } = (await db.execute(
+    sql`select pg_get_functiondef('refuse_outdated'::regproc) as definition`,
+  )) as unknown as { rows: [{ definition: string }] }
+  const isCommitted = "and pg_xact_status(writer::text::xid8) = 'committed'"
+  const [{ definition }] = rows
+  expect(definition).toContain(isCommitted)
+  await db.execute(sql.raw(definition.replace(isCommitted, '')))
+}
+
+/** A state before all that is in the teams. */
+const longAgo = '3:3:'
+
+/** The calls that name a record and change nothing in it or below it that others could have written. */
+const harmless = [
+  // They add something.
+  '/[projectId]/applyReply/create',
+  '/check/check/create',
+  '/crm/act/create',
+  '/crm/bizrecord/create',
+  '/crm/marketActCus/create',
+  '/crm/oppt/create',
+  '/filing/file/create',
+  '/filing/folder/create',
+  '/filing/sharelink/create',
+  '/form/rec/create',
+  '/form/recReply/create',
+  '/proj/bill/create',
+  '/proj/division/create',
+  '/proj/project/copy',
+  '/proj/reply/create',
+  '/proj/task/create',
+  '/proj/taskFile/create',
+  // They only tell somebody, or note that one has read something.
+  '/filing/file/addLog',
+  '/form/notice/create',
+  '/notice/notice/getInfo',
+  '/salary/teamSalary/noticeAllNoRead',
+  // They are about what is one's own alone.
+  '/[projectId]/zan/create',
+  '/[projectId]/zan/delete',
+  '/crm/cus/focus',
+  '/crm/remind/delete',
+  '/crm/remind/setFinish',
+  '/crm/remind/setUnFinish',
+  '/crm/remind/update',
+  '/filing/favor/create',
+]
+
+test('no command changes a record that others have changed since its caller looked', async () => {
+  const carriedOut = new Set<string>()
+  const isNew = onlyOnce()
+  await forEachEndpoint(
+    (one) => isNew(one) && !!one.endpoint.guard.records,
+    (one, team) =>
+      tryOut(db, async (db) => {
+        const { endpoint, path, projectId } = one
+        const body = await prepareCall(db, one, team)
+        const call = { path, projectId, userId: team.id, address: '', isLocal: true }
+        const reply = await tryOut(db, (db) => endpoint.run(db, call, { ...body, asOf: longAgo }))
+        if (!(reply instanceof Refusal) && 'wrote' in reply) carriedOut.add(sharedPath(one))
+      }),
+  )
+  expect([...carriedOut].sort()).toEqual(harmless.sort())
+})
