@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { dateBefore, monthStart, today } from '../../rules/dates'
 import { openTestServer } from '../testing'
 import { recount } from './keptTotals'
 
@@ -49,6 +50,29 @@ async function openWarehouse(projectId: string) {
   return anyContent
 }
 
+async function openCashBook() {
+  const { teamId } = (await lin('/cash/team/create', { teamName: '现金' })).obj
+  const accounts = (await lin('/cash/ac/getList', { teamId })).obj as { acId: string }[]
+  return () => ({
+    ...{ teamId, inOut: anyOf(['in', 'out']), amount: `${1 + below(99)}.37`, recDate: dateBefore(today()) },
+    acId: anyOf([...accounts, undefined])?.acId,
+  })
+}
+
+async function openBooks() {
+  const { teamId } = (await lin('/acct/team/create', { teamName: '账套' })).obj
+  return () => {
+    const [vDate, amount, accounts] = [monthStart(below(2)), `${1 + below(99)}.37`, ['1001', '1002', '1403', '2202']]
+    return {
+      ...{ teamId, vDate, vNo: 1 + below(99) },
+      itemList: [
+        { acId: anyOf(accounts), debit: amount },
+        { acId: anyOf(accounts), credit: amount },
+      ],
+    }
+  }
+}
+
 test('whatever people do at the same time, all totals equal a count from the documents', async () => {
   const [inShop, inStore] = [await openWarehouse('vip'), await openWarehouse('lend')]
   const acts: (() => Promise<void>)[] = []
@@ -64,11 +88,19 @@ test('whatever people do at the same time, all totals equal a count from the doc
     () => act('/lend/prod', 'update', inStore()),
   )
 
-  const someone = async () => {
-    for (let count = 0; count < 100; count++) await anyOf(acts)!()
+  const [inCash, inBooks] = [await openCashBook(), await openBooks()]
+  const bookkeeping = ['create', 'create', 'update', 'delete'].flatMap((what) => [
+    () => act('/cash/rec', what, inCash()),
+    () => act('/acct/voucher', what, inBooks()),
+  ])
+
+  const someone = async (does: typeof acts) => {
+    for (let count = 0; count < 100; count++) await anyOf(does)!()
   }
-  await Promise.all(Array.from({ length: 8 }, someone))
+  const people = [...Array(8).fill(acts), ...Array(4).fill(bookkeeping)]
+  await Promise.all(people.map(someone))
   const lastSteps = ['/vip/sale/delete', '/vip/sd/delete', '/lend/lend/still', '/lend/lend/delete']
+  lastSteps.push('/cash/rec/update', '/cash/rec/delete', '/acct/voucher/update', '/acct/voucher/delete')
   expect(outcomes).toEqual(expect.arrayContaining(lastSteps))
   expect(outcomes).not.toContain('HTTP 500')
   expect(await recount(testServer.db)).toEqual([])

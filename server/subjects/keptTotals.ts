@@ -10,6 +10,20 @@ const keptTotals = [
     counted: sql`select team_id, prod_id, sum(qty) as qty, sum(qty) filter (where qty > 0) as in_qty,
       sum(amount) filter (where qty > 0) as in_amount from stock_move group by team_id, prod_id`,
   },
+  {
+    table: 'acct_total',
+    keys: ['team_id', 'period', 'ac_id', 'flag'],
+    sums: ['debit', 'credit'],
+    counted: sql`select team_id, counted.period, ac_id, flag, sum(debit) as debit, sum(credit) as credit
+      from acct_line line, unnest(array[line.period, '']) counted(period) group by team_id, counted.period, ac_id, flag`,
+  },
+  {
+    table: 'cash_total',
+    keys: ['ac_id'],
+    sums: ['balance'],
+    counted: sql`select ac_id, sum(case is_in_out when 'in' then amount else -amount end) as balance
+      from cash_record where ac_id is not null group by ac_id`,
+  },
 ]
 
 export type Difference = Record<string, string> & { total: string }

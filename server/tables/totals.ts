@@ -35,3 +35,24 @@ export const crmLatestAct = pgTable(
   },
   (table) => [index('crm_latest_act_date').on(table.teamId, table.lastActDate.asc().nullsFirst(), table.cusId)],
 )
+
+/** What vouchers have put on each account in a month, and in all: there the month is "". */
+export const acctTotal = pgTable(
+  'acct_total',
+  {
+    teamId: id().notNull(),
+    period: text().notNull(),
+    acId: text().notNull(),
+    /** "carry" for what vouchers did that carry profit and loss forward. */
+    flag: text().notNull(),
+    debit: moneyTotal().notNull().default('0'),
+    credit: moneyTotal().notNull().default('0'),
+  },
+  (table) => [primaryKey({ columns: [table.teamId, table.period, table.acId, table.flag] })],
+)
+
+/** What each account of a cash book holds. */
+export const cashTotal = pgTable('cash_total', {
+  acId: id().notNull().primaryKey(),
+  balance: moneyTotal().notNull().default('0'),
+})

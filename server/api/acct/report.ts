@@ -65,7 +65,7 @@ export const getExpense = query(
         })
         .from(acctAccount)
         .leftJoin(
-          balancesOf(team.teamId, `${year}01`, `${year}12`, entryType),
+          balancesOf(team.teamId, `${year}01`, `${year}12`, entryId ? entryType : ''),
           sql`balance.ac_id = ${acctAccount.acId} ${isOfItem}`,
         )
         .where(and(eq(acctAccount.teamId, team.teamId), eq(acctAccount.type, '损益'), eq(acctAccount.pId, pId)))

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gte, lte, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, gte, lte, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { mayChangeCashRecord } from '../../../rules/cash'
 import { spokenDate } from '../../../rules/dates'
@@ -14,6 +14,7 @@ import { expend, income } from '../../subjects/cashTotals'
 import { cashRecord } from '../../tables/cash'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { teamMember } from '../../tables/teams'
+import { cashTotal } from '../../tables/totals'
 
 const cashAccount = alias(dictionaryEntry, 'cash_account')
 const cashType = alias(dictionaryEntry, 'cash_type')
@@ -109,20 +110,26 @@ const remove = command(ownRecord, {}, async ({ db, record }) => {
 })
 export { remove as delete }
 
-/** What each account held at the end of `date`, or holds in all. */
-export const getBalanceList = query(anyMember, { date: fields.optionalDate('日期') }, ({ db, team }, { date }) =>
-  db
+/** What each account holds in all, or held at the end of `date`: all but what has moved since then. */
+export const getBalanceList = query(anyMember, { date: fields.optionalDate('日期') }, ({ db, team }, { date }) => {
+  const since = db
+    .select({ acId: cashRecord.acId, amount: sql<Money>`sum(${signedAmount})`.as('amount') })
+    .from(cashRecord)
+    .where(date ? and(eq(cashRecord.teamId, team.teamId), gt(cashRecord.recDate, date)) : sql`false`)
+    .groupBy(cashRecord.acId)
+    .as('since')
+  return db
     .select({
       acId: dictionaryEntry.entryId,
       acName: dictionaryEntry.name,
-      balance: sql<Money>`coalesce(sum(${signedAmount}), 0.00)::text`,
+      balance: sql<Money>`(coalesce(${cashTotal.balance}, 0.00) - coalesce(${since.amount}, 0))::text`,
     })
     .from(dictionaryEntry)
-    .leftJoin(cashRecord, and(eq(cashRecord.acId, dictionaryEntry.entryId), within('', date)))
+    .leftJoin(cashTotal, eq(cashTotal.acId, dictionaryEntry.entryId))
+    .leftJoin(since, eq(since.acId, dictionaryEntry.entryId))
     .where(and(eq(dictionaryEntry.teamId, team.teamId), eq(dictionaryEntry.list, 'cash/ac')))
-    .groupBy(dictionaryEntry.entryId)
-    .orderBy(asc(dictionaryEntry.entryId)),
-)
+    .orderBy(asc(dictionaryEntry.entryId))
+})
 
 /** Where the period's money came from and went to, largest first. */
 export const getAmountByType = query(
