@@ -1,16 +1,21 @@
 type Values = Readonly<Record<string, unknown>>
 
-const isIdName = (name: string) => /Id$/.test(name)
+/** Ids and coordinates say nothing to people. */
+const isForMachines = (name: string) => /(Id|Jd|Wd)$/.test(name)
 const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
 
-/** Fields within a field are told one by one, as far as they differ: each has a label of its own in the form. */
+/**
+ * Fields within a field are told one by one, as far as they differ. The form may have a label for each of them, or one for
+ * all.
+ */
 export function partsOf(names: string[], mine: object, theirs: object) {
   const [ours, others] = [mine, theirs].map((record) => (record as Values)[names[0]!])
   if (names.length > 1 || !areValues(ours) || !areValues(others)) {
-    return [{ names, mine: mine as Values, theirs: theirs as Values }]
+    return [{ names, labelled: names, mine: mine as Values, theirs: theirs as Values }]
   }
-  const differing = Object.keys(ours).filter((name) => JSON.stringify(ours[name]) !== JSON.stringify(others[name]))
-  return differing.map((name) => ({ names: [name], mine: ours, theirs: others }))
+  return Object.keys(ours)
+    .filter((name) => !isForMachines(name) && JSON.stringify(ours[name]) !== JSON.stringify(others[name]))
+    .map((name) => ({ names: [name], labelled: [name, ...names], mine: ours, theirs: others }))
 }
 
 /**
@@ -23,10 +28,10 @@ export function textOf(
   other: Values,
   entryText: (entry: any) => string = textOfEntry,
 ) {
-  const told = names.length > 1 ? names.filter((name) => !isIdName(name)) : names
+  const told = names.length > 1 ? names.filter((name) => !isForMachines(name)) : names
   const texts = told.map((name) => {
     const [value, otherValue] = [record[name], other[name]]
-    if (!value || typeof value !== 'object') return textOfValue(value)
+    if (!value || typeof value !== 'object') return aroundDifference(textOfValue(value), textOfValue(otherValue))
     return (
       differing(value, otherValue ?? {})
         .map(entryText)
@@ -45,6 +50,22 @@ function differing(list: object, otherList: object) {
   return own.length || entries.length !== others.size ? own : entries
 }
 
+/** Of a long text, what it has in common with the other at both ends is only hinted at. */
+function aroundDifference(text: string, other: string) {
+  const [letters, others] = [[...text], [...other]]
+  if (letters.length < 60) return text
+  const context = 12
+  const first = sharedStart(letters, others) - context
+  const last = letters.length - sharedStart(letters.toReversed(), others.toReversed()) + context
+  const shown = letters.slice(Math.max(first, 0), Math.max(last, first + 2 * context))
+  return `${first > 0 ? '…' : ''}${shown.join('')}${last < letters.length ? '…' : ''}`
+}
+
+function sharedStart(letters: string[], others: string[]) {
+  const place = letters.findIndex((letter, place) => letter !== others[place])
+  return place < 0 ? letters.length : place
+}
+
 function textOfValue(value: unknown) {
   const text = String(value ?? '')
   if (text === 'Y') return '是'
@@ -56,5 +77,6 @@ function textOfValue(value: unknown) {
 function textOfEntry(entry: unknown) {
   if (!entry || typeof entry !== 'object') return textOfValue(entry)
   const told = Object.entries(entry).filter(([name, value]) => /(Name|^text|[qQ]ty|[aA]mt|price)$/.test(name) && value)
-  return told.map(([, value]) => String(value)).join(' ')
+  const texts = told.length ? told.map(([, value]) => value) : Object.values(entry)
+  return texts.filter((text) => typeof text !== 'object').join(' ')
 }

@@ -6,7 +6,10 @@ interface Versions<Fields> {
 }
 
 export interface JoinSettings<Fields> {
-  /** Lists whose entries have a lasting id, and its name: what either changed in another entry is kept. */
+  /**
+   * Lists whose entries have a lasting id, and its name: what either changed in another entry is kept. Texts that are there
+   * only once, such as statuses, are their own ids, whatever name is given.
+   */
   entries?: Partial<Record<keyof Fields, string>>
   /** Fields that only make sense together, beside an id and its name. */
   together?: readonly string[][]
@@ -99,9 +102,12 @@ function joinEntries(
     const one = (ours ?? others)!
     const hasGone = was && !(ours && others)
     if (hasGone && isSame(one, was)) continue
+    const isAlike = !ours || !others || isSame(ours, others)
     const entry = hasGone
       ? { joined: ours, yielding: others, isDisputed: true }
-      : joinParts({ before: was ?? {}, mine: one, theirs: others ?? one }, together)
+      : isAlike
+        ? { joined: one, yielding: one, isDisputed: false }
+        : joinParts({ before: was ?? {}, mine: ours, theirs: others }, together)
     if (entry.joined) both.joined.push(entry.joined)
     if (entry.yielding) both.yielding.push(entry.yielding)
     both.isDisputed ||= entry.isDisputed

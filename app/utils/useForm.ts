@@ -93,13 +93,13 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       Object.assign(record, asTyped(fields))
       if (isUntouched) remember()
     },
-    save,
+    save: () => trySaving(sendFirst),
     /** What both have changed, until the person has chosen: `DisputeSheet`, which is part of `RecordForm`, asks. */
     dispute: undefined as Dispute | undefined,
     /** Saves, and goes on with an empty form for the next record. */
     async saveAndGoOn() {
       isGoingOn = true
-      await save().finally(() => (isGoingOn = false))
+      await form.save().finally(() => (isGoingOn = false))
     },
   })
   let isGoingOn = false
@@ -146,9 +146,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     const whose = await new Promise<'mine' | 'theirs'>((choose) => {
       const rows = disputed
         .flatMap((names) => partsOf(names, joined, yielding))
-        .map(({ names, mine, theirs }) => ({
-          names,
-          label: names.map((name) => labels?.[name as Name]).find(Boolean),
+        .map(({ names, labelled, mine, theirs }) => ({
+          names: labelled,
+          label: labelled.map((name) => labels?.[name as Name]).find(Boolean),
           mine: textOf(names, mine, theirs, entryText),
           theirs: textOf(names, theirs, mine, entryText),
         }))
@@ -159,7 +159,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   }
 
   let lastTried = known
-  const { save: sendOnce, isSaving } = useSave(
+  const {
+    save: sendFirst,
+    saveAgain,
+    isSaving,
+  } = useSave(
     (number) => {
       const [tried, triedBefore] = [JSON.stringify(record), lastTried]
       lastTried = tried
@@ -187,14 +191,14 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     )
   }
 
-  async function save() {
+  async function trySaving(send: () => Promise<unknown>): Promise<void> {
     try {
-      await sendOnce()
+      await send()
     } catch (error) {
       if (load && !decides && error instanceof HandledError && error.reason === 'outdated') {
         error.isTold = true
         await joinOthersChanges(load)
-        return save()
+        return trySaving(saveAgain)
       }
       const isShown = stack.includes(page)
       if (isShown && error instanceof HandledError && error.field && bound.has(error.field)) {

@@ -34,11 +34,15 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   const isSaving = ref(false)
   let formId = newFormId()
 
-  async function save() {
+  const save = () => sendAfter(beforeSave)
+  /** Once more, without asking again what the person has answered before the first try. */
+  const saveAgain = () => sendAfter([])
+
+  async function sendAfter(handlers: Iterable<() => unknown>) {
     if (isSaving.value) return
     isSaving.value = true
     try {
-      for (const handler of beforeSave) await handler()
+      for (const handler of handlers) await handler()
       const reply = await whileBusy(busyText, async () => await send({ formId })).catch(handleUnsaved)
       formId = newFormId()
       if (then && stack.includes(page)) return await then(reply)
@@ -64,7 +68,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     }
     throw error
   }
-  return { save, isSaving }
+  return { save, saveAgain, isSaving }
 }
 
 /** Deletes the record that a page shows, when the person really wants to, and closes the page. */
