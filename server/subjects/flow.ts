@@ -131,6 +131,8 @@ export async function changeFlow(
     await requireApprovers(db, docId)
     if (!staysOpen) await openNext(db, docId)
   }
+  // Whoever decides on it from a page that was opened before has to see it first.
+  await db.update(flow).set({ docId }).where(eq(flow.docId, docId))
   await tell(db, membership, docId, '修改了申请')
 }
 

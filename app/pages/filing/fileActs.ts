@@ -24,7 +24,7 @@ export function useFileActs(list: { reload(): unknown }) {
     取消收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/delete', fileId),
     分享: ({ fileId }: CabinetFile) => open('/filing/sharelink/edit', { fileId, teamId }),
     移动: ({ fileId }: CabinetFile) => open('/filing/manage/list', { fileId, teamId }),
-    重命名: ({ fileId, fileName }: CabinetFile) => open('/filing/file/editname', { fileId, fileName, teamId }),
+    重命名: ({ fileId }: CabinetFile) => open('/filing/file/editname', { fileId, teamId }),
     删除: ({ fileId }: CabinetFile) => deleteFrom(list, () => request('/filing/file/delete', { teamId, fileId })),
     查看日志: ({ fileId }: CabinetFile) => open('/filing/log/main', { fileId, teamId }),
   }

@@ -24,6 +24,8 @@ export const getList = query(placeWith('pFolderId', 'download', 'upload'), {}, (
     .orderBy(asc(cabinetItem.itemName), asc(cabinetItem.itemId)),
 )
 
+export const getInfo = query(folderEditor, {}, async ({ item }) => ({ folderName: item.itemName }))
+
 const folderName = fields.requiredText('文件夹名', 100)
 
 export const create = command(

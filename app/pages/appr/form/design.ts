@@ -66,3 +66,7 @@ export function conditionText(
   if (fieldId === applicant.fieldId) return `${name}：${op}${namesOf(applyerList)}`
   return `${name}：${op}${op === '介于' ? `${minVal}-${maxVal}` : val}`
 }
+
+/** When it is met, and who then decides and gets a copy. */
+export const ruleText = (rule: Rule, fields: readonly ApprovalField[]) =>
+  `${conditionText(rule, fields)}，审批人：${namesOf(rule.approverList)}，抄送人：${namesOf(rule.ccerList)}`
