@@ -7,8 +7,9 @@ import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
 import { contains, orEmpty } from '../sqlText'
 import { goods, goodsCategory } from '../tables/goods'
+import { stockTotal } from '../tables/totals'
 import { withLevelPrices } from './levelPrices'
-import { moneyText, plainNumber, stockOf, unreturned, withStock } from './stock'
+import { isStockOfGoods, moneyText, plainNumber, stockValue, unreturned, withStock } from './stock'
 
 /** By what lists of goods can be narrowed. */
 export const goodsFilters = {
@@ -88,8 +89,7 @@ type Sorting = v.InferOutput<typeof goodsSorting.sort>
 /** Summed for all goods of the team in one go: goods by goods it takes seconds. */
 function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
   if (sort === 'stockQty') {
-    const stock = stockOf(db, teamId)
-    return { sums: stock, quantity: stock.stockQty }
+    return { sums: stockTotal, quantity: stockTotal.qty }
   }
   if (sort === 'noReturnQty') {
     const lent = unreturned(db, teamId).as('lent')
@@ -126,14 +126,13 @@ export async function pageOfGoods(
 
 /** How much of all that match is there, and what it is worth. */
 export async function stockTotals(db: Database, { teamId }: Team, wanted: GoodsFilters) {
-  const stock = stockOf(db, teamId)
   const [totals] = await db
     .select({
-      qty: plainNumber(sql`coalesce(sum(${stock.stockQty}), 0)`),
-      amt: moneyText(sql`coalesce(sum(${stock.stockAmt}), 0)`),
+      qty: plainNumber(sql`coalesce(sum(${stockTotal.qty}), 0)`),
+      amt: moneyText(sql`coalesce(sum(${stockValue}), 0)`),
     })
     .from(goods)
-    .innerJoin(stock, eq(stock.prodId, goods.prodId))
+    .innerJoin(stockTotal, isStockOfGoods)
     .where(goodsMatching(teamId, wanted))
   return totals!
 }

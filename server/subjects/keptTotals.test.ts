@@ -14,12 +14,15 @@ const anyOf = <T>(list: readonly T[]) => list[below(list.length)]
 const written: Record<string, object[]> = {}
 const outcomes: string[] = []
 
+const nextStep: Record<string, string> = { 待审批: 'approve', 待出库: 'take', 待归还: 'still' }
+
 /** Does something with a document of a kind, whichever that is. */
-async function act(kind: string, what: string, more: object = {}) {
+async function act(kind: string, asked: string, more: object = {}) {
   const documents = (written[kind] ??= [])
-  const document = what === 'create' ? {} : anyOf(documents)
+  const document = asked === 'create' ? {} : anyOf(documents)
   if (!document) return
-  const seen = kind === '/lend/lend' && what !== 'create' ? (await lin('/lend/lend/getInfo', document)).obj : {}
+  const seen = kind === '/lend/lend' && asked !== 'create' ? (await lin('/lend/lend/getInfo', document)).obj : {}
+  const what = asked === 'next' ? (nextStep[seen?.lendStatus] ?? 'delete') : asked
   const { state, obj } = await lin(`${kind}/${what}`, { ...seen, ...more, ...document })
   outcomes.push(state === 'success' ? `${kind}/${what}` : state)
   if (state !== 'success') return
@@ -82,7 +85,7 @@ test('whatever people do at the same time, all totals equal a count from the doc
   }
   const ship = () => act('/vip/sd', 'create', { ...inShop(), ...anyOf(written['/vip/sale'] ?? []) })
   acts.push(ship, ship, ship, () => act('/vip/sd', 'delete'))
-  for (const step of ['approve', 'take', 'still']) acts.push(...Array(3).fill(() => act('/lend/lend', step, inStore())))
+  acts.push(...Array(6).fill(() => act('/lend/lend', 'next', inStore())))
   acts.push(
     () => act('/vip/prod', 'update', inShop()),
     () => act('/lend/prod', 'update', inStore()),
@@ -94,16 +97,18 @@ test('whatever people do at the same time, all totals equal a count from the doc
     () => act('/acct/voucher', what, inBooks()),
   ])
 
-  const someone = async (does: typeof acts) => {
-    for (let count = 0; count < 100; count++) await anyOf(does)!()
-  }
-  const people = [...Array(8).fill(acts), ...Array(4).fill(bookkeeping)]
-  await Promise.all(people.map(someone))
+  const differences: object[] = []
+  const compare = async () => void differences.push(...(await recount(testServer.db)))
   const lastSteps = ['/vip/sale/delete', '/vip/sd/delete', '/lend/lend/still', '/lend/lend/delete']
   lastSteps.push('/cash/rec/update', '/cash/rec/delete', '/acct/voucher/update', '/acct/voucher/delete')
-  expect(outcomes).toEqual(expect.arrayContaining(lastSteps))
+  const someone = async (does: typeof acts) => {
+    const isDone = () => lastSteps.every((step) => outcomes.includes(step))
+    for (let count = 0; count < 50 || !isDone(); count++) await anyOf(does)!()
+  }
+  await Promise.all([...Array(8).fill([...acts, compare]), ...Array(4).fill(bookkeeping)].map(someone))
+  await compare()
+  expect(differences).toEqual([])
   expect(outcomes).not.toContain('HTTP 500')
-  expect(await recount(testServer.db)).toEqual([])
 })
 
 test('a recount says what was wrong, and puts it right', async () => {

@@ -24,6 +24,13 @@ const keptTotals = [
     counted: sql`select ac_id, sum(case is_in_out when 'in' then amount else -amount end) as balance
       from cash_record where ac_id is not null group by ac_id`,
   },
+  {
+    table: 'stock_note',
+    keys: ['note_id'],
+    sums: ['amount'],
+    counted: sql`select note_id, sum(round(qty * price, 2)) as amount
+      from stock_note_line join stock_note using (note_id) group by note_id`,
+  },
 ]
 
 export type Difference = Record<string, string> & { total: string }
@@ -33,26 +40,37 @@ export async function recount(db: Database) {
   const differences: Difference[] = []
   for (const { table, keys, sums, counted } of keptTotals) {
     const total = sql.identifier(table)
-    const each = (names: readonly string[], write: (name: SQL) => SQL, between = sql`, `) =>
-      sql.join(
-        names.map((name) => write(sql`${sql.identifier(name)}`)),
-        between,
-      )
     const key = each(keys, (name) => name)
     const missing = sql`(
-      select ${key}, ${each(sums, (name) => sql`coalesce(counted.${name}, 0) - coalesce(kept.${name}, 0) as ${name}`)}
+      select ${key}, ${each(sums, (name) => sql`coalesce(counted.${name}, 0) - coalesce(kept.${name}, 0) as ${name}`)},
+        kept.${sql.identifier(sums[0]!)} is null as is_new
       from (${counted}) counted full join ${total} kept using (${key})
       where ${each(sums, (name) => sql`coalesce(counted.${name}, 0) <> coalesce(kept.${name}, 0)`, sql` or `)}
     ) missing`
-    await db.execute(sql`insert into ${total} (${key}) select ${key} from ${missing} on conflict do nothing`)
-    // Added, not set: what is written at this moment changes the total as well.
-    const { rows } = (await db.execute(sql`
-      update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)}
-      from ${missing} where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
-      returning ${each([...keys, ...sums], (name) => sql`missing.${name}::text`)}`)) as unknown as {
-      rows: Record<string, string>[]
-    }
-    differences.push(...rows.map((row) => ({ total: table, ...row })))
+    if (!(await rowsOf(db, sql`select from ${missing} limit 1`)).length) continue
+
+    await db.transaction(async (transaction) => {
+      const open = transaction as unknown as Database
+      // Whoever saves something waits, and adds it to what is right then.
+      await open.execute(sql`lock table ${total} in share row exclusive mode`)
+      await open.execute(sql`insert into ${total} (${key}) select ${key} from ${missing} where is_new`)
+      const found = await rowsOf(
+        open,
+        sql`update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)}
+          from ${missing} where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
+          returning ${each([...keys, ...sums], (name) => sql`missing.${name}::text`)}`,
+      )
+      differences.push(...found.map((row) => ({ total: table, ...row })))
+    })
   }
   return differences
 }
+
+const each = (names: readonly string[], write: (name: SQL) => SQL, between = sql`, `) =>
+  sql.join(
+    names.map((name) => write(sql`${sql.identifier(name)}`)),
+    between,
+  )
+
+const rowsOf = async (db: Database, query: SQL) =>
+  ((await db.execute(query)) as unknown as { rows: Record<string, string>[] }).rows

@@ -1,25 +1,27 @@
-import { and, asc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, asc, eq, inArray, sql, type SQLWrapper } from 'drizzle-orm'
 import { compare } from '../../rules/decimals'
 import { formatQuantity } from '../../rules/numbers'
 import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
-import { goods, stockMove } from '../tables/goods'
+import { goods } from '../tables/goods'
 import { lend, lendLine } from '../tables/lending'
+import { stockTotal } from '../tables/totals'
 
-export const qtyInStock = sql<string>`coalesce(sum(${stockMove.qty}), 0)`
+/** Joins goods with their stock; goods that never moved have no row there. */
+export const isStockOfGoods = and(eq(stockTotal.teamId, goods.teamId), eq(stockTotal.prodId, goods.prodId))
 
 /** The average price of all that has come in, at which stock is valued. */
-export const averagePrice = sql<string>`coalesce(sum(${stockMove.amount}) filter (where ${stockMove.qty} > 0)
-  / nullif(sum(${stockMove.qty}) filter (where ${stockMove.qty} > 0), 0), 0)`
+export const averagePrice = sql<string>`coalesce(${stockTotal.inAmount} / nullif(${stockTotal.inQty}, 0), 0)`
 
 /**
- * What so many of one kind of goods are worth at the average price of all that had come in `until` then. It multiplies
- * before it divides: a price such as 10 / 3, cut off somewhere, would shift a cent.
+ * What so many of one kind of goods are worth at the average price of all that had come in. It multiplies before it
+ * divides: a price such as 10 / 3, cut off somewhere, would shift a cent.
  */
-export const valueOf = (quantity: SQL, until = sql`true`) => sql<string>`coalesce(round(${quantity}
-  * sum(${stockMove.amount}) filter (where ${until} and ${stockMove.qty} > 0)
-  / nullif(sum(${stockMove.qty}) filter (where ${until} and ${stockMove.qty} > 0), 0), 2), 0)`
+export const valueOf = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
+  sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
+
+export const stockValue = valueOf(stockTotal)
 
 /** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
 export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
@@ -30,32 +32,13 @@ export function refuseHuge(...amounts: string[]) {
   if (amounts.some((amount) => compare(amount, '1000000000000') >= 0)) refuse('金额太大，请检查数量和单价')
 }
 
-/** Quantity and value of each of these goods now; to be joined by `prodId`. */
-export const stockOf = (db: Database, teamId: string) =>
-  db
-    .select({
-      prodId: stockMove.prodId,
-      stockQty: qtyInStock.as('stock_qty'),
-      stockAmt: valueOf(qtyInStock).as('stock_amt'),
-    })
-    .from(stockMove)
-    .where(eq(stockMove.teamId, teamId))
-    .groupBy(stockMove.prodId)
-    .as('stock')
-
-/** How many of each of these goods, or of all, are lent and still to come back. */
-export const unreturned = (db: Database, teamId: string, prodIds?: readonly string[]) =>
+/** How many of each of the goods are lent and still to come back: read from what is out, which is never much. */
+export const unreturned = (db: Database, teamId: string) =>
   db
     .select({ prodId: lendLine.prodId, qty: sql<string>`sum(${lendLine.lendQty} - ${lendLine.returnQty})`.as('qty') })
     .from(lendLine)
     .innerJoin(lend, eq(lend.lendId, lendLine.lendId))
-    .where(
-      and(
-        eq(lendLine.teamId, teamId),
-        eq(lend.lendStatus, '待归还'),
-        prodIds ? inArray(lendLine.prodId, [...prodIds]) : undefined,
-      ),
-    )
+    .where(and(eq(lend.teamId, teamId), eq(lend.lendStatus, '待归还')))
     .groupBy(lendLine.prodId)
 
 /** Each row of goods with its stock and the price at which that is valued. */
@@ -75,14 +58,13 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
   if (!prodIds.length) return new Map<string, never>()
   const found = await db
     .select({
-      prodId: stockMove.prodId,
-      stockQty: plainNumber(qtyInStock),
-      stockAmt: moneyText(valueOf(qtyInStock)),
+      prodId: stockTotal.prodId,
+      stockQty: plainNumber(stockTotal.qty),
+      stockAmt: moneyText(stockValue),
       stockPrice: plainNumber(sql`round(${averagePrice}, 4)`),
     })
-    .from(stockMove)
-    .where(and(eq(stockMove.teamId, teamId), inArray(stockMove.prodId, [...prodIds])))
-    .groupBy(stockMove.prodId)
+    .from(stockTotal)
+    .where(and(eq(stockTotal.teamId, teamId), inArray(stockTotal.prodId, [...prodIds])))
   return new Map(found.map(({ prodId, ...stock }) => [prodId, stock]))
 }
 
@@ -103,8 +85,9 @@ export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: 
 }
 
 /**
- * Does a change that may take from the stock of these goods, which nobody else changes meanwhile. It ends the call
- * when they are not all the team's, or when more would leave than is there and the team hasn't allowed that.
+ * Does a change of the stock of these goods, which nobody else changes meanwhile; also one that only adds to it, or two
+ * could wait for each other. It ends the call when they are not all the team's, or when more would leave than is there
+ * and the team hasn't allowed that.
  */
 export async function changeStock<T>(db: Database, team: Team, ids: readonly string[], change: () => Promise<T>) {
   const locked = await lockGoods(db, team, ids)

@@ -123,7 +123,6 @@ async function writeLines(
 
 const editor = alias(teamMember, 'editor')
 const amountOfLine = sql`round(${stockNoteLine.qty} * ${stockNoteLine.price}, 2)`
-const amountOfNote = sql`(select coalesce(sum(round(qty * price, 2)), 0.00) from stock_note_line where note_id = ${stockNote.noteId})`
 
 /** Notes with their lines, by two queries however many there are. */
 async function readNotes(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
@@ -139,7 +138,7 @@ async function readNotes(db: Database, matches: SQL | undefined, { page = 1, row
       refName: orEmpty(partner.refName),
       remark: stockNote.remark,
       guid: stockNote.guid,
-      amount: moneyText(amountOfNote),
+      amount: moneyText(stockNote.amount),
       editorId: orEmpty(stockNote.editorId),
       editorName: orEmpty(editor.userName),
       editDate: stockNote.editDate,
@@ -226,9 +225,8 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
   )
   const list = await readNotes(db, matches, filters)
   const [totals] = await db
-    .select({ amount: moneyText(sql`coalesce(sum(${amountOfLine}), 0)`) })
+    .select({ amount: moneyText(sql`coalesce(sum(${stockNote.amount}), 0)`) })
     .from(stockNote)
-    .innerJoin(stockNoteLine, eq(stockNoteLine.noteId, stockNote.noteId))
     .where(matches)
   // Products have two words for the total.
   return { list, amount: totals!.amount, amt: totals!.amount }

@@ -1,12 +1,14 @@
-import { and, desc, eq, gt, gte, lt, lte, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gt, gte, lt, lte, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
 import { orEmpty } from '../sqlText'
 import { goods, openingDate, partner, stockMove } from '../tables/goods'
-import { customer } from '../tables/store'
+import { customer, sale } from '../tables/store'
+import { stockTotal } from '../tables/totals'
 import { goodsMatching, type GoodsFilters } from './goods'
-import { moneyText, plainNumber, qtyInStock, valueOf } from './stock'
+import { moneyText, plainNumber, valueOf } from './stock'
 
 export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
 interface Period {
@@ -28,27 +30,8 @@ const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? pla
  * every row adds up.
  */
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
-  const { startDate, endDate, page, rows } = wanted
-  const { qty, amount, recDate } = stockMove
-  // Without a first day, the period begins after the opening stock.
-  const isBefore = startDate ? lt(recDate, startDate) : eq(recDate, openingDate)
-  const total = (column: typeof qty | typeof amount, condition: SQL) =>
-    sql`coalesce(sum(${column}) filter (where ${condition}), 0)`
-  const moved = db
-    .select({
-      prodId: stockMove.prodId,
-      openQty: total(qty, isBefore).as('open_qty'),
-      openAmt: valueOf(total(qty, isBefore), isBefore).as('open_amt'),
-      inQty: total(qty, sql`not ${isBefore} and ${qty} > 0`).as('in_qty'),
-      inAmt: total(amount, sql`not ${isBefore} and ${qty} > 0`).as('in_amt'),
-      outQty: sql`-${total(qty, sql`not ${isBefore} and ${qty} < 0`)}`.as('out_qty'),
-      closeQty: qtyInStock.as('close_qty'),
-      closeAmt: valueOf(qtyInStock).as('close_amt'),
-    })
-    .from(stockMove)
-    .where(and(eq(stockMove.teamId, team.teamId), endDate ? lte(recDate, endDate) : undefined))
-    .groupBy(stockMove.prodId)
-    .as('moved')
+  const { page, rows } = wanted
+  const moved = movedIn(db, team, wanted)
   const figure = (name: keyof Figures) =>
     name === 'outAmt' ? sql`${moved.openAmt} + ${moved.inAmt} - ${moved.closeAmt}` : sql`${moved[name]}`
   const select = (value: (name: keyof Figures) => SQL) =>
@@ -76,6 +59,58 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
     .offset((page - 1) * rows)
   const nothing = Object.fromEntries(figures.map((name) => [name, name.endsWith('Qty') ? '0' : '0.00'])) as Figures
   return { list: found.map(({ row }) => row), ...(found[0]?.totals ?? nothing) }
+}
+
+/** Reckons back from what is there now: a period costs as much as has moved since, not as a company's whole past. */
+function movedIn(db: Database, { teamId }: Team, { startDate, endDate }: Period) {
+  const { qty, amount, recDate } = stockMove
+  // Without a first day, the period begins after the opening stock.
+  const isSinceStart = startDate ? gte(recDate, startDate) : gt(recDate, openingDate)
+  const isAfterEnd = endDate ? gt(recDate, endDate) : sql`false`
+  const cameIn = gt(qty, '0')
+  const sum = (column: typeof qty | typeof amount, condition = sql`true`) =>
+    sql`sum(${column}) filter (where ${condition})`
+  const since = db
+    .select({
+      prodId: stockMove.prodId,
+      qty: sum(qty).as('moved_qty'),
+      inQty: sum(qty, cameIn).as('moved_in_qty'),
+      inAmount: sum(amount, cameIn).as('moved_in_amount'),
+      laterQty: sum(qty, isAfterEnd).as('later_qty'),
+      laterInQty: sum(qty, and(isAfterEnd, cameIn)).as('later_in_qty'),
+      laterInAmount: sum(amount, and(isAfterEnd, cameIn)).as('later_in_amount'),
+    })
+    .from(stockMove)
+    .where(and(eq(stockMove.teamId, teamId), endDate && endDate < startDate ? isAfterEnd : isSinceStart))
+    .groupBy(stockMove.prodId)
+    .as('since')
+
+  const before = (total: PgColumn, moved: SQLWrapper) => sql`(${total} - coalesce(${moved}, 0))`
+  const open = {
+    qty: before(stockTotal.qty, since.qty),
+    inQty: before(stockTotal.inQty, since.inQty),
+    inAmount: before(stockTotal.inAmount, since.inAmount),
+  }
+  const close = {
+    qty: before(stockTotal.qty, since.laterQty),
+    inQty: before(stockTotal.inQty, since.laterInQty),
+    inAmount: before(stockTotal.inAmount, since.laterInAmount),
+  }
+  return db
+    .select({
+      prodId: stockTotal.prodId,
+      openQty: sql`${open.qty}`.as('open_qty'),
+      openAmt: valueOf(open).as('open_amt'),
+      inQty: sql`${close.inQty} - ${open.inQty}`.as('in_qty'),
+      inAmt: sql`${close.inAmount} - ${open.inAmount}`.as('in_amt'),
+      outQty: sql`${open.qty} + ${close.inQty} - ${open.inQty} - ${close.qty}`.as('out_qty'),
+      closeQty: sql`${close.qty}`.as('close_qty'),
+      closeAmt: valueOf(close).as('close_amt'),
+    })
+    .from(stockTotal)
+    .leftJoin(since, eq(since.prodId, stockTotal.prodId))
+    .where(eq(stockTotal.teamId, teamId))
+    .as('moved')
 }
 
 /** The moves of all goods or of one, newest first, with how much came in and left in all. */
@@ -114,7 +149,8 @@ export async function stockMoves(db: Database, { teamId }: Team, wanted: Period 
     .from(move)
     .innerJoin(goods, eq(goods.prodId, move.prodId))
     .leftJoin(partner, eq(partner.refId, move.refId))
-    .leftJoin(customer, eq(customer.cusId, move.refId))
+    .leftJoin(sale, eq(sale.saleId, move.refId))
+    .leftJoin(customer, eq(customer.cusId, sale.cusId))
     .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
   const sumWhere = (column: typeof qty | typeof amount, condition: SQL) =>
     sql`abs(coalesce(sum(${column}) filter (where ${condition}), 0))`

@@ -1,4 +1,4 @@
-import { and, countDistinct, desc, eq, isNull, ne, sql, type SQL } from 'drizzle-orm'
+import { and, countDistinct, desc, eq, isNull, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { today } from '../../rules/dates'
 import { compare } from '../../rules/decimals'
@@ -6,9 +6,10 @@ import { sumMoney, type Money } from '../../rules/money'
 import { formatMoney } from '../../rules/numbers'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
-import { goods, stockMove, stockNote, stockNoteLine } from '../tables/goods'
+import { goods, stockNote } from '../tables/goods'
 import { charge, customer, repayment, sale, saleLine } from '../tables/store'
 import { teamMember } from '../tables/teams'
+import { stockTotal } from '../tables/totals'
 import { withPicture } from './goods'
 import { averagePrice, moneyText, plainNumber } from './stock'
 import { documentsMatching, goodsOfLine, type DocumentFilters } from './storeDocuments'
@@ -22,18 +23,12 @@ interface Paging {
 /** What sold goods brought in, and what of it is left after what they cost. */
 const worths = {
   amount: sql`${saleLine.saleAmt}`,
-  margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * coalesce(cost.price, 0), 2)`,
+  margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
 }
 export type Worth = keyof typeof worths
 
 /** Sums of sold lines for each value of a column. They cost what they are valued at in stock; services cost nothing. */
 function sumsOfSales(db: Database, team: Team, by: PgColumn, worth: Worth, wanted: Wanted) {
-  const cost = db
-    .select({ prodId: stockMove.prodId, price: sql<string>`${averagePrice}`.as('price') })
-    .from(stockMove)
-    .where(and(eq(stockMove.teamId, team.teamId), ne(stockMove.recType, 'out')))
-    .groupBy(stockMove.prodId)
-    .as('cost')
   return db
     .select({
       id: sql<string>`${by}`.as('id'),
@@ -42,7 +37,7 @@ function sumsOfSales(db: Database, team: Team, by: PgColumn, worth: Worth, wante
     })
     .from(saleLine)
     .innerJoin(sale, eq(sale.saleId, saleLine.saleId))
-    .leftJoin(cost, eq(cost.prodId, saleLine.prodId))
+    .leftJoin(stockTotal, and(eq(stockTotal.teamId, saleLine.teamId), eq(stockTotal.prodId, saleLine.prodId)))
     .where(
       and(
         documentsMatching(sale, sale.saleDate, team, wanted),
@@ -182,8 +177,7 @@ export async function dailyTakings(db: Database, teamId: string, day: string) {
   ])
   const charged = await sumOf(sql`select ${charge.recAmt} as amount from ${charge}
     where ${and(eq(charge.teamId, teamId), eq(charge.chargeDate, day))}`)
-  const bought = await sumOf(sql`select round(${stockNoteLine.qty} * ${stockNoteLine.price}, 2) as amount
-    from ${stockNote} join ${stockNoteLine} on ${stockNoteLine.noteId} = ${stockNote.noteId}
+  const bought = await sumOf(sql`select ${stockNote.amount} as amount from ${stockNote}
     where ${and(eq(stockNote.teamId, teamId), eq(stockNote.noteDate, day), eq(stockNote.noteType, '采购入库'))}`)
   const parts = { 销售: sold, 收款: received, 充值: charged, 进货: bought }
   const told = Object.entries(parts).filter(([, amount]) => compare(amount, '0'))

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, day, id, money, moneyTotal, quantity, recordId, writtenAt, yesNo } from '../columns'
 
 /** What a team keeps, sells or lends. Products show the fields that they have words for. */
 export const goods = pgTable(
@@ -101,6 +101,8 @@ export const stockNote = pgTable(
     noteType: text().notNull().default(''),
     refId: id(),
     remark: text().notNull().default(''),
+    /** What its lines come to, which the database keeps itself. */
+    amount: moneyTotal().notNull().default('0'),
     /** Opens the note to whoever was sent its address. */
     guid: text().notNull(),
     creatorId: id().notNull(),
@@ -147,7 +149,7 @@ export const stockMove = pgView('stock_move', {
   recType: text().$type<'init' | 'in' | 'out'>().notNull(),
   recId: id(),
   recDate: day().notNull(),
-  /** The partner or the store's member on the other side. */
+  /** The partner on the other side, or the sale that names the store's member. */
   refId: id(),
   qty: quantity().notNull(),
   amount: money().notNull(),
@@ -161,9 +163,8 @@ export const stockMove = pgView('stock_move', {
     case note.direction when 'in' then 1 else -1 end * round(line.qty * line.price, 2)
   from stock_note_line line join stock_note note using (note_id)
   union all
-  select line.team_id, line.prod_id, 'out', coalesce(line.sd_id, line.sale_id), line.left_on, sale.cus_id, -line.qty,
-    -line.amt
-  from sale_line line left join sale on sale.sale_id = line.sale_id where line.left_on is not null
+  select team_id, prod_id, 'out', coalesce(sd_id, sale_id), left_on, sale_id, -qty, -amt
+  from sale_line where left_on is not null
   union all
   select line.team_id, line.prod_id, 'out', lend_id, lend_date::date, null, -lend_qty, 0
   from lend_line line join lend using (lend_id) where lend_date is not null and lend_qty <> 0

@@ -172,8 +172,8 @@ export const saleLine = pgTable(
   },
   (table) => [
     primaryKey({ columns: [table.saleId, table.prodId] }),
-    // Holds all that stock is summed from: a shop sells its best goods tens of thousands of times.
-    index('sale_line_stock').on(table.teamId, table.prodId, table.leftOn, table.qty, table.amt),
+    index('sale_line_goods').on(table.teamId, table.prodId),
+    index('sale_line_left').on(table.teamId, table.leftOn),
     index('sale_line_shipment').on(table.sdId),
     index('sale_line_to_ship')
       .on(table.teamId, table.saleId)

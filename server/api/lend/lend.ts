@@ -1,9 +1,9 @@
-import { and, eq, lt, sql } from 'drizzle-orm'
+import { and, eq, inArray, lt, sql } from 'drizzle-orm'
 import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { lendActs, lendStatuses, type LendAct } from '../../../rules/lending'
+import { lendActs, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lending'
 import { formatQuantity } from '../../../rules/numbers'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -57,11 +57,12 @@ export const getInfo = query(owned, {}, async ({ db, record: { lendId } }) => {
 
 /** How many requests wait for each step. */
 async function countWaiting(db: Database, { teamId }: Membership['team'], lendUserId?: string) {
-  const waiting = (status: string) => sql<number>`(count(*) filter (where ${lend.lendStatus} = ${status}))::int`
+  const waiting = (status: LendStatus) => sql<number>`(count(*) filter (where ${lend.lendStatus} = ${status}))::int`
+  const isWaiting = inArray(lend.lendStatus, ['待审批', '待出库', '待归还'])
   const [counts] = await db
     .select({ noApproveQty: waiting('待审批'), noLendOutQty: waiting('待出库'), noReturnQty: waiting('待归还') })
     .from(lend)
-    .where(and(eq(lend.teamId, teamId), lendUserId ? eq(lend.lendUserId, lendUserId) : undefined))
+    .where(and(eq(lend.teamId, teamId), isWaiting, lendUserId ? eq(lend.lendUserId, lendUserId) : undefined))
   return counts!
 }
 export const getStatusReportForUser = query(anyMember, {}, ({ db, team, member }) =>
@@ -161,6 +162,8 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
   )
 }
 
+const goodsIn = async (db: Database, { lendId }: Lend) => (await linesOf(db, lendId)).map(({ prodId }) => prodId)
+
 const anyRequest = ownerOf(lend, 'lendId', supervisor)
 /** What the person had before them when they acted. */
 const seen = { revision: fields.wholeNumber('版本') }
@@ -201,7 +204,10 @@ export const update = command(
 
 const remove = command(owned, maybeSeen, async ({ db, ...context }, { revision }) => {
   requireAct(context, 'delete', revision)
-  for (const table of [lendLine, lend]) await db.delete(table).where(eq(table.lendId, context.record.lendId))
+  const { team, record } = context
+  await changeStock(db, team, await goodsIn(db, record), async () => {
+    for (const table of [lendLine, lend]) await db.delete(table).where(eq(table.lendId, record.lendId))
+  })
   return deleted()
 })
 export { remove as delete }
@@ -246,9 +252,10 @@ export const take = command(
   async ({ db, ...context }, { revision, lendRemark }) => {
     const { record, team } = context
     requireAct(context, 'lend', revision)
-    const prodIds = (await linesOf(db, record.lendId)).map(({ prodId }) => prodId)
     const lendStatus = record.ifNeedReturn === 'Y' ? '待归还' : '已出库'
-    await changeStock(db, team, prodIds, () => change(db, record, { lendStatus, lendDate: now, lendRemark }))
+    await changeStock(db, team, await goodsIn(db, record), () =>
+      change(db, record, { lendStatus, lendDate: now, lendRemark }),
+    )
     return saved(null, '出库成功')
   },
 )
@@ -263,7 +270,7 @@ export const still = command(
     itemList: v.array(v.object({ prodId: fields.id, returnQty: fields.positiveDecimal('数量') })),
   },
   async ({ db, ...context }, { revision, returnRemark, ifForceFinish, itemList }) => {
-    const { record } = context
+    const { record, team } = context
     requireAct(context, 'return', revision)
     const returned = (await linesOf(db, record.lendId)).map((line) => {
       const { prodName, unit, lendQty } = line
@@ -274,7 +281,7 @@ export const still = command(
       }
       return { ...line, returnQty }
     })
-    await writeLines(db, record, returned)
+    await changeStock(db, team, await goodsIn(db, record), () => writeLines(db, record, returned))
     const isComplete = returned.every(({ lendQty, returnQty }) => !compare(lendQty, returnQty))
     await change(db, record, {
       lendStatus: isComplete || ifForceFinish === 'Y' ? '已归还' : '待归还',

@@ -11,11 +11,7 @@ export const getStockList = query(
   { ...goodsFilters, ...goodsSorting, ...fields.paging },
   async ({ db, team }, asked) => {
     const { list, total } = await pageOfGoods(db, team, asked)
-    const lent = await unreturned(
-      db,
-      team.teamId,
-      list.map(({ prodId }) => prodId),
-    )
+    const lent = await unreturned(db, team.teamId)
     const quantities = new Map(lent.map(({ prodId, qty }) => [prodId, add(qty, '0')]))
     return { list: list.map((row) => ({ ...row, noReturnQty: quantities.get(row.prodId) ?? '0' })), total }
   },

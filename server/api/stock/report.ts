@@ -1,13 +1,13 @@
-import { and, desc, eq, gt, lt, sql } from 'drizzle-orm'
+import { and, desc, eq, gt, lt, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit, type Team } from '../../calls/guards'
 import { permitsOf } from '../../calls/permits'
-import type { Database } from '../../database'
-import { plainNumber, stockOf } from '../../subjects/stock'
+import { isStockOfGoods, plainNumber } from '../../subjects/stock'
 import { periodFields, stockMoves } from '../../subjects/stockReports'
 import { goods } from '../../tables/goods'
+import { stockTotal } from '../../tables/totals'
 
 const reader = permit('stockreport_read')
 
@@ -24,24 +24,20 @@ export const getStockRecListByProd = query(
   ({ db, team, record: { prodId } }, paging) => stockMoves(db, team, { startDate: '', endDate: '', ...paging, prodId }),
 )
 
+const stockQty = sql`coalesce(${stockTotal.qty}, 0)`
 /** The goods of which more, or less, is there than the team wants. */
-function beyondLimits(db: Database, { teamId }: Team) {
-  const stock = stockOf(db, teamId)
-  const stockQty = sql`coalesce(${stock.stockQty}, 0)`
-  return { stock, stockQty, highWarn: gt(stockQty, goods.highQty), lowWarn: lt(stockQty, goods.lowQty) }
-}
+const beyondLimits = { highWarn: gt(stockQty, goods.highQty), lowWarn: lt(stockQty, goods.lowQty) }
 const inUse = ({ teamId }: Team) => and(eq(goods.teamId, teamId), eq(goods.ifValue, 'Y'))
 
 /** Every home asks this; who may not read stock figures is told of none. */
 export const getStockWarnCount = query(anyMember, {}, async ({ db, team, member }) => {
   const mayRead = permitsOf({ team, member }).includes('stockreport_read')
   if (!mayRead || team.settings.ifEnableStockWarn !== 'Y') return { highWarn: 0, lowWarn: 0 }
-  const { stock, highWarn, lowWarn } = beyondLimits(db, team)
-  const counted = (condition: typeof highWarn) => sql<number>`(count(*) filter (where ${condition}))::int`
+  const counted = (condition: SQL) => sql<number>`(count(*) filter (where ${condition}))::int`
   const [counts] = await db
-    .select({ highWarn: counted(highWarn), lowWarn: counted(lowWarn) })
+    .select({ highWarn: counted(beyondLimits.highWarn), lowWarn: counted(beyondLimits.lowWarn) })
     .from(goods)
-    .leftJoin(stock, eq(stock.prodId, goods.prodId))
+    .leftJoin(stockTotal, isStockOfGoods)
     .where(inUse(team))
   return counts!
 })
@@ -50,7 +46,6 @@ export const getStockWarnList = query(
   reader,
   { warnType: v.picklist(['highWarn', 'lowWarn'], '请选择超储或短缺'), ...fields.paging },
   async ({ db, team }, { warnType, page, rows }) => {
-    const { stock, stockQty, ...limits } = beyondLimits(db, team)
     const found = await db
       .select({
         row: {
@@ -64,8 +59,8 @@ export const getStockWarnList = query(
         total: sql<number>`(count(*) over ())::int`,
       })
       .from(goods)
-      .leftJoin(stock, eq(stock.prodId, goods.prodId))
-      .where(and(inUse(team), limits[warnType]))
+      .leftJoin(stockTotal, isStockOfGoods)
+      .where(and(inUse(team), beyondLimits[warnType]))
       .orderBy(desc(goods.prodId))
       .limit(rows)
       .offset((page - 1) * rows)

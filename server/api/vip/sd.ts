@@ -7,6 +7,7 @@ import { ownerOf, permit } from '../../calls/guards'
 import { contains } from '../../sqlText'
 import { readLines } from '../../subjects/sales'
 import { ship } from '../../subjects/shipments'
+import { changeStock } from '../../subjects/stock'
 import { sale, saleLine, shipment } from '../../tables/store'
 
 const filters = {
@@ -82,10 +83,15 @@ export const update = command(
 )
 
 /** Its lines wait for a shipment again. */
-const remove = command(ownerOf(shipment, 'sdId', permit('sd_del')), {}, async ({ db, record: { sdId, saleId } }) => {
+const remove = command(ownerOf(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
+  const { sdId, saleId } = record
   // Somebody who corrects the order at this moment would write it back as shipped.
   await db.select({ saleId: sale.saleId }).from(sale).where(eq(sale.saleId, saleId)).for('update')
-  await db.update(saleLine).set({ sdId: null, leftOn: null }).where(eq(saleLine.sdId, sdId))
+  const lines = await readLines(db, eq(saleLine.sdId, sdId))
+  const prodIds = lines.map(({ prodId }) => prodId)
+  await changeStock(db, team, prodIds, () =>
+    db.update(saleLine).set({ sdId: null, leftOn: null }).where(eq(saleLine.sdId, sdId)),
+  )
   await db.delete(shipment).where(eq(shipment.sdId, sdId))
   return deleted()
 })
