@@ -72,6 +72,8 @@ const ownSignIn = narrowed(
   ({ record, member }) => record.signerId === member.userId,
 )
 
+export const getInfo = query(ownSignIn, {}, async ({ record: { detail } }) => ({ detail }))
+
 export const update = command(ownSignIn, { detail }, async ({ db, record }, { detail }) => {
   await db.update(outsign).set({ detail }).where(eq(outsign.signId, record.signId))
   return saved()
