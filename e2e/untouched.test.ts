@@ -57,6 +57,34 @@ const editors: Record<string, (string | [address: string, list: string, which?: 
     ['ac/editname?acId', 'ac/getList', { selfName: '办公费' }],
     'assit/edit?entryId',
   ],
+  attend: [
+    'work/edit?bukaType=补卡',
+    'work/edit?bukaType=请假',
+    ['work/edit?fromAdmin=Y&bukaId', 'buka/getList', { applyStatus: '已通过' }],
+    'team/editattendtime',
+    'team/editleaveday',
+    'team/edittemplate',
+    'mysetting/editusername',
+  ],
+  workrept: [
+    'rept/edit?reptType=周报&reptDate=2026年第1周',
+    ['rept/edit?recId', 'rept/getList', { userName: '林小满' }],
+    'team/editdatatemplate',
+    'team/edittemplate',
+    'team/editteamname',
+    'user/editusername?userId',
+  ],
+  check: [
+    ['check/edit?pointId', 'point/getList'],
+    'group/edit',
+    'group/edit?groupId',
+    'point/edit',
+    'point/edit?pointId',
+  ],
+  proj: ['proj/create', 'proj/create_tpl', 'team/create'],
+  salary: ['teamsalary/upload'],
+  star: [['star/send?userId', 'user/getList', { userName: '孙芒种' }]],
+  office: ['mysetting/editusername', 'mysetting/getmobile', 'reply/edit?projectId=notice'],
   cash: [
     'rec/edit_in',
     'rec/edit_out',
@@ -146,7 +174,7 @@ async function nameRecord(product: string, teamId: string, [address, list, which
 }
 
 test.each(Object.keys(editors))('whoever opens an editor of %s and touches nothing leaves unasked', async (product) => {
-  const { teamId } = teams.find(({ projectId }) => projectId === product)!
+  const teamId = teams.find(({ projectId }) => projectId === product)?.teamId ?? ''
   const asks = async (editor: (typeof editors)[string][number]) => {
     const [address, list, which] = typeof editor === 'string' ? [editor, `${editor.split('/')[0]}/getList`] : editor
     const named = await nameRecord(product, teamId, [address, list, which])
