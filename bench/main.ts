@@ -1,9 +1,13 @@
 import { compareWithBareSql } from './bareSql'
 import { isTrial } from './company'
 import { compareYears } from './history'
+import { findStalls } from './stalls'
+
+const measures = { sql: compareWithBareSql, history: compareYears, stalls: findStalls }
 
 const words = process.argv.slice(2).filter((word) => !word.startsWith('--'))
-const isAboutYears = words[0] === 'history'
-const wanted = words[isAboutYears ? 1 : 0] ?? ''
-if (isTrial || !isAboutYears) console.table(await compareWithBareSql(wanted))
-if (isTrial || isAboutYears) console.table(await compareYears(wanted))
+const isNamed = words[0]! in measures
+const [name, wanted = ''] = isNamed ? words : ['sql', words[0]]
+for (const [each, measure] of Object.entries(measures)) {
+  if (isTrial || each === name) console.table(await measure(wanted))
+}

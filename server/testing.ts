@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
-import { afterAll, inject } from 'vitest'
+import { afterAll, inject, vi } from 'vitest'
 import { createDatabase, dropDatabase } from '../scripts/postgres.mjs'
 import { openServerData } from './data'
 import type { Database } from './database'
 import { samplePeople, type SamplePerson } from './demo/people'
 import { createServer, sessionCookie } from './calls/http'
+import { addSampleTeams, sampleTime } from './calls/sampleCalls'
 import { codeOfSamplePerson } from './outside/standIns'
 import { settings } from './settings'
 import { copySamples } from './testSamples'
@@ -79,4 +80,13 @@ export async function openSampleTeam(projectId: string) {
     await signIn('wu'),
   ]
   return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamOf(lin, projectId) }
+}
+
+/** The database of a server with a sample team of every product, on whose clock it is always the same morning. */
+export async function openSampleTeams() {
+  const testServer = await openTestServer()
+  vi.useFakeTimers({ toFake: ['Date'], now: sampleTime })
+  afterAll(() => void vi.useRealTimers())
+  await addSampleTeams(testServer.db)
+  return testServer.db
 }

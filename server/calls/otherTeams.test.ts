@@ -10,12 +10,12 @@ import {
   forEachEndpoint,
   foreignDigits,
   onlyOnce,
-  openSampleTeams,
   prepareCall,
   sampleTeam,
   tryOut,
   type SampleTeam,
 } from './sampleCalls'
+import { openSampleTeams } from '../testing'
 
 const db = await openSampleTeams()
 await watchTeams()

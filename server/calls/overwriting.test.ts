@@ -3,7 +3,8 @@ import { beforeAll, expect, test } from 'vitest'
 import type { Database } from '../database'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
-import { forEachEndpoint, onlyOnce, openSampleTeams, prepareCall, tryOut } from './sampleCalls'
+import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
+import { openSampleTeams } from '../testing'
 
 let db: Database
 beforeAll(async () => {

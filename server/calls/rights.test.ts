@@ -11,7 +11,8 @@ import type { NamedRecord } from './endpoint'
 import { sharedPath, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, whoMayCall } from './guards'
 import { Refusal } from './refusal'
-import { forEachEndpoint, openSampleTeams, prepareCall, tryOut, type SampleTeam } from './sampleCalls'
+import { forEachEndpoint, prepareCall, tryOut, type SampleTeam } from './sampleCalls'
+import { openSampleTeams } from '../testing'
 
 const staffId = '8'
 

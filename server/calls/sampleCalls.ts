@@ -1,7 +1,6 @@
 import { eq, getTableColumns, sql, TransactionRollbackError } from 'drizzle-orm'
 import { getTableConfig, type PgColumn, type PgTable, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { afterAll, vi } from 'vitest'
 import { allPermits, newTeamSettings, products } from '../../products'
 import type { ProjectId } from '../../products/types'
 import { articles, helpPosts } from '../content'
@@ -27,7 +26,6 @@ import { sale, saleLine } from '../tables/store'
 import { company, team as teams, teamApply, teamMember } from '../tables/teams'
 import { workReport } from '../tables/workReports'
 import { teamTables } from '../teamTables'
-import { openTestServer } from '../testing'
 import type { Endpoint } from './endpoint'
 import { allEndpoints, sharedPath, type FoundEndpoint } from './endpoints'
 import { Refusal } from './refusal'
@@ -61,18 +59,16 @@ export function sampleTeam(projectId: ProjectId, isForeign = false): SampleTeam 
 
 const day = '2026-01-14'
 const time = `${day} 09:30:00`
+/** Bodies and records are right at this moment only. */
+export const sampleTime = new Date(`${day} 09:00`)
 
-/** A server with one's own and a foreign sample team of every product, on whose clock it is always the same morning. */
-export async function openSampleTeams() {
-  const testServer = await openTestServer()
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day} 09:00`) })
-  afterAll(() => void vi.useRealTimers())
+/** One's own and a foreign team of every product. */
+export async function addSampleTeams(db: Database) {
   settings.inventoryKey = alwaysSent.key!
   const teams = Object.keys(products).flatMap((projectId) => [sampleTeam(projectId), sampleTeam(projectId, true)])
   for (const table of [account, company, ...teamTables.map(({ table }) => table)]) {
-    await testServer.db.insert(table).values(teams.flatMap((team) => rowsOf(table, team)))
+    await db.insert(table).values(teams.flatMap((team) => rowsOf(table, team)))
   }
-  return testServer.db
 }
 
 /** Takes a step for each of the endpoints. Products go on beside each other, since each has teams of its own. */
@@ -131,7 +127,7 @@ export async function prepareCall(
   }
 }
 
-const bodyOf = (entries: v.ObjectEntries, team: SampleTeam) =>
+export const bodyOf = (entries: v.ObjectEntries, team: SampleTeam) =>
   Object.fromEntries(Object.entries(entries).map(([name, field]) => [name, sampleOf(name, field, team)]))
 
 const samples = ['a', 1, '1', 'Y', day, `${day} 09:30`, '2026-01', '202601', '2026年1月', 2026]
@@ -144,7 +140,7 @@ const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
 const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFormId|wifi.*)$/i.test(name)
 
 /** Something that the field takes: an id where it can hold one, otherwise nothing if it needs nothing. */
-function sampleOf(name: string, field: any, team: SampleTeam): unknown {
+export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
   if (alwaysSent[name]) return alwaysSent[name]
   const takes = (value: unknown) => v.is(field, value)
   const { id } = team

@@ -1,0 +1,31 @@
+import { setTimeout } from 'node:timers/promises'
+import { parentPort } from 'node:worker_threads'
+
+/** Two people on their phones, away from the server's own thread: one sends something big, the other something small. */
+
+parentPort.on('message', async ({ big, small }) => {
+  const before = process.memoryUsage.rss()
+  let [most, wait] = [before, 0]
+  let isAnswered = false
+  const watch = async () => {
+    while (!isAnswered) {
+      most = Math.max(most, process.memoryUsage.rss())
+      await setTimeout(2)
+    }
+  }
+  const ask = async () => {
+    do {
+      const start = performance.now()
+      await (await fetch(small.address, small.init)).text()
+      wait = Math.max(wait, performance.now() - start)
+    } while (!isAnswered)
+  }
+  const others = [watch(), ask()]
+  const reply = await fetch(big.address, big.init).then(
+    (response) => response.text(),
+    (error) => String(error.cause ?? error),
+  )
+  isAnswered = true
+  await Promise.all(others)
+  parentPort.postMessage({ wait, memory: (most - before) / 1_000_000, reply: reply.slice(0, 300) })
+})

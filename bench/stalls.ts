@@ -1,0 +1,139 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { createAdaptorServer } from '@hono/node-server'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { Worker } from 'node:worker_threads'
+import { allEndpoints, type FoundEndpoint } from '../server/calls/endpoints'
+import { createServer, sessionCookie } from '../server/calls/http'
+import { addSampleTeams, onlyOnce, prepareCall, sampleTeam, sampleTime } from '../server/calls/sampleCalls'
+import { openSession } from '../server/calls/sessions'
+import { openServerData } from '../server/data'
+import { settings } from '../server/settings'
+import { isTrial } from './company'
+import { costliestBodies } from './costliest'
+
+const shown = 30
+
+interface Sent {
+  address: string
+  init: RequestInit
+}
+interface Noticed {
+  /** The longest that the other person waited, in milliseconds. */
+  wait: number
+  /** By how many megabytes the server grew. */
+  memory: number
+  reply: string
+}
+
+/** How long one person's costliest calls keep another waiting, for the endpoints whose path holds this word. */
+export async function findStalls(wanted: string) {
+  const server = await openServer()
+  const isNew = onlyOnce()
+  const results = []
+  const measured = allEndpoints().filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
+  for (const one of measured) {
+    let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', what: '' }
+    for await (const noticed of server.tryOut(one)) {
+      if (noticed.wait > worst.wait) worst = noticed
+    }
+    results.push({
+      call: one.path,
+      'ms waited': Math.round(worst.wait),
+      MB: Math.round(worst.memory),
+      body: worst.what,
+      reply: /"msg":"([^"]*)/.exec(worst.reply)?.[1] ?? worst.reply.slice(0, 40),
+    })
+  }
+  await server.close()
+  return results.sort((one, other) => other['ms waited'] - one['ms waited']).slice(0, shown)
+}
+
+async function openServer() {
+  stopClock()
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
+  settings.dataFolder = folder
+  const data = await openServerData({ url: '', folder: 'memory' })
+  const { db } = data
+  const client = (db as unknown as { $client: PGlite }).$client
+  await addSampleTeams(db)
+  const restore = await keepRows(client)
+
+  const listener = createAdaptorServer({ fetch: createServer(data).fetch }).listen(0, '127.0.0.1')
+  await once(listener, 'listening')
+  const { port } = listener.address() as AddressInfo
+  const neighbours = new Worker('./bench/neighbours.mjs')
+
+  async function request(one: Pick<FoundEndpoint, 'path'>, body: object, userId: string, method = 'POST') {
+    const cookie = `${sessionCookie}=${await openSession(db, userId)}`
+    const address = `http://127.0.0.1:${port}${one.path}`
+    if (method === 'GET') {
+      const query = new URLSearchParams(body as Record<string, string>)
+      return { address: `${address}?${query}`, init: { headers: { cookie } } } satisfies Sent
+    }
+    const headers = { cookie, 'content-type': 'application/json' }
+    return { address, init: { method, headers, body: JSON.stringify(body) } } satisfies Sent
+  }
+
+  return {
+    async *tryOut(one: FoundEndpoint) {
+      const { guard, fields, method } = one.endpoint
+      const team = sampleTeam(one.projectId ?? 'cash')
+      const usual = await prepareCall(db, one, team)
+      for (const { body, what } of costliestBodies({ ...guard.fields, ...fields }, usual, team)) {
+        await restore()
+        await prepareCall(db, one, team)
+        collectGarbage()
+        const small = await request({ path: '/center/userTeam/getJoinedTeamListByCo2' }, {}, sampleTeam('cash').other)
+        neighbours.postMessage({ big: await request(one, body, team.id, method), small })
+        const [noticed] = (await once(neighbours, 'message')) as [Noticed]
+        yield { ...noticed, what }
+      }
+      await restore()
+      await client.exec('vacuum')
+    },
+    async close() {
+      await neighbours.terminate()
+      listener.close()
+      await data.close()
+      rmSync(folder, { recursive: true })
+    },
+  }
+}
+
+/** Sample bodies are right at one moment only. */
+function stopClock() {
+  const now = sampleTime.getTime()
+  globalThis.Date = class extends Date {
+    constructor(...given: [number]) {
+      super(...(given.length ? given : ([now] as [number])))
+    }
+    static override now = () => now
+  } as DateConstructor
+}
+
+/** Every table gets back what it holds now, so that each call finds the same. */
+async function keepRows(client: PGlite) {
+  const { rows: tables } = await client.query<{ name: string; columns: string }>(
+    `select quote_ident(table_name) as name, string_agg(quote_ident(column_name), ',') as columns
+    from information_schema.columns join pg_tables on (schemaname, tablename) = (table_schema, table_name)
+    where table_schema = 'public' and is_generated = 'NEVER' group by 1`,
+  )
+  const each = (statement: (name: string, columns: string) => string) =>
+    tables.map(({ name, columns }) => statement(name, columns)).join(';')
+  await client.exec(`create schema kept; ${each((name) => `create table kept.${name} as table ${name}`)}`)
+  const restored = each(
+    (name, columns) => `delete from ${name};
+      insert into ${name} (${columns}) overriding system value select ${columns} from kept.${name}`,
+  )
+  // Without triggers, which would count and check.
+  return () => client.exec(`begin; set local session_replication_role = replica; ${restored}; commit`)
+}
+
+setFlagsFromString('--expose-gc')
+const collectGarbage = runInNewContext('gc') as () => void
