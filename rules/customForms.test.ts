@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSoundFormula, withFormulas } from './customForms'
+import { isSoundFormula, problemWithFields, withFormulas, type FormField } from './customForms'
 
 const number = (fieldId: string, fieldName: string) => ({ fieldId, fieldName, fieldType: '数字框' })
 const formula = (fieldId: string, fieldName: string, fieldData: string) => ({
@@ -38,4 +38,24 @@ test.each([
 test('a name inside that of a later field is too easily taken for it', () => {
   const fields = [number('other', '价'), number('price', '单价'), formula('sum', '金额', '单价*2')]
   expect(isSoundFormula(fields, fields[2]!)).toBe(false)
+})
+
+test('as many formulas as a form can have, as long as they can be, are worth one look each', () => {
+  const last = 98
+  const formulas = Array.from({ length: last + 1 }, (_, n) =>
+    formula(`f${n}`, `第${n}项`, (n < last ? `第${n + 1}项` : '单价') + '*1'.repeat(2490)),
+  )
+  expect(withFormulas([...formulas, number('price', '单价')], { price: '3' }).f0).toBe('3')
+})
+
+test.each([
+  ['甲', '乙+1', '甲+1'],
+  ['甲', '甲*2', '单价'],
+  [undefined, '乙+1', '单价+1'],
+])('the circle through %s is refused, and still opens where it was stored', (inCircle, first, second) => {
+  const fields = [formula('a', '甲', first), formula('b', '乙', second), number('price', '单价')] as FormField[]
+  const problem = problemWithFields(fields)
+  if (inCircle) expect(problem).toContain(`${inCircle}公式=${first}：用到了它自己的结果`)
+  else expect(problem).toBeUndefined()
+  expect(Number(withFormulas(fields, { price: '3' }).a)).toBeGreaterThanOrEqual(0)
 })

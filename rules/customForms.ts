@@ -1,6 +1,6 @@
 import { nextHour, today } from './dates'
 import { kindOf, type DefinedField } from './definedFields'
-import { calculate } from './formula'
+import { calculate, readFormula, withoutBlanks } from './formula'
 import { formatNumber } from './numbers'
 
 /** What a form's field takes, in the order in which designers choose. */
@@ -73,28 +73,31 @@ export type FormRights = ReturnType<typeof formRights>
 const isCalculated = (field: DefinedField) => kindOf(field) === 'formula'
 const isNumber = (field: DefinedField) => kindOf(field) === 'number' || isCalculated(field)
 
-const byName = (fields: readonly DefinedField[], valueOf: (field: DefinedField) => number) =>
-  Object.fromEntries(
+/** The numbers that formulas may name. Of two fields with one name, the first is meant. */
+const numbersByName = (fields: readonly DefinedField[]) =>
+  new Map(
     fields
       .filter(isNumber)
-      .map((field) => [field.fieldName, valueOf(field)] as const)
-      // Of two fields with one name, the first is meant.
+      .map((field) => [withoutBlanks(field.fieldName), field] as const)
       .reverse(),
   )
 
 /** The values with what follows from them. Formulas stay empty until there is a number to calculate with. */
 export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Record<string, string>>) {
   const values: Record<string, string> = { ...typed }
-  const formulas = fields.filter(isCalculated)
+  const formulas = new Set(fields.filter(isCalculated))
   for (const { fieldId } of formulas) values[fieldId] = ''
   if (!fields.some((field) => isNumber(field) && values[field.fieldId])) return values
-  // A formula may name another one further down: after as many rounds as there are formulas, all have settled.
-  for (const _round of formulas) {
-    for (const { fieldId, fieldData } of formulas) {
-      const numbers = byName(fields, (field) => Number(values[field.fieldId]?.replaceAll(',', '')) || 0)
-      values[fieldId] = String(Number(formatNumber(calculate(fieldData ?? '', numbers), 2)))
+  const byName = numbersByName(fields)
+  // A formula may name another one further down, which is then calculated first. In a circle, it counts as nothing.
+  const numberIn = (field: DefinedField) => {
+    if (formulas.delete(field)) {
+      const result = readFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
+      values[field.fieldId] = String(Number(formatNumber(result ?? NaN, 2)))
     }
+    return Number(values[field.fieldId]?.replaceAll(',', '')) || 0
   }
+  for (const field of formulas) numberIn(field)
   return values
 }
 
@@ -103,18 +106,42 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
  * whose name holds that of an earlier one: too easily, something else is meant.
  */
 export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: DefinedField) {
-  const names = byName(fields, () => 1)
+  const names = [...numbersByName(fields).keys()]
   const formula = fieldData ?? ''
   const once = fields
     .filter(isNumber)
     .reduce((text, { fieldName }) => (fieldName ? text.replace(fieldName, () => '1') : text), formula)
-  return !Number.isNaN(calculate(formula, names)) && !Number.isNaN(calculate(once))
+  return !Number.isNaN(readFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculate(once))
 }
+
+/** A formula whose own result it needs. */
+function findCircle(fields: readonly DefinedField[]) {
+  const byName = numbersByName(fields)
+  const formulas = fields.filter(isCalculated)
+  const named = new Map(
+    formulas.map((field) => [
+      field,
+      [...(readFormula(field.fieldData ?? '', byName.keys())?.names ?? [])].map((name) => byName.get(name)!),
+    ]),
+  )
+  return formulas.find((formula) => {
+    // Grows while it is gone through.
+    const needed = new Set(named.get(formula))
+    for (const field of needed) for (const further of named.get(field) ?? []) needed.add(further)
+    return needed.has(formula)
+  })
+}
+
+const longestFormula = 1000
 
 /** What is wrong with the design, in words for the designer. */
 export function problemWithFields(fields: readonly FormField[]) {
+  const long = fields.find((field) => isCalculated(field) && field.fieldData.length > longestFormula)
+  if (long) return `“${long.fieldName}”的公式不能超过${longestFormula}个字`
   const unsound = fields.find((field) => isCalculated(field) && !isSoundFormula(fields, field))
   if (unsound) return `${unsound.fieldName}公式=${unsound.fieldData}：不正确,请检查`
+  const circle = findCircle(fields)
+  if (circle) return `${circle.fieldName}公式=${circle.fieldData}：用到了它自己的结果,请检查`
   const isOutOfPlace = fields.some((field, place) => field.ifPrivate === 'Y' && fields[place + 1]?.ifPrivate === 'N')
   if (isOutOfPlace) return '所有隐藏项必须排在内容项的最后面,避免内容项序号空缺'
 }

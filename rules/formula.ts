@@ -1,71 +1,98 @@
-type Token = number | string
+export interface Formula {
+  /** The names that stand in it, without their blanks. */
+  names: ReadonlySet<string>
+  /** What it comes to when the names stand for these values. */
+  valueFor(valueOf: ValueOf): number
+}
+type ValueOf = (name: string) => number
+type Term = Formula['valueFor']
+type Token = Term | string
 
 /**
- * The value of a formula such as "单价×(数量+1)", its names standing for the given values.
- * NaN when it is malformed. A minus sign is understood at the very start, before a number or name.
+ * Reads a formula such as "单价×(数量+1)" once, for any values; none when it is malformed. A minus sign is understood
+ * at the very start, before a number or name.
  */
-export function calculate(formula: string, values: Record<string, number> = {}) {
-  const tokens = tokenise(formula, values)
-  if (!tokens) return NaN
-  if (tokens[0] === '-' && typeof tokens[1] === 'number') tokens.splice(0, 2, -tokens[1])
-
-  const result = sum(tokens)
-  return tokens.length ? NaN : result
+export function readFormula(text: string, known: Iterable<string>): Formula | undefined {
+  const names = new Set<string>()
+  const tokens = tokenise(withoutBlanks(text), [...known].map(withoutBlanks), names)
+  if (!tokens) return
+  const [first, second] = tokens
+  if (first === '-' && typeof second === 'function') tokens.splice(0, 2, (valueOf) => -second(valueOf))
+  // Taken off its end, which is quick however long it is.
+  tokens.reverse()
+  const valueFor = sum(tokens)
+  return valueFor && !tokens.length ? { names, valueFor } : undefined
 }
 
-function tokenise(formula: string, values: Record<string, number>) {
-  const names = Object.entries(values)
-    .map(([name, value]) => ({ name: withoutBlanks(name), value }))
-    .filter(({ name }) => name)
-    .sort((one, other) => other.name.length - one.name.length)
+/** The value of a formula; NaN when it is malformed. */
+export const calculate = (formula: string, values: Record<string, number> = {}) => {
+  const byName = new Map(Object.entries(values).map(([name, value]) => [withoutBlanks(name), value]))
+  return readFormula(formula, byName.keys())?.valueFor((name) => byName.get(name)!) ?? NaN
+}
+
+export const withoutBlanks = (text: string) => text.replace(/\s/g, '')
+
+function tokenise(text: string, known: readonly string[], names: Set<string>) {
+  const longestFirst = known.filter(Boolean).sort((one, other) => other.length - one.length)
+  const name = new RegExp(longestFirst.map(escape).join('|') || '(?!)', 'y')
+  const number = /\d+(\.\d+)?|\.\d+/y
   const tokens: Token[] = []
-  let rest = withoutBlanks(formula)
-  while (rest) {
-    const number = rest.match(/^(\d+(\.\d+)?|\.\d+)/)?.[0] ?? ''
-    const named = names.find(({ name }) => rest.startsWith(name))
-    if (named && named.name.length >= number.length) {
-      tokens.push(named.value)
-      rest = rest.slice(named.name.length)
-    } else if (number) {
-      tokens.push(Number(number))
-      rest = rest.slice(number.length)
-    } else if ('+-*/×÷()'.includes(rest[0])) {
-      tokens.push(rest[0])
-      rest = rest.slice(1)
+  let place = 0
+  const match = (pattern: RegExp) => {
+    pattern.lastIndex = place
+    return pattern.exec(text)?.[0] ?? ''
+  }
+  while (place < text.length) {
+    const [named, digits] = [match(name), match(number)]
+    if (named && named.length >= digits.length) {
+      names.add(named)
+      tokens.push((valueOf) => valueOf(named))
+    } else if (digits) {
+      tokens.push(() => Number(digits))
+    } else if ('+-*/×÷()'.includes(text[place]!)) {
+      tokens.push(text[place]!)
     } else {
       return undefined
     }
+    place += Math.max(named.length, digits.length, 1)
   }
   return tokens
 }
 
-function withoutBlanks(text: string) {
-  return text.replace(/\s/g, '')
-}
+const escape = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
 
-// Each of these takes what it reads off the front of the tokens.
+// Each of these takes what it reads off the end of the tokens; none when they make no sense.
 
-function sum(tokens: Token[]) {
-  let result = product(tokens)
-  while (tokens[0] === '+' || tokens[0] === '-') {
-    result = tokens.shift() === '+' ? result + product(tokens) : result - product(tokens)
+const sum = (tokens: Token[]) => chain(tokens, product, { '+': (a, b) => a + b, '-': (a, b) => a - b })
+
+const product = (tokens: Token[]) =>
+  chain(tokens, operand, { '*': times, '×': times, '/': (a, b) => a / b, '÷': (a, b) => a / b })
+
+const times = (a: number, b: number) => a * b
+
+function chain(
+  tokens: Token[],
+  part: (tokens: Token[]) => Term | undefined,
+  operations: Record<string, (one: number, other: number) => number>,
+): Term | undefined {
+  const first = part(tokens)
+  const rest: { operation: (one: number, other: number) => number; term: Term }[] = []
+  while (typeof tokens.at(-1) === 'string' && Object.hasOwn(operations, tokens.at(-1) as string)) {
+    const operation = operations[tokens.pop() as string]!
+    const term = part(tokens)
+    if (!term) return
+    rest.push({ operation, term })
   }
-  return result
+  return (
+    first &&
+    ((valueOf) => rest.reduce((result, { operation, term }) => operation(result, term(valueOf)), first(valueOf)))
+  )
 }
 
-function product(tokens: Token[]) {
-  let result = operand(tokens)
-  while (['*', '×', '/', '÷'].includes(tokens[0] as string)) {
-    const multiplies = ['*', '×'].includes(tokens.shift() as string)
-    result = multiplies ? result * operand(tokens) : result / operand(tokens)
-  }
-  return result
-}
-
-function operand(tokens: Token[]): number {
-  const token = tokens.shift()
-  if (typeof token === 'number') return token
-  if (token !== '(') return NaN
-  const result = sum(tokens)
-  return tokens.shift() === ')' ? result : NaN
+function operand(tokens: Token[]): Term | undefined {
+  const token = tokens.pop()
+  if (typeof token === 'function') return token
+  if (token !== '(') return
+  const inner = sum(tokens)
+  return tokens.pop() === ')' ? inner : undefined
 }
