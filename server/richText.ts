@@ -1,36 +1,43 @@
-import { FilterXSS } from 'xss'
+import sanitize from 'sanitize-html'
+import { refuse } from './calls/refusal'
 
 const plainTags = [
   'article blockquote center div footer header hr p pre section',
   'h1 h2 h3 h4 h5 h6',
   'dd dl dt li ol ul',
-  'caption col colgroup table tbody tfoot thead tr',
+  'caption col colgroup table tbody td tfoot th thead tr',
   'a b big br button cite code del em font i ins kbd mark s samp small span strike strong sub sup tt u var',
 ].flatMap((tags) => tags.split(' '))
 
 const properties = 'background-color color font-size font-style font-weight line-height text-align text-decoration'
+const harmless = /^[^\\/()]*$|^rgba?\([\d., %]*\)$/
 
-const cleaner = new FilterXSS({
-  whiteList: {
-    ...Object.fromEntries(plainTags.map((tag) => [tag, ['style']])),
-    td: ['style', 'colspan', 'rowspan'],
-    th: ['style', 'colspan', 'rowspan'],
-    // A check list is an ordinary one with marks.
-    ul: ['style', 'data-type'],
-    li: ['style', 'data-type', 'data-checked'],
-    img: ['src', 'alt', 'style'],
-    video: ['src', 'poster', 'controls'],
-    source: ['src'],
-  },
-  // Nothing here can leave the text's own box or cover the app.
-  css: { whiteList: Object.fromEntries(properties.split(' ').map((property) => [property, true])) },
-  stripIgnoreTag: true,
-  stripIgnoreTagBody: ['script', 'style'],
-  onIgnoreTagAttr: (_tag, name, value) => (name === 'class' && value === 'hide' ? 'class="hide"' : undefined),
-})
+/** Deeper than people ever nest anything, while the parser needs ever more time for each level. */
+const mostLevels = 100
 
 /** Formatted text as people write it, without anything that could run or reach beyond it. */
 export function cleanHtml(html: string) {
-  const isNoTag = /<(?![a-z/!])/gi
-  return cleaner.process(html.replace(isNoTag, '&lt;'))
+  let levels = 0
+  return sanitize(html, {
+    allowedTags: [...plainTags, 'img', 'video', 'source'],
+    allowedAttributes: {
+      '*': ['style'],
+      td: ['colspan', 'rowspan'],
+      th: ['colspan', 'rowspan'],
+      // A check list is an ordinary one with marks.
+      ul: ['data-type'],
+      li: ['data-type', 'data-checked'],
+      img: ['src', 'alt'],
+      video: ['src', 'poster', 'controls'],
+      source: ['src'],
+    },
+    allowedClasses: { '*': ['hide'] },
+    // Nothing here can leave the text's own box or cover the app.
+    allowedStyles: { '*': Object.fromEntries(properties.split(' ').map((property) => [property, [harmless]])) },
+    allowedSchemes: ['http', 'https'],
+    onOpenTag() {
+      if (++levels > mostLevels) refuse('图文排版的层次太多，请简化后再保存')
+    },
+    onCloseTag: () => void levels--,
+  })
 }

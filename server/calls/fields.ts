@@ -3,7 +3,7 @@ import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
 import { parseDecimal } from '../../rules/decimals'
 import { parseMoney } from '../../rules/money'
-import { cleanHtml } from '../../rules/richText'
+import { cleanHtml } from '../richText'
 
 /** What bodies are made of. Each check says what a person can do about it. */
 
@@ -66,7 +66,7 @@ export const mobile = v.pipe(
 
 /** Formatted text, rid of all that could run. */
 export const richText = (label: string) =>
-  v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(500_000, `${label}太长`), v.transform(cleanHtml)), '')
+  v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(100_000, `${label}太长`), v.transform(cleanHtml)), '')
 
 export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
 /** For filters: "" finds both. */
