@@ -76,7 +76,7 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   // The manager still sees the refused request.
   await manager.tap('审批')
   await manager.tap('同意')
-  await manager.sees('该记录已被更新，现在是“待审批”，请查看后再操作')
+  await manager.sees(/刚刚被修改过/)
   await manager.tap('确认')
   await expect.poll(() => manager.shown('确认').count()).toBe(0)
   await manager.page.goBack()

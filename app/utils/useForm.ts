@@ -134,11 +134,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   }
 
   /** Takes over what others have changed since the form was loaded, and asks where the person has changed it too. */
-  async function joinOthersChanges(load: () => Promise<{ obj: Found<Fields> }>) {
+  async function joinOthersChanges(load: () => Promise<{ obj: Found<Fields> }>, busyText = '加载中...') {
     const before = JSON.parse(known) as Fields
-    await whileBusy(settings.busyText ?? '保存中...', () =>
-      ask(load, ({ obj }) => (known = JSON.stringify(fieldsOf(obj)))),
-    )
+    await whileBusy(busyText, () => ask(load, ({ obj }) => (known = JSON.stringify(fieldsOf(obj)))))
     const [mine, theirs] = [JSON.parse(JSON.stringify(record)), JSON.parse(known)] as [Fields, Fields]
     const { joined, yielding, disputed } = joinChanges({ before, mine, theirs }, { entries, together })
     Object.assign(record, joined)
@@ -197,7 +195,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     } catch (error) {
       if (load && !decides && error instanceof HandledError && error.reason === 'outdated') {
         error.isTold = true
-        await joinOthersChanges(load)
+        await joinOthersChanges(load, settings.busyText ?? '保存中...')
         return trySaving(saveAgain)
       }
       const isShown = stack.includes(page)

@@ -51,6 +51,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!stack.includes(page)) return refreshShown()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       await pause(400)
+      page.holdsUnsaved = undefined
       close(handBack?.(reply))
     } finally {
       isSaving.value = false

@@ -16,7 +16,7 @@ import { changeCards } from './cards'
 import { withPicture } from './goods'
 import { nextNumber } from './numbering'
 import { lockGoods, moneyText, plainNumber, refuseHuge } from './stock'
-import { goodsOfLine, isSalesOf, versionOf } from './storeDocuments'
+import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Charge = typeof charge.$inferSelect
 
@@ -112,7 +112,6 @@ export async function readCharges(db: Database, matches: SQL | undefined, { page
   const charges = await db
     .select({
       chargeId: charge.chargeId,
-      version: versionOf(charge),
       teamId: charge.teamId,
       chargeNo: charge.chargeNo,
       chargeType: charge.chargeType,

@@ -35,7 +35,6 @@ export const selectRequests = (db: Database, matches: SQL | undefined, { page, r
       endDate: orEmpty(lend.endDate),
       remark: lend.remark,
       lendStatus: lend.lendStatus,
-      revision: lend.revision,
       applyDate: lend.applyDate,
       approveDate: lend.approveDate,
       approveRemark: lend.approveRemark,

@@ -20,7 +20,7 @@ import { withPicture } from './goods'
 import { levelPrices } from './levelPrices'
 import { nextNumber } from './numbering'
 import { changeStock, plainNumber, refuseHuge } from './stock'
-import { goodsOfLine, isSalesOf, versionOf } from './storeDocuments'
+import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Sale = typeof sale.$inferSelect
 
@@ -169,7 +169,6 @@ export async function readSales(db: Database, matches: SQL | undefined, { page =
   const sales = await db
     .select({
       saleId: sale.saleId,
-      version: versionOf(sale),
       teamId: sale.teamId,
       saleNo: sale.saleNo,
       saleGuid: sale.saleGuid,

@@ -2,9 +2,13 @@ import { and, eq, inArray, isNull } from 'drizzle-orm'
 import type { Membership } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
-import { saleLine, shipment, type sale } from '../tables/store'
+import { saleLine, sale, shipment } from '../tables/store'
 import { leavingOn } from './sales'
 import { changeStock } from './stock'
+
+/** What has been shipped is part of the order: whoever decides on it, or corrects it, must have seen that. */
+export const touchSale = (db: Database, saleId: string) =>
+  db.update(sale).set({ saleId }).where(eq(sale.saleId, saleId))
 
 type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
 
@@ -18,6 +22,7 @@ export async function ship(
 ) {
   if (ifSo === 'N') refuse('只有销售订单需要发货')
   const prodIds = [...new Set(goods)]
+  await touchSale(db, saleId)
   return changeStock(db, team, prodIds, async () => {
     const parcel = { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }
     const [created] = await db

@@ -88,9 +88,8 @@ test('goods are worth the same in every list, also what was there before it had 
 test('of two people who correct one note, the second is told', async () => {
   const paint = await add('油漆')
   const { obj } = await note(lin, 'in', '', [paint, 5])
-  const { editDate } = (await lin('/stock/stockin/getInfo', obj)).obj
-  const correct = (qty: number) =>
-    lin('/stock/stockin/update', { ...obj, editDate: editDate ?? '', itemList: [{ prodId: paint, qty }] })
+  const { asOf } = await lin('/stock/stockin/getInfo', obj)
+  const correct = (qty: number) => lin('/stock/stockin/update', { ...obj, asOf, itemList: [{ prodId: paint, qty }] })
   expect((await correct(6)).state).toBe('success')
   expect((await correct(7)).msg).toContain('刚刚被修改过')
   expect(await stockOf(paint)).toBe('6')

@@ -21,8 +21,6 @@ import { changeStock, moneyText, plainNumber, refuseHuge } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
 export const noteContent = {
-  /** When the note that is being changed had been changed last, as it was read. */
-  editDate: v.optional(v.string()),
   refId: fields.optionalId,
   remark: fields.text('备注', 5000),
   itemList: v.pipe(
@@ -59,9 +57,6 @@ export async function createNote(db: Database, { team, member }: Membership, dir
 
 export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: Content) {
   const { noteId } = note
-  if (body.editDate !== undefined && body.editDate !== (note.editDate ?? '')) {
-    refuse('这张单据刚刚被修改过，请返回重新打开后再修改')
-  }
   const head = await headOf(db, team, body)
   const before = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
   await changeStock(db, team, prodIdsOf([...before, ...body.itemList]), async () => {

@@ -1,9 +1,7 @@
-import { and, eq, gte, lte, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import { and, eq, gte, lte } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
-import { refuse } from '../calls/refusal'
-import type { Database } from '../database'
 import { goods } from '../tables/goods'
 import { teamMember } from '../tables/teams'
 
@@ -35,18 +33,6 @@ export const documentsMatching = (
     salesId ? eq(table.salesId, salesId) : undefined,
     cusId ? eq(table.cusId, cusId) : undefined,
   )
-
-/** Another one after every change of a record. */
-export const versionOf = (table: PgTable) => sql<string>`${table}.xmin::text`
-
-/** Ends the call of whoever corrects a record that has changed since they opened it, when its version was `known`. */
-export async function refuseOutdated(db: Database, table: PgTable, isRecord: SQL, known?: string) {
-  const [found] = await db
-    .select({ version: versionOf(table) })
-    .from(table)
-    .where(isRecord)
-  if (known && known !== found?.version) refuse('这张单据刚刚被修改过，请返回重新打开后再修改')
-}
 
 /** Joins the team member who looks after a customer, or made a document. */
 export const isSalesOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>

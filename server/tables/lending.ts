@@ -17,8 +17,6 @@ export const lend = pgTable(
     endDate: day(),
     remark: text().notNull().default(''),
     lendStatus: text().$type<LendStatus>().notNull().default('待审批'),
-    /** Grows with every change: whoever acts on what they saw before it is told so. */
-    revision: integer().notNull().default(1),
     applyDate: writtenAt(),
     approveDate: dateTime(),
     approveRemark: text().notNull().default(''),

@@ -1,5 +1,6 @@
 import type { Privilege } from '@/products'
 import type { ObjOf } from '@/app/utils/request'
+import { formatQuantity } from '@/rules/numbers'
 import { priceLine } from '@/rules/sale'
 import { lineAmount } from '@/rules/stock'
 import { readNumber, type CartLine } from './cart'
@@ -23,6 +24,24 @@ export type GoodsLine = CartLine &
     /** How many of them have been shipped. */
     sdQty?: string
   }
+
+/** A line in a few words. */
+export const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
+  [
+    `${prodName} ${formatQuantity(qty)}${unit}`,
+    showsPrice && `单价${price}`,
+    Number(disRate) !== 1 && `折扣${disRate}`,
+    remark,
+  ]
+    .filter(Boolean)
+    .join(' ')
+
+/** For forms: whose lines are joined with those of somebody else, goods by goods. */
+export const joinedLines = (showsPrice: () => boolean) => ({
+  entries: { itemList: 'prodId' },
+  together: [['qty', 'price', 'disRate']],
+  entryText: (line: GoodsLine) => lineText(line, showsPrice()),
+})
 
 /** What one of a line's goods costs, and what all of them do. */
 export function worthOf({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {

@@ -32,7 +32,12 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
       prodId
         ? request(`/${product}/prod/update`, { prodId, ...goods, ...levelPrices })
         : request(`/${product}/prod/create`, { teamId, ...goods, ...levelPrices }),
-    { load: prodId && load, goesOn: goesOn && !prodId },
+    {
+      load: prodId && load,
+      goesOn: goesOn && !prodId,
+      together: [['initQty', 'initPrice']],
+      labels: { initQty: '期初库存、单价', detail: '图文介绍' } as object,
+    },
   )
 
   async function proposeCode(field: typeof code & string) {

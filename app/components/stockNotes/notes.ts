@@ -10,7 +10,6 @@ interface Content {
   refId: string
   remark: string
   itemList: GoodsLine[]
-  editDate: string
   formId: string
 }
 

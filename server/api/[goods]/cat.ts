@@ -86,9 +86,10 @@ export const updateSort = command(
       .orderBy(asc(category.catId))
       .for('update')
     const places = known.map(({ sort }) => sort).sort((one, other) => Number(one) - Number(other))
-    const order = [...new Set(sent)].filter((catId) => known.some((each) => each.catId === catId))
-    for (const [place, catId] of order.entries()) {
-      await db.update(category).set({ sort: places[place] }).where(eq(category.catId, catId))
+    const order = [...new Set(sent)].flatMap((catId) => known.find((each) => each.catId === catId) ?? [])
+    for (const [place, { catId, sort }] of order.entries()) {
+      if (sort !== places[place])
+        await db.update(category).set({ sort: places[place] }).where(eq(category.catId, catId))
     }
     return saved()
   },

@@ -104,9 +104,11 @@ const remove = command(permit('ac_admin'), { acId: accountNumber }, async ({ db,
   const isBelow = and(eq(acctAccount.teamId, teamId), like(acctAccount.path, `${path}-%`))
   if (await db.$count(acctAccount, isBelow)) refuse('请先删除下级科目')
   if (await isBooked(db, teamId, acId)) refuse('该会计科目已在记账凭证中使用，不能删除')
-  if (await db.$count(acctOpening, and(eq(acctOpening.teamId, teamId), eq(acctOpening.acId, acId)))) {
+  const isOpening = and(eq(acctOpening.teamId, teamId), eq(acctOpening.acId, acId))
+  if (await db.$count(acctOpening, and(isOpening, sql`${acctOpening.debit} + ${acctOpening.credit} <> 0`))) {
     refuse('该会计科目有期初余额，不能删除')
   }
+  await db.delete(acctOpening).where(isOpening)
   await db.delete(acctAccount).where(accountOf(teamId, acId))
   return deleted()
 })

@@ -1,4 +1,4 @@
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { compareMoney } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
@@ -49,9 +49,21 @@ export const update = command(
       if (account.ifCanVoucher === 'N') refuse(`“${account.acName}”是非明细科目，请在它的下级科目输入余额`)
       if (!isNone(debit) && !isNone(credit)) refuse(`“${account.acName}”不能同时有借方和贷方余额`)
     }
-    const sent = list.map(({ acId }) => acId)
-    await db.delete(acctOpening).where(and(eq(acctOpening.teamId, teamId), inArray(acctOpening.acId, sent)))
-    if (filled.length) await db.insert(acctOpening).values(filled.map((each) => ({ ...each, teamId })))
+    const before = await db.select().from(acctOpening).where(eq(acctOpening.teamId, teamId))
+    const changed = list.filter(({ acId, debit, credit }) => {
+      const was = before.find((each) => each.acId === acId)
+      return compareMoney(debit, was?.debit ?? '0') || compareMoney(credit, was?.credit ?? '0')
+    })
+    // A balance that was emptied stays as a row: whoever still has the old one before them can't bring it back unseen.
+    if (changed.length) {
+      await db
+        .insert(acctOpening)
+        .values(changed.map((each) => ({ ...each, teamId })))
+        .onConflictDoUpdate({
+          target: [acctOpening.teamId, acctOpening.acId],
+          set: { debit: sql`excluded.debit`, credit: sql`excluded.credit` },
+        })
+    }
     const [total] = await db
       .select({
         debit: sql<string>`coalesce(sum(${acctOpening.debit}), 0)::text`,

@@ -33,6 +33,8 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   if (unapproved) refuse(`还有${unapproved}张凭证待审批，不能结账`)
   const profit = await profitToCarry(db, teamId, nowPeriod)
   if (!isNone(profit)) refuse(`还有未结转损益${formatMoney(profit)}，请先生成结转凭证`)
+  // Written once more as they are: nobody closes a month over vouchers that they haven't seen.
+  await db.update(acctVoucher).set({ period: nowPeriod }).where(vouchersOf(teamId, nowPeriod))
   await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
   return saved(null, '结帐成功')
 })

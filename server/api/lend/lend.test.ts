@@ -13,7 +13,10 @@ beforeEach(async () => {
 
 const ask = (caller: Caller, itemList: object[], more = {}) =>
   caller('/lend/lend/create', { teamId, ifNeedReturn: 'Y', itemList, ...more })
-const read = async (lendId: string) => (await lin('/lend/lend/getInfo', { lendId })).obj
+async function read(lendId: string) {
+  const { obj, asOf } = await lin('/lend/lend/getInfo', { lendId })
+  return { ...obj, asOf }
+}
 
 /** Takes a step as the page does: with the request as it was read, and what was changed in it. */
 async function step(caller: Caller, path: string, lendId: string, qty?: object, more = {}) {
@@ -69,7 +72,7 @@ test.each([
     steps.map((path, place) => (place ? zhao : lin)(`/lend/lend/${path}`, { ...record, itemList })),
   )
   expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
-  expect(replies.find(({ state }) => state === 'error')!.msg).toMatch(/该记录已被更新，现在是“..+”|已被删除/)
+  expect(replies.find(({ state }) => state === 'error')!.msg).toMatch(/已被更新，现在是“..+”|刚刚被修改过|已被删除/)
 })
 
 test('a refused request is asked for anew by editing it, and nobody edits what was approved', async () => {

@@ -165,45 +165,35 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
 const goodsIn = async (db: Database, { lendId }: Lend) => (await linesOf(db, lendId)).map(({ prodId }) => prodId)
 
 const anyRequest = ownerOf(lend, 'lendId', supervisor)
-/** What the person had before them when they acted. */
-const seen = { revision: fields.wholeNumber('版本') }
-/** Who edits or deletes may name the request alone. */
-const maybeSeen = { revision: v.optional(seen.revision) }
+const anybody = { isApplicant: true, isSupervisor: true, isAdministrator: true }
 
-/** Lets only those act who know how the request stands: two people never take the same step. */
-function requireAct(membership: Membership & { record: Lend }, act: LendAct, revision?: number) {
+/** Two people never take the same step. */
+function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
   const { record, member } = membership
   const isApplicant = record.lendUserId === member.userId
-  if (revision !== undefined && revision !== record.revision)
+  if (!lendActs(record.lendStatus, anybody).includes(act))
     refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
   if (!lendActs(record.lendStatus, viewer).includes(act)) refuseRight()
 }
 
 const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof lend>) =>
-  db
-    .update(lend)
-    .set({ ...values, revision: sql`${lend.revision} + 1` })
-    .where(eq(lend.lendId, lendId))
+  db.update(lend).set(values).where(eq(lend.lendId, lendId))
 
-export const update = command(
-  owned,
-  { ...maybeSeen, ...content },
-  async ({ db, ...context }, { revision, ...body }) => {
-    const { record } = context
-    requireAct(context, 'edit', revision)
-    const head = await headOf(db, context, record, body)
-    await checkLines(db, context, record.ifNeedReturn, body.itemList)
-    // What was refused is asked for anew.
-    const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
-    await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
-    await writeLines(db, record, body.itemList)
-    return saved()
-  },
-)
+export const update = command(owned, content, async ({ db, ...context }, body) => {
+  const { record } = context
+  requireAct(context, 'edit')
+  const head = await headOf(db, context, record, body)
+  await checkLines(db, context, record.ifNeedReturn, body.itemList)
+  // What was refused is asked for anew.
+  const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
+  await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
+  await writeLines(db, record, body.itemList)
+  return saved()
+})
 
-const remove = command(owned, maybeSeen, async ({ db, ...context }, { revision }) => {
-  requireAct(context, 'delete', revision)
+const remove = command(owned, {}, async ({ db, ...context }) => {
+  requireAct(context, 'delete')
   const { team, record } = context
   await changeStock(db, team, await goodsIn(db, record), async () => {
     for (const table of [lendLine, lend]) await db.delete(table).where(eq(table.lendId, record.lendId))
@@ -217,13 +207,12 @@ const now = sql`localtimestamp`
 export const approve = command(
   anyRequest,
   {
-    ...seen,
     approveRemark: fields.text('说明', 500),
     itemList: v.array(v.object({ prodId: fields.id, lendQty: fields.positiveDecimal('数量') })),
   },
-  async ({ db, ...context }, { revision, approveRemark, itemList }) => {
+  async ({ db, ...context }, { approveRemark, itemList }) => {
     const { record } = context
-    requireAct(context, 'approve', revision)
+    requireAct(context, 'approve')
     const approved = (await linesOf(db, record.lendId)).map((line) => ({
       ...line,
       lendQty: itemList.find(({ prodId }) => prodId === line.prodId)?.lendQty || '0',
@@ -237,9 +226,9 @@ export const approve = command(
 
 export const reject = command(
   anyRequest,
-  { ...seen, approveRemark: fields.text('说明', 500) },
-  async ({ db, ...context }, { revision, approveRemark }) => {
-    requireAct(context, 'approve', revision)
+  { approveRemark: fields.text('说明', 500) },
+  async ({ db, ...context }, { approveRemark }) => {
+    requireAct(context, 'approve')
     await change(db, context.record, { lendStatus: '已拒绝', approveDate: now, approveRemark })
     return saved(null, '已拒绝')
   },
@@ -248,10 +237,10 @@ export const reject = command(
 /** The goods leave the stock. */
 export const take = command(
   anyRequest,
-  { ...seen, lendRemark: fields.text('说明', 500) },
-  async ({ db, ...context }, { revision, lendRemark }) => {
+  { lendRemark: fields.text('说明', 500) },
+  async ({ db, ...context }, { lendRemark }) => {
     const { record, team } = context
-    requireAct(context, 'lend', revision)
+    requireAct(context, 'lend')
     const lendStatus = record.ifNeedReturn === 'Y' ? '待归还' : '已出库'
     await changeStock(db, team, await goodsIn(db, record), () =>
       change(db, record, { lendStatus, lendDate: now, lendRemark }),
@@ -264,14 +253,13 @@ export const take = command(
 export const still = command(
   anyRequest,
   {
-    ...seen,
     returnRemark: fields.text('说明', 500),
     ifForceFinish: v.optional(fields.yesNo, 'N'),
     itemList: v.array(v.object({ prodId: fields.id, returnQty: fields.positiveDecimal('数量') })),
   },
-  async ({ db, ...context }, { revision, returnRemark, ifForceFinish, itemList }) => {
+  async ({ db, ...context }, { returnRemark, ifForceFinish, itemList }) => {
     const { record, team } = context
-    requireAct(context, 'return', revision)
+    requireAct(context, 'return')
     const returned = (await linesOf(db, record.lendId)).map((line) => {
       const { prodName, unit, lendQty } = line
       const returnQty = itemList.find(({ prodId }) => prodId === line.prodId)?.returnQty || '0'

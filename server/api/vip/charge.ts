@@ -7,7 +7,7 @@ import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../subjects/charges'
-import { documentFilters, documentsMatching, refuseOutdated } from '../../subjects/storeDocuments'
+import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
 import { charge } from '../../tables/store'
 
 const reader = permit('charge_read')
@@ -44,15 +44,10 @@ export const create = command(
 const owned = ownerOf(charge, 'chargeId', editor)
 
 /** Whose card it is, of which kind and when never changes. */
-export const update = command(
-  owned,
-  { ...chargeContent, version: v.optional(v.string()) },
-  async ({ db, team, record }, { version, ...body }) => {
-    await refuseOutdated(db, charge, eq(charge.chargeId, record.chargeId), version)
-    await updateCharge(db, team, record, body)
-    return saved(null, '充值成功')
-  },
-)
+export const update = command(owned, chargeContent, async ({ db, team, record }, body) => {
+  await updateCharge(db, team, record, body)
+  return saved(null, '充值成功')
+})
 
 const remove = command(owned, {}, async ({ db, team, record }) => {
   await removeCharge(db, team, record)

@@ -19,7 +19,7 @@ import {
   saleOnPaper,
   updateSale,
 } from '../../subjects/sales'
-import { documentFilters, documentsMatching, refuseOutdated } from '../../subjects/storeDocuments'
+import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
 import { repayment, sale } from '../../tables/store'
 
 const reader = permit('sale_read')
@@ -80,15 +80,10 @@ export const create = command(
 const owned = ownerOf(sale, 'saleId', editor)
 
 /** Whom the sale was to, when and of what kind never changes. */
-export const update = command(
-  owned,
-  { ...saleContent, version: v.optional(v.string()) },
-  async ({ db, team, record }, { version, ...body }) => {
-    await refuseOutdated(db, sale, eq(sale.saleId, record.saleId), version)
-    await updateSale(db, team, record, body)
-    return saved()
-  },
-)
+export const update = command(owned, saleContent, async ({ db, team, record }, body) => {
+  await updateSale(db, team, record, body)
+  return saved()
+})
 
 /** Takes what the member still owes, or returns what was paid too much. */
 export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') }, async (context, { recAmt }) => {

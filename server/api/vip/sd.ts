@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { contains } from '../../sqlText'
 import { readLines } from '../../subjects/sales'
-import { ship } from '../../subjects/shipments'
+import { ship, touchSale } from '../../subjects/shipments'
 import { changeStock } from '../../subjects/stock'
 import { sale, saleLine, shipment } from '../../tables/store'
 
@@ -85,8 +85,7 @@ export const update = command(
 /** Its lines wait for a shipment again. */
 const remove = command(ownerOf(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
   const { sdId, saleId } = record
-  // Somebody who corrects the order at this moment would write it back as shipped.
-  await db.select({ saleId: sale.saleId }).from(sale).where(eq(sale.saleId, saleId)).for('update')
+  await touchSale(db, saleId)
   const lines = await readLines(db, eq(saleLine.sdId, sdId))
   const prodIds = lines.map(({ prodId }) => prodId)
   await changeStock(db, team, prodIds, () =>

@@ -139,11 +139,11 @@ test('a sale is paid by card and cash, owes the rest, and is corrected and delet
   )
 
   expect(await msg('/vip/sale/addRecAmt', { saleId, recAmt: '20.01' })).toBe('不能大于还款金额')
-  const owed = await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })
+  const { obj: owed, asOf } = await lin('/vip/sale/getListWithItem', { teamId, ifRec: 'N', cusId })
   expect(owed).toMatchObject({ saleAmt: '150.00', list: [{ saleId, arAmt: '20.00' }] })
   await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20.00' })
   expect((await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })).list).toEqual([])
-  const begunBefore = { saleId, version: owed.list[0].version, ...sell({}) }
+  const begunBefore = { saleId, asOf, ...sell({}) }
   expect(await msg('/vip/sale/update', begunBefore)).toContain('刚刚被修改过')
 
   await obj('/vip/sale/update', { saleId, ...sell({ lessChargeAmt: '100', recAmt: '70' }) })

@@ -36,6 +36,12 @@ export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
   end: sideOf(line),
 })
 
+/** The same in a few words. */
+export function lineText(line: VoucherLine) {
+  const { name, text, note, end } = shownLine(line)
+  return [name, text, note, end].filter(Boolean).join(' ')
+}
+
 /** Of both sides; what is no amount counts for nothing. */
 export function totalsOf(lines: readonly Pick<VoucherLine, 'debit' | 'credit'>[]) {
   const total = (side: 'debit' | 'credit') => sumMoney(lines.map((line) => parseMoney(line[side]) ?? '0'))

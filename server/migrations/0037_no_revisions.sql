@@ -1,0 +1,1 @@
+ALTER TABLE "lend" DROP COLUMN "revision";
