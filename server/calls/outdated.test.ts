@@ -1,7 +1,11 @@
-import { beforeAll, expect, test } from 'vitest'
+import { eq } from 'drizzle-orm'
+import { beforeAll, expect, inject, test } from 'vitest'
+import type { Database } from '../database'
+import { cashRecord } from '../tables/cash'
 import { openSampleTeam, teamOf } from '../testing'
+import { nameState, tellOutdated } from './outdated'
 
-const { lin, zhao, teamId } = await openSampleTeam('cash')
+const { testServer, lin, zhao, teamId } = await openSampleTeam('cash')
 const refused = { state: 'error', isOutdated: true }
 
 let recId: string
@@ -33,6 +37,18 @@ test('of several who save at the same moment, one does', async () => {
   const asOf = await look()
   const states = (await Promise.all(['3', '4', '5'].map((amount) => save(amount, { asOf })))).map(({ state }) => state)
   expect(states.sort()).toEqual(['error', 'error', 'success'])
+})
+
+test.skipIf(!inject('samples').postgres)('whoever began first but saves last is refused, too', async () => {
+  const asOf = await look()
+  const late = testServer.db.transaction(async (open) => {
+    const db = open as unknown as Database
+    await nameState(db, asOf)
+    await save('9')
+    await db.update(cashRecord).set({ amount: '10' }).where(eq(cashRecord.recId, recId))
+  })
+  await expect(late.catch(tellOutdated)).rejects.toMatchObject({ about: { isOutdated: true } })
+  expect(await readAmount()).toBe('9.00')
 })
 
 test('a form whose reply was lost isn’t outdated by itself', async () => {

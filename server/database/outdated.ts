@@ -41,8 +41,8 @@ export async function watchRows(db: Database) {
 }
 
 /**
- * Rows bear the last 32 bits of the transaction that wrote them. What triggers write in turn, such as totals, is nothing
- * that anybody looks at.
+ * Rows bear the last 32 bits of the transaction that wrote them, which may have begun after the one that waited for it.
+ * What triggers write in turn, such as totals, is nothing that anybody looks at.
  */
 const refuseOutdated = `
   create or replace function refuse_outdated() returns trigger language plpgsql as $$
@@ -51,7 +51,7 @@ const refuseOutdated = `
     now bigint := pg_current_xact_id()::text::bigint;
     writer bigint := (now >> 32 << 32) + old.xmin::text::bigint;
   begin
-    if writer > now then writer := writer - (1::bigint << 32); end if;
+    if writer > now + (1::bigint << 31) then writer := writer - (1::bigint << 32); end if;
     if pg_trigger_depth() = 1
       and (writer >= state[2]::bigint or state[2]::bigint > now + 1
         or writer::text = any(string_to_array(state[3], ',')))
