@@ -71,3 +71,31 @@ test('nobody approves a sum that they haven’t seen', async () => {
   await approve()
   await other.page.getByLabel('已审批').waitFor()
 })
+
+test('two people change parts of one task: only for the same part the second is told', async () => {
+  const teamId = await newTeam('proj')
+  const { projectId } = await post('/proj/project/create', { teamId, projectName: '装修' })
+  await post('/proj/division/create', { projectId, divisionName: '厨房' })
+  const [{ divisionId }] = (await post('/proj/project/getFullInfo', { projectId })).divisionList
+  const { taskId } = await post('/proj/task/create', { projectId, divisionId, taskName: '买灶台' })
+  const rename = async (phone: Phone, name: string) => {
+    await phone.page.locator('.page:not(.under) .van-cell b').first().click()
+    await phone.page.locator('.van-dialog input:visible').fill(name)
+    await phone.tap('确定')
+  }
+  await Promise.all([one, other].map((phone) => phone.open(`/proj/task/info?taskId=${taskId}&teamId=${teamId}`)))
+  await Promise.all([one.sees('买灶台'), other.sees('买灶台')])
+
+  await one.tap('优先级')
+  await one.tap('设为紧急')
+  await one.sees('紧急')
+  await rename(other, '买烤箱')
+  await other.sees('买烤箱')
+  await other.sees('紧急')
+  await rename(one, '买冰箱')
+  await one.sees(/刚刚被修改过/)
+  await one.tap('确认')
+  await one.sees('买烤箱')
+  await one.tap('确定')
+  await one.sees('买冰箱')
+})

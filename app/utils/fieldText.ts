@@ -66,7 +66,7 @@ function sharedStart(letters: string[], others: string[]) {
   return place < 0 ? letters.length : place
 }
 
-function textOfValue(value: unknown) {
+export function textOfValue(value: unknown) {
   const text = String(value ?? '')
   if (text === 'Y') return '是'
   if (text === 'N') return '否'

@@ -9,6 +9,8 @@ export interface Seen {
   asOf?: string
   /** What the page is there for: how old the record is that the person changes, nothing else on it tells. */
   isForm?: true
+  /** The team around what the page shows: decided on only where it shows nothing else. */
+  isTeam?: true
 }
 
 const ownChanges: string[] = []
@@ -56,7 +58,8 @@ export function stateOn(pages: readonly StackedPage[]): string | undefined {
   if (!page) return undefined
   const form = [...page.shows].find(({ isForm }) => isForm)
   if (form) return form.asOf
-  const states = [...page.shows].flatMap(({ asOf }) => asOf ?? [])
+  const records = [...page.shows].filter(({ isTeam }) => !isTeam)
+  const states = (records.length ? records : [...page.shows]).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
   return shown && page.toldOf ? newer(shown, page.toldOf) : shown
 }
