@@ -4,19 +4,20 @@ type Values = Readonly<Record<string, unknown>>
 const isForMachines = (name: string) => /(Id|Jd|Wd)$/.test(name)
 const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
 
-/**
- * Fields within a field are told one by one, as far as they differ. The form may have a label for each of them, or one for
- * all.
- */
+/** What of these fields, which belong together, differs. Fields within a field are told one by one. */
 export function partsOf(names: string[], mine: object, theirs: object) {
-  const [ours, others] = [mine, theirs].map((record) => (record as Values)[names[0]!])
-  if (names.length > 1 || !areValues(ours) || !areValues(others)) {
-    return [{ names, labelled: names, mine: mine as Values, theirs: theirs as Values }]
-  }
-  return Object.keys(ours)
-    .filter((name) => !isForMachines(name) && JSON.stringify(ours[name]) !== JSON.stringify(others[name]))
-    .map((name) => ({ names: [name], labelled: [name, ...names], mine: ours, theirs: others }))
+  const [ours, others] = [mine as Values, theirs as Values]
+  const [field] = names as [string]
+  const [inner, otherInner] = [ours[field], others[field]]
+  const isWhole = names.length > 1 || !areValues(inner) || !areValues(otherInner)
+  if (isWhole) return [{ names: differingNames(names, ours, others), within: '', mine: ours, theirs: others }]
+  return differingNames(Object.keys(inner), inner, otherInner)
+    .filter((name) => !isForMachines(name))
+    .map((name) => ({ names: [name], within: field, mine: inner, theirs: otherInner }))
 }
+
+const differingNames = (names: string[], ours: Values, others: Values) =>
+  names.filter((name) => JSON.stringify(ours[name]) !== JSON.stringify(others[name]))
 
 /**
  * In words what fields that belong together hold; their ids say nothing to people. Of a list it tells the entries that
@@ -28,7 +29,8 @@ export function textOf(
   other: Values,
   entryText: (entry: any) => string = textOfEntry,
 ) {
-  const told = names.length > 1 ? names.filter((name) => !isForMachines(name)) : names
+  const forPeople = names.filter((name) => !isForMachines(name))
+  const told = forPeople.length ? forPeople : names
   const texts = told.map((name) => {
     const [value, otherValue] = [record[name], other[name]]
     if (!value || typeof value !== 'object') return aroundDifference(textOfValue(value), textOfValue(otherValue))

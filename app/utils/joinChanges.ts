@@ -115,13 +115,14 @@ function joinEntries(
   return both
 }
 
-/** What only the second list has comes after what it follows there. */
+/** What only the second list has comes after what it follows there, and after what only the first has at that place. */
 function inOneOrder(first: unknown[], second: unknown[]) {
   const order = [...first]
   for (const [place, key] of second.entries()) {
     if (order.includes(key)) continue
     const above = order.indexOf(second[place - 1])
-    order.splice(place ? above + 1 || order.length : 0, 0, key)
+    const next = order.findIndex((other, at) => at > above && second.includes(other))
+    order.splice(next < 0 ? order.length : next, 0, key)
   }
   return order
 }

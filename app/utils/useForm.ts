@@ -13,7 +13,9 @@ type Found<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
 /** What two people have made of the same fields, some of which belong together. */
 export interface Dispute {
-  rows: { names: string[]; label?: string; mine: string; theirs: string }[]
+  /** Each with the names of its fields, and the field that they are in. */
+  rows: { names: string[]; within: string; mine: string; theirs: string }[]
+  labels: Readonly<Record<string, string | undefined>>
   choose(whose: 'mine' | 'theirs'): void
 }
 
@@ -52,7 +54,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   {
     load,
     decides,
-    labels,
+    labels = {},
     entryText,
     goesOn,
     draftAs,
@@ -144,13 +146,12 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     const whose = await new Promise<'mine' | 'theirs'>((choose) => {
       const rows = disputed
         .flatMap((names) => partsOf(names, joined, yielding))
-        .map(({ names, labelled, mine, theirs }) => ({
-          names: labelled,
-          label: labelled.map((name) => labels?.[name as Name]).find(Boolean),
+        .map(({ names, within, mine, theirs }) => ({
+          ...{ names, within },
           mine: textOf(names, mine, theirs, entryText),
           theirs: textOf(names, theirs, mine, entryText),
         }))
-      form.dispute = { rows, choose }
+      form.dispute = { rows, labels, choose }
     })
     form.dispute = undefined
     if (whose === 'theirs') Object.assign(record, yielding)
