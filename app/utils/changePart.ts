@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { tell } from '../shell/dialogs'
 import { showAnew } from '../shell/failures'
 import { HandledError } from './request'
@@ -14,6 +15,8 @@ export async function changePart<Reply>(part: () => unknown, send: () => Promise
     if (!(error instanceof HandledError) || error.reason !== 'outdated') throw error
     error.isTold = true
     await showAnew()
+    // What the page hands to its components reaches them a moment later.
+    await nextTick()
     if (JSON.stringify(part()) === before) return changePart(part, send)
     void tell(error.message)
     throw error
