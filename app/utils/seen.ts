@@ -9,8 +9,11 @@ export interface Seen {
   asOf?: string
   /** What the page is there for: how old the record is that the person changes, nothing else on it tells. */
   isForm?: true
-  /** The team around what the page shows: decided on only where it shows nothing else. */
-  isTeam?: true
+  /**
+   * Stands around what the page shows, such as the team or which fields its records have: decided on only where there is
+   * nothing else.
+   */
+  isAround?: boolean
 }
 
 const ownChanges: string[] = []
@@ -58,7 +61,7 @@ export function stateOn(pages: readonly StackedPage[]): string | undefined {
   if (!page) return undefined
   const form = [...page.shows].find(({ isForm }) => isForm)
   if (form) return form.asOf
-  const records = [...page.shows].filter(({ isTeam }) => !isTeam)
+  const records = [...page.shows].filter(({ isAround }) => !isAround)
   const states = (records.length ? records : [...page.shows]).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
   return shown && page.toldOf ? newer(shown, page.toldOf) : shown

@@ -3,7 +3,10 @@ import { keepFresh, useAsking } from './asking'
 import { getValue, setValue } from './localstore'
 
 interface Settings {
-  /** Asks only once, for what the person works on and nothing may change under their hands. */
+  /**
+   * Asks only once, for what the person works on and nothing may change under their hands. What the device remembers as
+   * well only helps to show something else.
+   */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */
   cachedAs?: string
@@ -19,6 +22,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
   // What another filter finds must not stand under the first one the next time.
   let isFirstQuestion = true
   const { asked: loaded, ask } = useAsking({
+    isAround: once && !!cachedAs,
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
     get isThere(): boolean {
       return this.value !== undefined

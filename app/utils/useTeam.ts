@@ -51,7 +51,7 @@ export function useTeam(
     setValue(teamId, 'teamInfo', record.value)
   }
 
-  const { asked, ask } = useAsking({ isTeam: true as const })
+  const { asked, ask } = useAsking({ isAround: true })
   const reload = () => ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take)
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
