@@ -124,6 +124,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
   stock: [
     { name: 'home', path: '/stock/report/getStockWarnCount' },
     { name: 'stock', path: '/stock/prod/getStockListTemp' },
+    { name: 'stock in a month', path: '/stock/report/getStockReport', body: month },
     { name: 'notes', path: '/stock/stockin/getListWithItem' },
     { name: 'a receipt saved', path: '/stock/stockin/create', body: { itemList: noteLines } },
     { name: 'a delivery saved', path: '/stock/stockout/create', body: { itemList: noteLines } },
@@ -131,6 +132,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
   vip: [
     { name: 'home', path: '/vip/report/getTodayInfo' },
     { name: 'stock', path: '/vip/stock/getStockList' },
+    { name: 'stock in a month', path: '/vip/report/getStockReport', body: month },
     { name: 'sales', path: '/vip/sale/getListWithItem' },
     { name: 'members', path: '/vip/cus/getList' },
     { name: 'a sale saved', path: '/vip/sale/create', body: { bizType: 'amt', cusId: '4500001', itemList: sold } },
