@@ -4,7 +4,7 @@ import { drizzle } from 'drizzle-orm/pglite'
 import { existsSync, fdatasyncSync, mkdirSync } from 'node:fs'
 import { open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
-import { casing, type Database, type OpenDatabase } from '.'
+import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
 import { lockFolder } from './folderLock'
 import { migrate } from './migrations'
@@ -15,9 +15,10 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
   if (!inMemory) mkdirSync(folder, { recursive: true })
   const unlock = inMemory ? () => {} : await lockFolder(folder)
   const client = await (inMemory ? PGlite.create('memory://') : openOnDisk(join(folder, 'database')))
-  // It has one connection, which may sort more in memory than one of many: large reports take a fifth less. It also
-  // takes rows here and there for as slow as on a turning disk, and would rather read all lines than those of a month.
-  await client.exec(`set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = 1.1`)
+  // It has one connection, which may sort more in memory than one of many: large reports take a fifth less.
+  await client.exec(
+    `set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = ${randomPageCost}`,
+  )
   const db = drizzle(client, { casing }) as unknown as Database
   await migrate(db)
   const stopHousekeeping = inMemory ? () => {} : keepHouse((statement) => client.exec(statement))

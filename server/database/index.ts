@@ -11,6 +11,12 @@ export interface OpenDatabase {
 
 export const casing = 'snake_case'
 
+/**
+ * By itself the database takes rows here and there for as slow as on a turning disk, and reads all the lines that a
+ * company ever wrote rather than those of a month.
+ */
+export const randomPageCost = 1.1
+
 export async function openDatabase({ url = settings.databaseUrl, folder = settings.dataFolder } = {}) {
   // Only one of the two programs is loaded.
   return url

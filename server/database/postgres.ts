@@ -1,11 +1,12 @@
 import { drizzle } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
-import { casing, type Database, type OpenDatabase } from '.'
+import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
 import { migrate } from './migrations'
 
 export async function openPostgres(url: string): Promise<OpenDatabase> {
-  const pool = new pg.Pool({ connectionString: url, max: 20, options: `-c TimeZone=${settings.timeZone}` })
+  const options = `-c TimeZone=${settings.timeZone} -c random_page_cost=${randomPageCost}`
+  const pool = new pg.Pool({ connectionString: url, max: 20, options })
   // A lost connection fails the call that was using it, and is replaced. Without a listener on both,
   // it would end the process.
   pool.on('connect', (client) =>
