@@ -91,6 +91,16 @@ test.each([
   if (state) expect((await response.json()).state).toBe(state)
 })
 
+test('nobody posts more than a megabyte to any address but that of the files', async () => {
+  const post = (path: string, headers: Record<string, string>) =>
+    testServer.server.request(path, { method: 'POST', body: `password=${'x'.repeat(1_100_000)}`, headers })
+  for (const path of ['/shared?linkId=1', '/wechat/messages', '/outside']) {
+    for (const headers of [{ 'content-length': '1100009' }, {}]) {
+      expect(await (await post(path, headers as {})).text()).toContain('内容太长')
+    }
+  }
+})
+
 test('what a database can’t hold is left out of texts', async () => {
   const teamId = await teamOf(lin, 'cash')
   const acName = '零钱\0\ud83d'

@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { Refusal } from './refusal'
+import { refuseEndless } from './defaultLimits'
 import { answerOnce } from './repeats'
 import { nameState, tellOutdated } from './outdated'
 import { dropFiles, filesIn } from '../subjects/unusedFiles'
@@ -197,7 +198,8 @@ function posted<G extends Fields, F extends Fields, R>(
 function reader<F extends Fields>(fields: F) {
   const schema = v.object(fields, '请求内容不正确')
   return (sent: unknown) => {
-    const checked = v.safeParse(schema, sent)
+    refuseEndless(fields, sent)
+    const checked = v.safeParse(schema, sent, { abortEarly: true })
     if (checked.success) return checked.output
     const [issue] = checked.issues
     const at = v.getDotPath(issue) ?? undefined

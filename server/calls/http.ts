@@ -49,14 +49,17 @@ export function createServer({ db, secret }: ServerData) {
       ? next()
       : allowPhones(context, next),
   )
-  server.post('/*', (context, next) =>
-    // Clients tell the length, and the server holds them to it; only who doesn't must be watched while sending.
-    context.req.header('content-length') || !findEndpoint(context.req.path) ? next() : watchLength(context, next),
-  )
+  server.post('/*', async (context, next) => {
+    // The storage knows how large each file may be.
+    if (context.req.path === '/files') return next()
+    const length = context.req.header('content-length')
+    if (Number(length) > longestBody) return refuseLength(context)
+    // The server holds clients to the length that they tell; only who doesn't must be watched while sending.
+    return length ? next() : watchLength(context, next)
+  })
   server.on(['GET', 'POST'], '/*', async (context, next) => {
     const found = findEndpoint(context.req.path)
     if (!found || found.endpoint.method !== context.req.method) return next()
-    if (Number(context.req.header('content-length')) > longestBody) return refuseLength(context)
     const isOpened = context.req.method === 'GET'
     const body = isOpened ? context.req.query() : await readBody(context.req.raw)
     if (!body) return context.json(failure('请求内容不正确'))

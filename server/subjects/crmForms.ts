@@ -63,7 +63,10 @@ const content = {
 const partly = <F extends v.ObjectEntries>(entries: F) => v.partial(v.object(entries)).entries
 
 const valueList = v.optional(
-  v.array(v.object({ fieldId: fields.id, value: fields.text('自定义字段', 5000) }), '自定义字段不正确'),
+  v.pipe(
+    v.array(v.object({ fieldId: fields.id, value: fields.text('自定义字段', 5000) }), '自定义字段不正确'),
+    v.maxLength(200, '自定义字段太多'),
+  ),
   [],
 )
 const answers = { valueList, ifCheckRepeat: fields.yesNoOrBoth }

@@ -162,7 +162,7 @@ export const recordFilters = {
   cusStatus: searched,
   tag: searched,
   level: searched,
-  customFieldFilter: v.optional(v.array(customFilter, '搜索条件不正确'), []),
+  customFieldFilter: v.optional(v.pipe(v.array(customFilter, '搜索条件不正确'), v.maxLength(100, '搜索条件太多')), []),
   /** Only those with a place on the map. */
   ifLocated: fields.yesNoOrBoth,
   ...(Object.fromEntries(Object.keys(textFilters).map((name) => [name, searched])) as Record<

@@ -81,12 +81,17 @@ export const updateSaleProcess = command(
   },
   async ({ db, team }, { ifEnableSaleProcess, advanceNoticeDay, cusStatusList }) => {
     await changeSettings(db, team, { ifEnableSaleProcess, advanceNoticeDay })
-    for (const { statusId, ...rule } of cusStatusList) {
-      await db
-        .update(dictionaryEntry)
-        .set({ details: sql`${dictionaryEntry.details} || ${JSON.stringify(rule)}::jsonb` })
-        .where(and(eq(dictionaryEntry.entryId, statusId), eq(dictionaryEntry.teamId, team.teamId), statuses))
-    }
+    await db
+      .update(dictionaryEntry)
+      .set({ details: sql`${dictionaryEntry.details} || (rule - 'statusId')` })
+      .from(sql`jsonb_array_elements(${JSON.stringify(cusStatusList)}::jsonb) rule`)
+      .where(
+        and(
+          eq(dictionaryEntry.entryId, sql`(rule ->> 'statusId')::bigint`),
+          eq(dictionaryEntry.teamId, team.teamId),
+          statuses,
+        ),
+      )
     return saved(null, '成功')
   },
 )
