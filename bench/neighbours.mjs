@@ -16,7 +16,13 @@ parentPort.on('message', async ({ big, small }) => {
   const ask = async () => {
     do {
       const start = performance.now()
-      await (await fetch(small.address, small.init)).text()
+      // A server that has stood still closes connections, and is asked again.
+      while (
+        !(await fetch(small.address, small.init).then(
+          (response) => response.text(),
+          () => '',
+        ))
+      );
       wait = Math.max(wait, performance.now() - start)
     } while (!isAnswered)
   }

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
@@ -123,4 +124,21 @@ test('a crowd of calls leaves room for whoever comes meanwhile', async () => {
   await Promise.all(Array.from({ length: 100 }, () => joined(lin)))
   clearImmediate(next)
   expect(looks).toBeGreaterThanOrEqual(100)
+})
+
+test('a long document on its way to a printer lets others in', async () => {
+  const teamId = await teamOf(lin, 'stock')
+  const { prodId } = (await lin('/stock/prod/create', { teamId, prodName: '螺丝', unit: '盒' })).obj
+  const itemList = Array(300).fill({ prodId, qty: '1', remark: '加急'.repeat(200) })
+  const { inId } = (await lin('/stock/stockin/create', { teamId, itemList })).obj
+  await lin('/stock/team/addYmPrinter', { teamId, ymPrinterId: 'YM1', ymPrinterKey: '8812' })
+  const ended: string[] = []
+  const url = `/stock/stockin/printNote?inId=${inId}&teamId=${teamId}`
+  await Promise.all([
+    lin('/stock/print/printToYmPrinter', { teamId, ymPrinterId: 'YM1', url }).then(({ state }) => ended.push(state)),
+    setTimeout(20)
+      .then(() => joined(lin))
+      .then(() => ended.push('joined')),
+  ])
+  expect(ended).toEqual(['joined', 'success'])
 })

@@ -143,6 +143,9 @@ function dropFormerFiles(db: Database, context: unknown) {
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
 
+/** What the same person gets from an endpoint that only reads, which may take its time outside a transaction. */
+type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>
+
 /**
  * Asks a service outside, which must not happen in a transaction. The database is reached through
  * `inDatabase` alone, each step of which is a transaction of its own.
@@ -150,12 +153,13 @@ export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
 export function errand<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
-  work: Work<C & { inDatabase: InDatabase }, Received<G & F>, R>,
+  work: Work<C & { inDatabase: InDatabase; answerOf: AnswerOf }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
   return posted(guard, fields, async (pool, call, asked, readBody) => {
     const context = await guard.admit(pool, call, asked)
     const inDatabase: InDatabase = (step) => pool.transaction((transaction) => step(transaction as unknown as Database))
-    return envelope(await work({ ...context, inDatabase, call }, readBody()))
+    const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
+    return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
   })
 }
 

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { setImmediate } from 'node:timers/promises'
 import type { Facts, FilledNote, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined
@@ -18,7 +19,7 @@ const margin = 36
 const padding = 4
 const widestNumber = 100
 
-/** The note on A4 paper. */
+/** The note on A4 paper. Others are let in after each text, since a long note takes seconds. */
 export async function notePdf(note: FilledNote) {
   const { default: PDFDocument } = await import('pdfkit')
   const paper = new PDFDocument({ size: 'A4', margin, info: { Title: note.title } })
@@ -28,16 +29,22 @@ export async function notePdf(note: FilledNote) {
   paper.fontSize(10).text(note.teamName, { align: 'center' })
   paper.fontSize(16).text(note.title, { align: 'center' }).moveDown(0.5)
   paper.fontSize(10)
-  drawFacts(paper, note.head)
-  drawTable(paper, note)
-  drawFacts(paper, note.foot)
-  for (const picture of note.pictures ?? []) drawPicture(paper, picture)
+  await drawFacts(paper, note.head)
+  await drawTable(paper, note)
+  await drawFacts(paper, note.foot)
+  for (const picture of note.pictures ?? []) {
+    drawPicture(paper, picture)
+    await setImmediate()
+  }
   paper.end()
   return new Uint8Array(await content)
 }
 
-function drawFacts(paper: PDFKit.PDFDocument, facts: Facts) {
-  for (const [label, value] of Object.entries(facts)) paper.text(`${label}：${value}`, margin)
+async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts) {
+  for (const [label, value] of Object.entries(facts)) {
+    paper.text(`${label}：${value}`, margin)
+    await setImmediate()
+  }
   paper.moveDown(0.5)
 }
 
@@ -49,25 +56,30 @@ function drawPicture(paper: PDFKit.PDFDocument, { label, content, height }: Prin
 }
 
 /** Drawn by hand: the package's own tables cut off text that fills its cell. */
-function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote) {
+async function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote) {
   const textsOf = (line: Facts) => titles.map((title) => line[title] ?? '')
   const widths = widthsOf(paper, titles, lines, numbers)
 
-  function drawRow(texts: readonly string[]) {
+  async function drawRow(texts: readonly string[]) {
     const options = texts.map((_text, place) => ({
       width: widths[place]! - 2 * padding,
       align: numbers.includes(titles[place]!) ? ('right' as const) : ('left' as const),
     }))
-    const height = Math.max(...texts.map((text, place) => paper.heightOfString(text || ' ', options[place])))
+    let height = 0
+    for (const [place, text] of texts.entries()) {
+      height = Math.max(height, paper.heightOfString(text || ' ', options[place]))
+      await setImmediate()
+    }
     if (paper.y + height + 2 * padding > paper.page.height - margin) {
       paper.addPage()
-      drawRow(titles)
+      await drawRow(titles)
     }
     const top = paper.y
     let left = margin
     for (const [place, text] of texts.entries()) {
       paper.rect(left, top, widths[place]!, height + 2 * padding).stroke()
       paper.text(text, left + padding, top + padding, options[place])
+      await setImmediate()
       left += widths[place]!
     }
     paper.y = top + height + 2 * padding
@@ -75,8 +87,8 @@ function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: Filled
 
   if (!lines.length) return
   paper.lineWidth(0.5)
-  drawRow(titles)
-  for (const line of lines) drawRow(textsOf(line))
+  await drawRow(titles)
+  for (const line of lines) await drawRow(textsOf(line))
   paper.moveDown(0.5)
 }
 

@@ -3,6 +3,7 @@ import type { ApprovalField } from '../../rules/approvals'
 import { formatDate } from '../../rules/dates'
 import { fileKind } from '../../rules/files'
 import type { Team } from '../calls/guards'
+import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { readStored } from '../outside/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../printing/note'
@@ -59,9 +60,13 @@ const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Rea
     .filter(({ fieldType }) => fieldType === '文件框')
     .map(({ fieldId, fieldName }) => ({ label: fieldName, fileId: values[fieldId] ?? '', height: 300 }))
 
+/** Some hundred photos: the paper is put together in the server's memory. */
+const mostBytes = 25_000_000
+
 /** Files that aren't pictures, or can't be read, are only named on paper. */
 async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
   const drawn: PrintedPicture[] = []
+  let bytes = 0
   for (const { fileId, ...picture } of files) {
     if (fileKind(fileId) !== 'picture') continue
     const content = await readStored(teamId, fileId)
@@ -71,7 +76,10 @@ async function drawPictures({ teamId }: Team, files: readonly { label: string; f
         ),
       )
       .catch(() => undefined)
-    if (content) drawn.push({ ...picture, content })
+    if (!content) continue
+    drawn.push({ ...picture, content })
+    bytes += content.length
+    if (bytes > mostBytes) refuse('图片太多，无法打印在一张单据上')
   }
   return drawn
 }

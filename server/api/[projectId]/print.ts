@@ -14,14 +14,12 @@ export const printToYmPrinter = errand(
     url: v.pipe(fields.requiredText('单据', 1000), v.startsWith('/', '单据不存在')),
     ymPrinterId: fields.requiredText('打印机'),
   },
-  async ({ inDatabase, call, team }, { url, ymPrinterId }) => {
+  async ({ answerOf, call, team }, { url, ymPrinterId }) => {
     if (!printersOf(team).includes(ymPrinterId)) refuse('团队没有绑定这台打印机')
     const { pathname, search, searchParams } = new URL(`http://localhost${url}`)
     const { endpoint, projectId } = findEndpoint(pathname) ?? {}
     if (endpoint?.method !== 'GET') refuse('单据不存在')
-    const document = await inDatabase((db) =>
-      endpoint.run(db, { ...call, projectId }, Object.fromEntries(searchParams)),
-    )
+    const document = await answerOf(endpoint, { ...call, projectId }, Object.fromEntries(searchParams))
     if (!(document instanceof Response) || !document.ok) refuse('单据不存在')
     const type = document.headers.get('content-type') ?? ''
     await printDocument(
