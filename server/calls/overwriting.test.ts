@@ -1,16 +1,12 @@
 import { sql } from 'drizzle-orm'
-import { beforeAll, expect, test } from 'vitest'
-import type { Database } from '../database'
+import { expect, test } from 'vitest'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
 import { openSampleTeams } from '../testing'
 
-let db: Database
-beforeAll(async () => {
-  db = await openSampleTeams()
-  await countOpenChanges()
-})
+const db = await openSampleTeams()
+await countOpenChanges()
 
 /** What was got ready for a call is in a transaction that never ends: it counts as changed by others, too. */
 async function countOpenChanges() {
