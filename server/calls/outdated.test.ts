@@ -99,6 +99,9 @@ test('what colleagues do in passing keeps nobody from their own work', async () 
   await zhao('/crm/act/create', { cusId, actDate: '2026-01-31', detail: '通了电话' })
   await zhao('/notice/notice/getInfo', { noticeId })
   await zhao('/form/rec/create', { formId, creatorUserName: '赵立春', valueList: [] })
+  // Only who gives the customer up has to know what was done for them.
+  await lin('/crm/team/updateIfEnablePublicCus', { teamId: crm, ifEnablePublicCus: 'Y' })
+  expect(await lin('/crm/cus/sendBack', { cusIds: cusId, asOf: before })).toMatchObject(refused)
   const afterwards = {
     '/crm/cus/updateLevel': { teamId: crm, cusIds: cusId, level: '' },
     '/notice/notice/delete': { noticeId },

@@ -1,9 +1,10 @@
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, max, sql } from 'drizzle-orm'
 import type { RecordKind } from '../../rules/crm'
 import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { crmClaim, crmRecord } from '../tables/crm'
+import { crmAct } from '../tables/selling'
 import { requireMember } from './members'
 import type { CrmRecord } from './crmRecords'
 import { settingsOf } from './teamRecord'
@@ -54,6 +55,18 @@ export async function releaseRecords(db: Database, team: Team, records: readonly
   for (const kind of new Set(records.map(kindOf))) requirePool(team, kind)
   const released = idsOf(records.filter(({ ifPublic }) => ifPublic === 'N'))
   if (!released.length) return
+  await requireLatestSeen(db, released)
   await endClaims(db, released, '丢公海', reason)
   await db.update(crmRecord).set({ salesId: null, ifPublic: 'Y' }).where(inArray(crmRecord.cusId, released))
+}
+
+/** Records go back because nobody gets on with them: not when a colleague has just done something that isn't on screen. */
+function requireLatestSeen(db: Database, cusIds: string[]) {
+  const { actId, cusId } = crmAct
+  const latest = db
+    .select({ actId: max(actId) })
+    .from(crmAct)
+    .where(inArray(cusId, cusIds))
+    .groupBy(cusId)
+  return db.update(crmAct).set({ cusId }).where(inArray(actId, latest))
 }

@@ -12,7 +12,9 @@ export function formActs(
   changed: () => unknown,
 ): Acts {
   async function send(busyText: string, act: 'delete' | 'setValue' | 'setUnValue') {
-    const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${act}`, { formId }))
+    // A form is switched on or off whatever a colleague has changed in it.
+    const asOf = act === 'delete' ? undefined : ''
+    const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${act}`, { formId, asOf }))
     toast(msg)
     changed()
   }
