@@ -99,3 +99,31 @@ test('two people change parts of one task: only for the same part the second is 
   await one.tap('确定')
   await one.sees('买冰箱')
 })
+
+test('two people design one form: each keeps the other’s new field, whatever else they dispute', async () => {
+  const teamId = await newTeam('form')
+  const { obj } = await (await one.page.request.post('/form/my/getSysInfo', { data: { teamId } })).json()
+  const fieldList = [{ fieldId: 'a', fieldName: '品名', fieldType: '单行框' }]
+  const form = { teamId, formName: '订餐', ownerUserId: obj.sysTeamUser.userId, fieldList }
+  const { formId } = await post('/form/form/create', form)
+  const named = ({ page }: Phone) => page.locator('[data-field="formName"] input')
+  await Promise.all([one, other].map((phone) => phone.open(`/form/form/edit?teamId=${teamId}&formId=${formId}`)))
+  await Promise.all([named(one).waitFor(), named(other).waitFor()])
+
+  const change = async (phone: Phone, formName: string, fieldName: string) => {
+    await named(phone).fill(formName)
+    await phone.page.getByLabel('添加内容项').click()
+    await phone.page.locator('input[name="fieldName"]').fill(fieldName)
+    await phone.tap('确定')
+    await phone.sees(fieldName)
+    await phone.tap('保存')
+  }
+  await change(one, '订早餐', '送餐地址')
+  await expect.poll(one.title).not.toBe('今日设计')
+  await change(other, '订晚餐', '电话')
+  await other.tap('保存我填的')
+  await expect.poll(other.title).not.toBe('今日设计')
+  const saved = await post('/form/form/getInfo', { formId })
+  const names = saved.fieldList.map((field: { fieldName: string }) => field.fieldName)
+  expect([saved.formName, ...names]).toEqual(['订晚餐', '品名', '送餐地址', '电话'])
+})
