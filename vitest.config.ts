@@ -1,8 +1,12 @@
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
+import { availableParallelism } from 'node:os'
 import { findPostgres } from './scripts/prepare.mjs'
 
+/** A slow or busy machine fails nothing. */
+const patient = { testTimeout: 600_000, hookTimeout: 600_000 }
+
 // Files share their process: what one changes there, it sets back.
-const server = { testTimeout: 600_000, hookTimeout: 600_000, isolate: false, globalSetup: 'server/prepareTests.ts' }
+const server = { ...patient, isolate: false, globalSetup: 'server/prepareTests.ts' }
 
 /** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
 const serverTests: TestProjectConfiguration[] = findPostgres()
@@ -22,6 +26,12 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
     ]
   : [{ extends: true, test: { ...server, name: 'server', include: ['server/**/*.test.ts'] } }]
 
+/** Each keeps a processor and a half busy with its server and browser, in a gigabyte of memory. */
+const journeysAtOnce = Math.max(
+  1,
+  Math.min(Math.ceil(availableParallelism() / 1.5), Math.floor(process.availableMemory() / 2 ** 30)),
+)
+
 export default defineConfig({
   resolve: { alias: { '@': import.meta.dirname } },
   test: {
@@ -35,9 +45,9 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/prepare.ts',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
+          ...patient,
+          expect: { poll: { timeout: 60_000 } },
+          maxWorkers: journeysAtOnce,
           // After the others, which would take the processors from the browsers.
           sequence: { groupOrder: 1 },
         },

@@ -1,19 +1,36 @@
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright'
+import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright'
 import sharp from 'sharp'
+import { afterAll } from 'vitest'
 import { findChromium } from '../scripts/prepare.mjs'
 import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testSamples'
 import { launch } from './launch'
+
+const started: (() => unknown)[] = []
+const faults: string[] = []
+
+/** Closes what has started, also when something after it didn't, and fails when a script in one of the browsers did. */
+afterAll(async () => {
+  for (const close of started.reverse()) await close()
+  if (faults.length) throw new Error(`Faults in the browser:\n${faults.join('\n')}`)
+})
 
 /** The built server in a process of its own, with the sample company in a data folder of its own. */
 export async function startServer(settings: Record<string, string> = {}) {
   const { folder } = copySamples()
   const port = await freePort()
   const address = `http://127.0.0.1:${port}`
+  started.push(() => rmSync(folder, { recursive: true }))
   let running = await launch(folder, port, settings)
+  async function stop(signal: NodeJS.Signals = 'SIGTERM') {
+    if (running.exitCode !== null || running.signalCode) return
+    running.kill(signal)
+    await once(running, 'exit')
+  }
+  started.push(() => stop())
 
   return {
     address,
@@ -21,21 +38,44 @@ export async function startServer(settings: Record<string, string> = {}) {
     async start() {
       running = await launch(folder, port, settings)
     },
-    async stop(signal: NodeJS.Signals = 'SIGTERM') {
-      if (running.exitCode !== null || running.signalCode) return
-      running.kill(signal)
-      await once(running, 'exit')
-    },
+    stop,
     /** Posts without a browser. */
     async post(path: string, body: object = {}, session = '') {
       const headers = { 'content-type': 'application/json', cookie: `ASP.NET_SessionId=${session}` }
       return (await fetch(address + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
     },
-    async close() {
-      await this.stop()
-      rmSync(folder, { recursive: true })
-    },
   }
+}
+
+export async function openBrowser(args: string[] = []) {
+  const browser = await chromium.launch({ executablePath: findChromium(), args })
+  started.push(() => browser.close())
+  return browser
+}
+
+/** A phone of its own for one person. */
+export async function openContext(browser: Browser, options: BrowserContextOptions = {}) {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    hasTouch: true,
+    locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
+    ...options,
+  })
+  context.setDefaultTimeout(60_000)
+  context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
+  // The app takes quick taps for the halves of a double tap, unless something was typed in between. Clicks of
+  // a test are all meant, however quick; only its touches can make a double tap.
+  await context.addInitScript(() =>
+    addEventListener(
+      'click',
+      (tap) => (tap as PointerEvent).pointerType === 'mouse' && dispatchEvent(new Event('input')),
+      {
+        capture: true,
+      },
+    ),
+  )
+  return context
 }
 
 /** The server and a browser in which everybody has a phone of their own; its camera shows the file `seen.mjpeg`. */
@@ -43,9 +83,7 @@ export async function startApp() {
   const server = await startServer()
   const seen = join(server.folder, 'seen.mjpeg')
   const camera = ['ui-for-media-stream', 'device-for-media-stream'].map((name) => `--use-fake-${name}`)
-  const args = [...camera, `--use-file-for-fake-video-capture=${seen}`]
-  const browser = await chromium.launch({ executablePath: findChromium(), args })
-  const faults: string[] = []
+  const browser = await openBrowser([...camera, `--use-file-for-fake-video-capture=${seen}`])
 
   return {
     server,
@@ -53,28 +91,12 @@ export async function startApp() {
     hold: (picture: ArrayBuffer) =>
       sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(seen),
     async phone() {
-      const context = await browser.newContext({
-        baseURL: server.address,
-        viewport: { width: 390, height: 844 },
-        isMobile: true,
-        hasTouch: true,
-        locale: 'zh-CN',
-        timezoneId: 'Asia/Shanghai',
-      })
-      context.setDefaultTimeout(20_000)
-      const page = await context.newPage()
-      page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
-      page.on('console', (message) => {
+      const context = await openContext(browser, { baseURL: server.address, isMobile: true })
+      context.on('console', (message) => {
         const isFault = message.type() === 'error' && !message.text().startsWith('Failed to load resource')
         if (isFault) faults.push(message.text())
       })
-      return phoneWith(page)
-    },
-    /** Fails when a script in one of the browsers did. */
-    async close() {
-      await browser.close()
-      await server.close()
-      if (faults.length) throw new Error(`Faults in the browser:\n${faults.join('\n')}`)
+      return phoneWith(await context.newPage())
     },
   }
 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -16,18 +16,16 @@ beforeAll(async () => {
   const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'appr')
   for (const phone of phones) await phone.open(`/appr/home/main?teamId=${teamId}`)
 })
-afterAll(() => app.close())
 
 const sessionOf = async ({ page }: Phone) =>
   (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
 
 const price = ({ page }: Phone) => page.getByLabel('价格').filter({ visible: true })
 
-/** Taps what leads to another page; a tap at once on the same place would count as the second half of a double tap. */
+/** Taps what leads to another page. */
 async function go(phone: Phone, text: string, title: string) {
   await phone.tap(text)
   await expect.poll(phone.title).toBe(title)
-  await phone.page.waitForTimeout(350)
 }
 
 async function openNext(phone: Phone) {
@@ -54,11 +52,12 @@ async function sign(phone: Phone) {
 }
 
 async function add(phone: Phone, what: string) {
+  const title = await phone.title()
   await phone.page
     .getByRole('button', { name: `添加${what}` })
     .filter({ visible: true })
     .click()
-  await phone.page.waitForTimeout(350)
+  await expect.poll(phone.title).not.toBe(title)
 }
 
 /** Chooses another approver, on whatever page asks for one. */

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { formatDate, monthStart } from '../rules/dates'
 import { startApp, type Phone } from './app'
 
@@ -13,7 +13,6 @@ beforeAll(async () => {
   teamId = (await created.json()).obj.teamId
   await phone.open(`/acct/home/main?teamId=${teamId}`)
 })
-afterAll(() => app.close())
 
 const goBack = () => onTop().getByLabel('返回').click()
 const onTop = () => phone.page.locator('.page:not(.under)')

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -11,7 +11,6 @@ beforeAll(async () => {
   await Promise.all([owner.signIn('林小满'), operator.signIn('赵立春')])
   for (const phone of [owner, operator]) await phone.tap('小满记账')
 })
-afterAll(() => app.close())
 
 const record = (phone: Phone, text: string) => phone.page.locator('.record').filter({ hasText: text, visible: true })
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -11,7 +11,6 @@ beforeAll(async () => {
   await lin.signIn()
   session = (await lin.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
 })
-afterAll(() => app.close())
 
 const top = () => lin.page.locator('.page:not(.under)')
 

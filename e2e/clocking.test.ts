@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -14,7 +14,6 @@ beforeAll(async () => {
   await administrator.tap('确认')
   await member.open(administrator.page.url())
 })
-afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 const shop = { latitude: 31.2304, longitude: 121.4737 }
@@ -23,6 +22,8 @@ const farAway = { latitude: 31.2404, longitude: 121.4737 }
 async function standAt(phone: Phone, position: typeof shop) {
   await phone.page.context().setGeolocation(position)
   await phone.page.context().grantPermissions(['geolocation'])
+  // The app is content with where the phone was a moment ago.
+  await phone.page.evaluate(() => new Promise((found) => navigator.geolocation.getCurrentPosition(found)))
 }
 
 test('only who stands near the shop can clock, and is led to the permission first', async () => {
@@ -59,8 +60,6 @@ test('only who stands near the shop can clock, and is led to the permission firs
   await member.tap('确认')
 
   await standAt(member, shop)
-  // Phones may remember for two seconds where they were.
-  await member.page.waitForTimeout(2000)
   await clock.click()
   await member.sees('继续打卡')
   await member.sees('下班时间：自由打卡')

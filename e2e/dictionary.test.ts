@@ -1,11 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => {
   app = await startApp()
 })
-afterAll(() => app.close())
 
 test('units are written one after another and renamed on the spot; who may not is offered neither', async () => {
   const owner = await app.phone()
@@ -20,8 +19,6 @@ test('units are written one after another and renamed on the spot; who may not i
     await owner.type('请输入单位', unit)
     await owner.tap('保存并继续')
     await expect.poll(() => owner.page.getByPlaceholder('请输入单位').inputValue()).toBe('')
-    // Nobody types that fast: the next tap would count as the second half of a double tap.
-    await owner.page.waitForTimeout(350)
   }
   await owner.type('请输入单位', '筐')
   await owner.tap('保存')

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -8,7 +8,6 @@ beforeAll(async () => {
   phone = await app.phone()
   await phone.signIn('孙芒种')
 })
-afterAll(() => app.close())
 
 test('a visit is recorded once the position is allowed, under the place that was chosen', async () => {
   const context = phone.page.context()

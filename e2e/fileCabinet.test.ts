@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -9,7 +9,6 @@ beforeAll(async () => {
   stranger = await app.phone()
   await manager.signIn('林小满')
 })
-afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 

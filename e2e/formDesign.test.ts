@@ -1,15 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => (app = await startApp()))
-afterAll(() => app.close())
 
-/** Taps what leads to another page; a tap at once on the same place would count as the second half of a double tap. */
+/** Taps what leads to another page. */
 async function go(phone: Phone, tap: () => Promise<unknown>, title: string) {
   await tap()
   await expect.poll(phone.title).toBe(title)
-  await phone.page.waitForTimeout(350)
 }
 
 const add = ({ page }: Phone, noun: string) =>

@@ -10,9 +10,7 @@ import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium } from 'playwright'
-import { findChromium } from '../scripts/prepare.mjs'
-import { phoneWith } from './app'
+import { openBrowser, openContext, phoneWith } from './app'
 
 /** The app's files by their path. */
 type Files = Record<string, Uint8Array>
@@ -41,14 +39,16 @@ interface Installation {
 export async function installApp({ folder, version, publicKey, site, server }: Installation) {
   const builtin: BundleInfo = { id: 'builtin', version, downloaded: '', checksum: '', status: 'success' }
   const bundles = new Map([[builtin, readFiles(folder)]])
-  let [current, before, next] = [builtin, builtin, builtin]
-  let isReady = false
+  let [current, next] = [builtin, builtin]
+  let isScriptMissing = false
   let isHidden = false
 
   async function restart(bundle: BundleInfo) {
-    ;[before, current, isReady] = [current, bundle, false]
+    const before = current
+    ;[current, isScriptMissing] = [bundle, false]
     await page.goto('https://localhost/')
-    setTimeout(() => !isReady && current === bundle && bundle !== builtin && restart(before), 3000)
+    // The real updater waits some seconds for the app to say that it is ready.
+    if (isScriptMissing) await restart(before)
   }
 
   const updater: Pick<CapacitorUpdaterPlugin, 'current' | 'download' | 'next' | 'reload' | 'notifyAppReady'> = {
@@ -66,10 +66,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     },
     next: async ({ id }) => (next = [...bundles.keys()].find((bundle) => bundle.id === id)!),
     reload: () => restart(next),
-    async notifyAppReady() {
-      isReady = true
-      return { bundle: current }
-    },
+    notifyAppReady: async () => ({ bundle: current }),
   }
 
   const http: Pick<typeof CapacitorHttp, 'request'> = {
@@ -137,9 +134,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     SplashScreen: splashScreen,
   }
 
-  const browser = await chromium.launch({ executablePath: findChromium() })
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, hasTouch: true, locale: 'zh-CN' })
-  context.setDefaultTimeout(10_000)
+  const context = await openContext(await openBrowser())
   await context.exposeFunction('callPlugin', async (plugin: string, method: string, options: object) => {
     try {
       const call = (plugins[plugin] as Record<string, (options: object) => Promise<unknown>>)[method]!
@@ -167,13 +162,13 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     }`)
   await context.addInitScript({ path: 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js' })
 
-  await context.route('https://localhost/**', (route) => {
+  await context.route('https://localhost/**', async (route) => {
     const path = new URL(route.request().url()).pathname.slice(1)
     const file = /\.\w+$/.test(path) ? path : 'index.html'
     const body = bundles.get(current)![file]
-    return body
-      ? route.fulfill({ body: Buffer.from(body), contentType: types[file.split('.').at(-1)!] })
-      : route.fulfill({ status: 404 })
+    if (body) return route.fulfill({ body: Buffer.from(body), contentType: types[file.split('.').at(-1)!] })
+    isScriptMissing ||= file.endsWith('.js')
+    await route.fulfill({ status: 404 })
   })
   // The phone's own pages speak to the server from another address; the browser heeds the server's answer to that.
   await context.route(`${site}/**`, async (route) =>
@@ -181,8 +176,6 @@ export async function installApp({ folder, version, publicKey, site, server }: I
   )
 
   const page = await context.newPage()
-  const faults: string[] = []
-  page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
   await page.goto('https://localhost/')
   return {
     ...phoneWith(page),
@@ -207,11 +200,6 @@ export async function installApp({ folder, version, publicKey, site, server }: I
         },
         [event, data] as const,
       ),
-    /** Fails when a script on the phone did. */
-    async close() {
-      await browser.close()
-      if (faults.length) throw new Error(`Faults on the phone:\n${faults.join('\n')}`)
-    },
   }
 }
 

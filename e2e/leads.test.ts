@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -16,7 +16,6 @@ beforeAll(async () => {
   await post(manager, '/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead: 'Y' })
   await post(manager, '/crm/team/updateIfFreeClainLead', { teamId, ifFreeClainLead: 'Y' })
 })
-afterAll(() => app.close())
 
 async function post({ page }: Phone, path: string, body = {}) {
   const cookies = await page.context().cookies()

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -16,7 +16,6 @@ beforeAll(async () => {
   const userId = await approver.page.evaluate(() => JSON.parse(localStorage['ALL.userId']))
   await post('/attend/user/importFromOtherTeam', { teamId, userId, userName: '孙芒种' })
 })
-afterAll(() => app.close())
 
 test('leave is applied for and approved, and its span moved afterwards', async () => {
   const { page } = applicant
@@ -27,7 +26,7 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await applicant.tap('年假')
   await page.getByRole('button', { name: '添加审批人' }).click()
   await expect.poll(applicant.title).toBe('选择人员')
-  await page.waitForTimeout(350)
+  await applicant.sees('孙芒种')
   // Only designers of forms may name a person whom they don't know yet.
   expect(await applicant.shown('上级主管').count()).toBe(0)
   await applicant.tap('孙芒种')

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -18,7 +18,6 @@ beforeAll(async () => {
   const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'lend')
   for (const phone of [applicant, manager]) await phone.open(`/lend/home/main?teamId=${teamId}`)
 })
-afterAll(() => app.close())
 
 const sessionOf = async ({ page }: Phone) =>
   (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -18,7 +18,6 @@ beforeAll(async () => {
   const session = cookies.find(({ name }) => name === 'ASP.NET_SessionId')!.value
   colleague = (path, body) => app.server.post(path, { teamId, ...body }, session)
 })
-afterAll(() => app.close())
 
 /** Keeps the next reply to this path back until it is let go. */
 async function holdBack(path: string) {
@@ -43,8 +42,12 @@ test('the month on screen has its own totals, however the replies overtake each 
   await onPage('[aria-label=下个月]').click()
   await expect.poll(() => onPage('.record-totals').innerText()).toContain('—')
   // Quicker taps are taken for a trembling finger.
-  await phone.page.waitForTimeout(500)
-  await onPage('[aria-label=下个月]').click()
+  await expect
+    .poll(async () => {
+      await onPage('[aria-label=下个月]').click()
+      return onPage('.month-switcher .shown').innerText()
+    })
+    .toBe(dayjs(month(2)).format('YYYY年M月'))
   await phone.sees('再下月')
   const late = phone.page.waitForResponse('**/cash/rec/getList')
   letGo()

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -8,7 +8,6 @@ beforeAll(async () => {
   phone = await app.phone()
   await phone.signIn('郑新来')
 })
-afterAll(() => app.close())
 
 /** Reads the newest text message of this machine, as its owner would. */
 async function codeFromMessage() {

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -10,7 +10,6 @@ beforeAll(async () => {
   const people = ['赵立春', '孙芒种', '周白露']
   ;[author, ...readers] = (await Promise.all(people.map(phoneOf))) as [Phone, ...Phone[]]
 })
-afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 

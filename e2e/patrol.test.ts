@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -17,7 +17,6 @@ beforeAll(async () => {
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
   teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'check').teamId
 })
-afterAll(() => app.close())
 
 async function holdCode(code: string) {
   const picture = await fetch(`${app.server.address}/common/getBarCode?code=${code}&fileType=.jpg`)

@@ -1,5 +1,5 @@
 import { strToU8, zipSync } from 'fflate'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -17,7 +17,6 @@ beforeAll(async () => {
   await manager.open(`/salary/teamsalary/main?teamId=${teamId}`)
   await employee.open(`/salary/home/main?teamId=${teamId}`)
 })
-afterAll(() => app.close())
 
 /** A sheet as Excel writes it; cells that begin with "=" are formulas with the result behind the second "=". */
 function excelFile(rows: (string | number)[][]) {

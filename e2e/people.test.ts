@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -12,7 +12,6 @@ beforeAll(async () => {
   await owner.signIn('林小满')
   await owner.sees('小满烘焙坊')
 })
-afterAll(() => app.close())
 
 /** What the server answers to this person's phone. */
 const ask = (phone: Phone, path: string, body: object) =>

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { packUpdate, publicKey } from '../scripts/signUpdate.mjs'
 import { startServer } from './app'
 import { installApp } from './installedApp'
@@ -26,10 +26,6 @@ beforeAll(async () => {
     site,
     server: server.address,
   })
-})
-afterAll(async () => {
-  await phone.close()
-  await server.close()
 })
 
 const published = (file: string) => join(server.folder, 'appUpgrade', file)
@@ -59,7 +55,7 @@ test('the app works on the phone: session, pictures, files, links and the back b
   await phone.tap('从相册选择')
   await (await chooser).setFiles('server/content/pictures/cash-1.png')
   const avatar = phone.page.locator('.page:not(.under) .van-cell', { hasText: '头像' }).locator('img')
-  await expect.poll(() => avatar.getAttribute('src'), { timeout: 10_000 }).toMatch(new RegExp(`^${site}/files/`))
+  await expect.poll(() => avatar.getAttribute('src')).toMatch(new RegExp(`^${site}/files/`))
 
   await phone.tell('appUrlOpen', {
     url: `${site}/office/home/main?goto=${encodeURIComponent('/office/project/lanhe')}`,
@@ -67,7 +63,7 @@ test('the app works on the phone: session, pictures, files, links and the back b
   await expect.poll(phone.title).toBe('关于岚禾')
   const drawn = phone.page.locator('.page:not(.under) img').first()
   const width = () => drawn.evaluate((image: HTMLImageElement) => image.naturalWidth)
-  await expect.poll(width, { timeout: 10_000 }).toBe(750)
+  await expect.poll(width).toBe(750)
 
   for (const title of ['设置', '我的', '首页']) {
     await phone.tell('backButton')

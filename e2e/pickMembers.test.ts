@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -7,7 +7,6 @@ beforeAll(async () => {
   app = await startApp()
   phone = await app.phone()
 })
-afterAll(() => app.close())
 
 const tickedNames = () =>
   phone.page

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startServer } from './app'
 import { launch } from './launch'
@@ -7,7 +7,6 @@ let server: Awaited<ReturnType<typeof startServer>>
 beforeAll(async () => {
   server = await startServer()
 })
-afterAll(() => server.close())
 
 test('a server that is killed while it writes has kept all that it answered', async () => {
   const answered: string[] = []
@@ -15,7 +14,7 @@ test('a server that is killed while it writes has kept all that it answered', as
     for (;;) answered.push((await server.post('/center/login/loginByDemo')).sessionId)
   }
   const writers = Promise.allSettled(Array.from({ length: 8 }, keepWriting))
-  await expect.poll(() => answered.length, { timeout: 40_000 }).toBeGreaterThan(30)
+  await expect.poll(() => answered.length).toBeGreaterThan(30)
   await server.stop('SIGKILL')
   await writers
 

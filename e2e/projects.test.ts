@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -22,7 +22,6 @@ beforeAll(async () => {
   const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'proj')
   home = `/proj/home/main?teamId=${teamId}`
 })
-afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 const confirm = ({ page }: Phone) => page.locator('.van-dialog__confirm').filter({ visible: true }).click()

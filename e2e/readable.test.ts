@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type axe from 'axe-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -10,7 +10,6 @@ beforeAll(async () => {
   app = await startApp()
   phone = await app.phone()
 })
-afterAll(() => app.close())
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -29,6 +28,7 @@ test('everybody can read and use the main pages', async () => {
   const found = await faults('/office/login/login')
   await phone.signIn('林小满')
   await phone.tap('小满记账')
+  await expect.poll(phone.title).toBe('小满记账')
   const { searchParams } = new URL(phone.page.url())
   const office = ['home', 'project', 'setting', 'mysetting'].map((section) => `/office/${section}/main`)
   const cash = ['home/main', 'rec/edit_out', 'rec/search', 'report/main', 'type/main', 'team/main', 'user/main']

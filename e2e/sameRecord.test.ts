@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { today } from '../rules/dates'
 import { startApp, type Phone } from './app'
 
@@ -11,7 +11,6 @@ beforeAll(async () => {
   other = await app.phone()
   await Promise.all([one.signIn('林小满'), other.signIn('林小满')])
 })
-afterAll(() => app.close())
 
 const post = async (path: string, data: object) => (await (await one.page.request.post(path, { data })).json()).obj
 const newTeam = async (projectId: string) => (await post(`/${projectId}/team/create`, { teamName: '两个人' })).teamId

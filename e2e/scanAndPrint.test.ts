@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -13,7 +13,6 @@ beforeAll(async () => {
   const teams = companies.flatMap(({ teamList }: { teamList: object[] }) => teamList)
   teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'vip').teamId
 })
-afterAll(() => app.close())
 
 const ask = (path: string, body: object = {}) =>
   owner.page.evaluate(

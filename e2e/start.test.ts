@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -7,7 +7,6 @@ beforeAll(async () => {
   app = await startApp()
   phone = await app.phone()
 })
-afterAll(() => app.close())
 
 const teamNames = () => phone.page.locator('.page:not(.under) .teams .title').allInnerTexts()
 const more = (team: string) =>
@@ -99,28 +98,26 @@ test('a session that has ended leads to the sign-in, and from there home', async
 })
 
 test('a lost connection is told once, and the list stays', async () => {
-  await app.server.stop()
-  const notices = phone.page.evaluate(
-    () =>
-      new Promise<string[]>((resolve) => {
-        const seen: string[] = []
-        const note = () => {
-          const text = document.querySelector<HTMLElement>('.van-toast:not([style*="none"])')?.innerText ?? ''
-          if (text !== seen.at(-1)) seen.push(text)
-        }
-        new MutationObserver(note).observe(document.body, { subtree: true, childList: true, attributes: true })
-        setTimeout(() => resolve(seen.filter((text) => text.includes('网络'))), 4500)
-      }),
-  )
+  const { clock } = phone.page
+  await clock.install()
+  await clock.pauseAt(Date.now() + 60_000)
   const teams = await teamNames()
-  for (let pull = 0; pull < 2; pull++) await pullDown()
-  expect(await notices).toEqual(['网络连接失败'])
+  await app.server.stop()
+  await pullDown()
+  await clock.runFor(1500)
+  await phone.sees('网络连接失败')
+  await clock.runFor(3000)
+  expect(await phone.shown('网络连接失败').count()).toBe(0)
+  await pullDown()
+  await clock.runFor(1500)
+  expect(await phone.shown('网络连接失败').count()).toBe(0)
   expect(await teamNames()).toEqual(teams)
-  await app.server.start()
 })
 
+/** Ends when the list has been asked for in vain. */
 async function pullDown() {
   const { page } = phone
+  const failure = page.waitForEvent('requestfailed')
   const touch = await page.context().newCDPSession(page)
   const at = (y: number) => [{ x: 200, y }]
   await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(150) })
@@ -128,5 +125,5 @@ async function pullDown() {
     await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(y) })
   }
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  await page.waitForTimeout(500)
+  await failure
 }

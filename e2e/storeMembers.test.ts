@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -8,7 +8,6 @@ beforeAll(async () => {
   lin = await app.phone()
   await lin.signIn()
 })
-afterAll(() => app.close())
 
 test('a new member of a new level charges both cards, and takes one charge back', async () => {
   const { page, tap, type, sees, shown } = lin

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -19,7 +19,6 @@ beforeAll(async () => {
   cusId = member.cusId
   await ask('/vip/charge/create', { cusId, chargeType: 'amt', chargeAmt: '100', recAmt: '90' })
 })
-afterAll(() => app.close())
 
 const ask = (path: string, body: object = {}) =>
   lin.page.evaluate(

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import sharp from 'sharp'
 import { startApp, type Phone } from './app'
 
@@ -18,7 +18,6 @@ beforeAll(async () => {
     .toBuffer()
   photo = { name: 'IMG_0001.JPG', mimeType: 'image/jpeg', buffer }
 })
-afterAll(() => app.close())
 
 /** Chooses `photo` wherever a file is asked for. */
 const carryPhotos = ({ page }: Phone, count: number) =>

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
 
 /**
@@ -148,7 +148,6 @@ beforeAll(async () => {
   const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
   teams = companies.flatMap(({ teamList }: { teamList: object[] }) => teamList)
 })
-afterAll(() => app.close())
 
 const ask = async (path: string, data: object = {}) => (await lin.page.request.post(path, { data })).json()
 

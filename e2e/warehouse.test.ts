@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -9,7 +9,6 @@ beforeAll(async () => {
   ;[lin, partner] = [await app.phone(), await app.phone()]
   await lin.signIn()
 })
-afterAll(() => app.close())
 
 test('goods are given out, counted and corrected, and a partner reads his note', async () => {
   const { page, tap, sees, shown } = lin

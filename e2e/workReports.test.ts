@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -15,7 +15,6 @@ beforeAll(async () => {
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
   teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept').teamId
 })
-afterAll(() => app.close())
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 /** Today's card comes first. */
