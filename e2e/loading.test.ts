@@ -56,6 +56,18 @@ test('the month on screen has its own totals, however the replies overtake each 
   expect(await phone.shown('下月').count()).toBe(0)
 })
 
+test('a page asks nothing while another lies above it', async () => {
+  await write('三月的', '2020-03-03')
+  await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-03-01&endDate=2020-03-31`)
+  await phone.sees('三月的')
+  const asked: string[] = []
+  phone.page.on('request', (request) => asked.push(new URL(request.url()).pathname))
+  await onPage('.record .title').click()
+  await expect.poll(() => asked).toContain('/cash/rec/getInfo')
+  await phone.sees('三月的')
+  expect(asked).not.toContain('/cash/rec/getList')
+})
+
 test('a list has every row once while colleagues write and delete above', async () => {
   const written = []
   for (let place = 0; place < 50; place++) written.push(await write(`第${place}笔`))

@@ -1,3 +1,4 @@
+import { toRaw } from 'vue'
 import type { StackedPage } from '../shell/stack'
 
 /**
@@ -54,15 +55,18 @@ export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
 
 /**
  * That of the page's form, where it has one; the oldest of what it shows; or else what the page below it shows: a form
- * may be about that. Whoever was told of a change and shown the page anew knows of it.
+ * may be about that. Whoever was told of a change and shown the page anew knows of it. Read raw: what a page asks for
+ * would otherwise be asked again with each answer.
  */
 export function stateOn(pages: readonly StackedPage[]): string | undefined {
+  pages = toRaw(pages)
   const page = pages.at(-1)
   if (!page) return undefined
-  const form = [...page.shows].find(({ isForm }) => isForm)
+  const shows = [...page.shows].map(toRaw)
+  const form = shows.find(({ isForm }) => isForm)
   if (form) return form.asOf
-  const records = [...page.shows].filter(({ isAround }) => !isAround)
-  const states = (records.length ? records : [...page.shows]).flatMap(({ asOf }) => asOf ?? [])
+  const records = shows.filter(({ isAround }) => !isAround)
+  const states = (records.length ? records : shows).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
   return shown && page.toldOf ? newer(shown, page.toldOf) : shown
 }
