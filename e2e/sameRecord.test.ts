@@ -126,3 +126,42 @@ test('two people design one form: each keeps the other’s new field, whatever e
   const names = saved.fieldList.map((field: { fieldName: string }) => field.fieldName)
   expect([saved.formName, ...names]).toEqual(['订晚餐', '品名', '送餐地址', '电话'])
 })
+
+test('an order that changes while somebody ships it is shown as it is now, and shipped with the next tap', async () => {
+  const teamId = await newTeam('vip')
+  const { prodId } = await post('/vip/prod/create', { teamId, prodName: '面粉', unit: '袋', initQty: 100 })
+  const order = (qty: number) => ({ itemList: [{ prodId, qty, stdPrice: 5 }] })
+  const { saleId } = await post('/vip/sale/create', { teamId, bizType: 'amt', ifSo: 'Y', ...order(5) })
+  await other.open(`/vip/sd/edit?teamId=${teamId}&saleId=${saleId}`)
+  await other.tap('面粉')
+  await post('/vip/sale/update', { saleId, ...order(50) })
+  await other.tap('保存')
+  await other.sees(/刚刚被修改过/)
+  await other.tap('确认')
+  await other.sees('数量:50袋')
+  expect(await post('/vip/sale/getInfo', { saleId })).toMatchObject({ ifSd: 'N' })
+  await other.tap('保存')
+  await expect.poll(other.title).not.toBe('发货单')
+  expect(await post('/vip/sale/getInfo', { saleId })).toMatchObject({ ifSd: 'Y' })
+})
+
+test('opening balances that two people write at the same time all stay', async () => {
+  const teamId = await newTeam('acct')
+  const write = async ({ page, tap }: Phone, sides: Record<string, string>, sum: string) => {
+    for (const [account, side] of Object.entries(sides)) {
+      await tap(account)
+      await page.locator('.van-collapse-item').filter({ hasText: account }).getByLabel(side).fill(sum)
+    }
+    await tap('保存')
+    await page.getByText('设置余额').waitFor()
+  }
+  for (const phone of [one, other]) {
+    await phone.open(`/acct/acinit/main?teamId=${teamId}`)
+    await phone.tap('设置余额')
+    await phone.sees('1001 库存现金')
+  }
+  const [cash, bank, capital, bills] = ['1001 库存现金', '1002 银行存款', '3001 实收资本', '2201 应付票据'] as const
+  await write(one, { [cash]: '借方', [capital]: '贷方' }, '700')
+  await write(other, { [bank]: '借方', [bills]: '贷方' }, '50')
+  for (const text of [cash, bank, bills, capital]) await other.sees(text)
+})

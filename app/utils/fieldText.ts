@@ -38,7 +38,7 @@ export function textOf(
       differing(value, otherValue ?? {})
         .map(entryText)
         .filter(Boolean)
-        .join('、') || '（无）'
+        .join('\n') || '（无）'
     )
   })
   return texts.filter(Boolean).join(' ') || '（空）'

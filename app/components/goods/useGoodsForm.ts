@@ -36,7 +36,7 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
       load: prodId && load,
       goesOn: goesOn && !prodId,
       together: [['initQty', 'initPrice']],
-      labels: { initQty: '期初库存、单价', detail: '图文介绍' } as object,
+      labels: { detail: '图文介绍' } as object,
     },
   )
 

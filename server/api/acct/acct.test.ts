@@ -115,3 +115,34 @@ test('a divided account hands what it held to the first below it; one with vouch
   const { list: found } = (await lin('/acct/ac/getList', { teamId, keyword: '建设银行' })).obj
   expect(found).toMatchObject([{ acId: '100201', acName: '银行存款-建设银行', path: '0-1002-100201' }])
 })
+
+test('nobody closes a month over vouchers that they haven’t seen', async () => {
+  const teamId = await newBooks()
+  const { asOf } = await lin('/acct/settle/getInfo', { teamId })
+  const { vId } = (
+    await book(teamId, monthStart(), [
+      ['1001', '5', ''],
+      ['1002', '', '5'],
+    ])
+  ).obj
+  await lin('/acct/voucher/approve', { vId })
+  expect(await lin('/acct/settle/settle', { teamId, asOf })).toMatchObject({ isOutdated: true })
+  const { asOf: now } = await lin('/acct/settle/getInfo', { teamId })
+  expect((await lin('/acct/settle/settle', { teamId, asOf: now })).state).toBe('success')
+})
+
+test('an opening balance that was emptied doesn’t come back with a page from before', async () => {
+  const teamId = await newBooks()
+  const write = (sum: string, asOf?: string) => {
+    const list = [
+      { acId: '1001', debit: sum, credit: '' },
+      { acId: '3001', debit: '', credit: sum },
+    ]
+    return lin('/acct/acinit/update', { teamId, asOf, list })
+  }
+  await write('700')
+  const { asOf } = await lin('/acct/acinit/getList', { teamId })
+  await write('')
+  expect(await write('700', asOf)).toMatchObject({ isOutdated: true })
+  expect((await lin('/acct/ac/delete', { teamId, acId: '1001' })).msg).toBe('删除成功')
+})
