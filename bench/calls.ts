@@ -164,6 +164,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'home, by tag', path: '/crm/cus/getCusTagSumList' },
     { name: 'home, by level', path: '/crm/cus/getAllLevelSumList' },
     { name: 'customers', path: '/crm/cus/getList', body: { ifPublic: 'claim' } },
+    { name: 'statuses', path: '/crm/cusstatus/getList' },
     { name: 'follow-ups', path: '/crm/act/getList' },
     { name: 'opportunities', path: '/crm/oppt/getList' },
     { name: 'deals', path: '/crm/bizrecord/getListWithItem' },
@@ -177,8 +178,6 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'all tasks', path: '/proj/task/getList' },
     { name: 'report, own tasks', path: '/proj/report/getTaskList' },
     { name: 'report, projects', path: '/proj/report/getProjectList' },
-    { name: 'report, tasks', path: '/proj/report/getTaskOwnList' },
-    { name: 'report, comments', path: '/proj/report/getReplyList', body: { year: today().slice(0, 4) } },
   ],
   workrept: [
     { name: 'home', path: '/workrept/rept/getMyList', body: daily },
@@ -199,7 +198,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
   ],
   star: [
     { name: 'home', path: '/star/team/getRankList', body: { period: '本月' } },
-    { name: 'flowers', path: '/star/star/getTrackListByTeam' },
+    { name: 'flowers', path: '/star/star/getTrackListByTeam', body: { pageRows: 20 } },
     { name: 'how many are left', path: '/star/star/getUserSendStarQty' },
     { name: 'own page', path: '/star/team/getMemberInfo', body: { userId: '100001' } },
   ],

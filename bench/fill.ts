@@ -82,7 +82,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
     mobile, birthdate, creator_id, create_date, status_since, owned_since)
   select 7000000 + n, team_id, 'Y', case when n % 10 = 0 then 'Y' else 'N' end,
     case when n % 10 > 0 then members[1 + n / 10 % array_length(members, 1)] end,
-    'bench' || n, '客户' || n, statuses[1 + n * 7 % 8], case when n % 3 = 0 then array['咖啡馆'] else '{}' end, '普通',
+    'bench' || n, '客户' || n, case when n < 500 then statuses[1 + n * 7 % 8] else '已成交' end, case when n % 3 = 0 then array['咖啡馆'] else '{}' end, '普通',
     13000000000 + n, date '1970-01-01' + n % 15000, 100001, localtimestamp - n * interval '${days} days' / ${documents},
     current_date - n % 200, current_date - n % 400
   from generate_series(1, ${documents}) n, sample_team join (
@@ -115,7 +115,8 @@ export const fill = ({ documents, days, standing }: Filling) => `
     creator_user_name)
   select 8000000 + n, team_id, 8000000, n, case when n % 3 = 0 then '新' else '已做' end,
     jsonb_build_object('title', '蛋糕' || n, 'size', (array['大', '中', '小'])[1 + n % 3],
-      'taste', (array['甜', '咸', '甜,咸'])[1 + n % 3], 'qty', (n % 9)::text), 100001, '林小满'
+      'taste', (array['甜', '咸', '甜,咸'])[1 + n % 3], 'qty', (n % 9)::text),
+    case when n % 50 = 0 then 100001 else 6000000 + n % 500 end, '顾客' || n % 500
   from generate_series(1, ${documents}) n, team where project_id = 'form';
 
   insert into acct_voucher (v_id, team_id, period, v_no, v_date, approver_id, creator_id)
@@ -156,12 +157,12 @@ export const fill = ({ documents, days, standing }: Filling) => `
   from team, generate_series(0, ${documents - 1}) n, lateral (select current_date - n / 30 as day) written
   where project_id = 'workrept';
 
-  -- Twenty projects are under way at any time.
+  -- Twenty projects are under way at any time, with ten tasks each.
   insert into project (project_id, team_id, project_name, owner_user_id, if_finish, last_edit_date, create_date)
   select 10000000 + n, team_id, '项目' || n, members[1 + n % array_length(members, 1)], case when n < 20 then 'N' else 'Y' end,
     edited, edited
-  from sample_team, generate_series(0, ${documents / 10 - 1}) n,
-    lateral (select localtimestamp - n * interval '${days} days' / ${documents / 10} as edited) work
+  from sample_team, generate_series(0, ${documents / 50}) n,
+    lateral (select localtimestamp - n * interval '${days} days' / ${documents / 50} as edited) work
   where project_id = 'proj';
 
   insert into project_task (task_id, team_id, project_id, division_id, task_name, if_finish, finished_at, creator_id,
@@ -169,7 +170,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select 11000000 + n, team_id, project.project_id, 1, '任务' || n, if_finish, case if_finish when 'Y' then last_edit_date end,
     owner_user_id, members[1 + n % array_length(members, 1)], jsonb_build_array(owner_user_id::text), last_edit_date::date,
     last_edit_date
-  from generate_series(0, ${documents - 1}) n join project on project.project_id = 10000000 + n / 10
+  from generate_series(0, ${documents / 5}) n join project on project.project_id = 10000000 + n / 10
   join sample_team using (team_id);
 
   insert into comment (team_id, doc_type, doc_id, user_id, detail, reply_date)
@@ -197,8 +198,8 @@ export const fill = ({ documents, days, standing }: Filling) => `
   from generate_series(1, ${documents}) n, (select team_id, array_agg(point_id) as points from check_point group by team_id) patrol;
 
   insert into flower (team_id, sender_id, receiver_id, reason, send_date)
-  select team_id, 100001, members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 5}
-  from generate_series(1, ${documents / 5}) n, sample_team where project_id = 'star';
+  select team_id, 100001, members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 20}
+  from generate_series(1, ${documents / 20}) n, sample_team where project_id = 'star';
 
   insert into notice (notice_id, team_id, subject, creator_id, create_date)
   select 13000000 + n, team_id, '通知' || n, 100001, localtimestamp - n * interval '${days} days' / ${documents / 10}
@@ -210,19 +211,19 @@ export const fill = ({ documents, days, standing }: Filling) => `
   -- Twenty applications are under way at any time.
   insert into appr_apply (apply_id, team_id, form_id, version_id, subject, main, items)
   select 14000000 - n, team_id, form_id, version_id, '申请' || n, '{}', '[]'
-  from generate_series(0, ${documents - 1}) n, (select * from appr_form order by form_id limit 1) form;
+  from generate_series(0, ${documents / 5}) n, (select * from appr_form order by form_id limit 1) form;
 
   insert into flow (doc_id, team_id, applicant_id, apply_status, step_id, applied_at)
   select apply_id, team_id, members[1 + apply_id % array_length(members, 1)],
     case when apply_id > 14000000 - 20 then '审批中' else '已通过' end, 15000000 + apply_id,
-    localtimestamp - (14000000 - apply_id) * interval '${days} days' / ${documents}
+    localtimestamp - (14000000 - apply_id) * interval '${days} days' / ${documents / 5}
   from appr_apply join sample_team using (team_id)
   where subject like '申请%' and apply_id > 13000000;
 
   insert into flow_step (step_id, doc_id, team_id, position, approver_id, step_name, result, opened_at, acted_at)
-  select step_id, doc_id, team_id, 0, 100001, '审批', case apply_status when '已通过' then '同意' end, applied_at,
+  select step_id, doc_id, team_id, 0, members[1 + doc_id / 5 % array_length(members, 1)], '审批', case apply_status when '已通过' then '同意' end, applied_at,
     case apply_status when '已通过' then applied_at end
-  from flow where doc_id > 13000000;
+  from flow join sample_team using (team_id) where doc_id > 13000000;
 
   insert into flow_copy (doc_id, user_id, team_id, position)
   select doc_id, 100001, team_id, 0 from flow where doc_id > 13000000;

@@ -2,7 +2,7 @@ import { dailyCalls, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany } from './company'
 
 /** What the company writes in a year, and what it has from the first day on, such as goods. */
-const [documents, standing] = isTrial ? [10, 100] : [10_000, 100_000]
+const [documents, standing] = isTrial ? [100, 100] : [10_000, 100_000]
 const most = { ratio: 1.3, milliseconds: 10 }
 
 /** How long the daily calls take whose names hold this word, after one year and after ten. */

@@ -117,6 +117,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
     const write = async (transaction: unknown) => {
+      // It may have begun before, and come to nothing.
+      steps.length = 0
       const db = transaction as Database
       const wrote = await nameState(db, asOf)
       const context = await guard.admit(db, { ...call, writes: true }, asked)

@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { afterEach, expect, inject, test, vi } from 'vitest'
+import { account } from '../tables/people'
 import { openTestServer, teamOf } from '../testing'
 
 const testServer = await openTestServer()
@@ -30,4 +31,17 @@ test.skipIf(!inject('samples').postgres)('lost connections fail their own calls 
   expect(await Promise.all(Array.from({ length: 40 }, (_, number) => write(`after ${number}`)))).toEqual(
     Array(40).fill('success'),
   )
+})
+
+test.skipIf(!inject('samples').postgres)('of two calls that wait for each other, neither fails', async () => {
+  const rows = await testServer.db.select({ userId: account.userId }).from(account).limit(2)
+  const change = (userId: string) => sql`update account set yjm = yjm where user_id = ${userId}`
+  const oneAfterTheOther = (first: string, second: string) =>
+    testServer.db.transaction(async (open) => {
+      await open.execute(change(first))
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      await open.execute(change(second))
+    })
+  const [one, other] = rows.map(({ userId }) => userId) as [string, string]
+  await Promise.all([oneAfterTheOther(one, other), oneAfterTheOther(other, one)])
 })

@@ -4,6 +4,8 @@ import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
 import { migrate } from './migrations'
 
+const deadlock = '40P01'
+
 export async function openPostgres(url: string): Promise<OpenDatabase> {
   const options = `-c TimeZone=${settings.timeZone} -c random_page_cost=${randomPageCost}`
   const pool = new pg.Pool({ connectionString: url, max: 20, options })
@@ -16,12 +18,23 @@ export async function openPostgres(url: string): Promise<OpenDatabase> {
 
   const db = drizzle(pool, { casing })
   // Drizzle's own never gives a connection back that was lost before its transaction began.
-  db.transaction = async (work, config) => {
+  const attempt: typeof db.transaction = async (work, config) => {
     const client = await pool.connect()
     try {
       return await drizzle(client, { casing }).transaction(work, config)
     } finally {
       client.release()
+    }
+  }
+  // Of two that wait for each other, the database ends one. It begins anew when the other one is through.
+  db.transaction = async (work, config) => {
+    for (let left = 3; ; left--) {
+      try {
+        return await attempt(work, config)
+      } catch (error) {
+        const { code } = ((error as Error).cause ?? error) as { code?: string }
+        if (code !== deadlock || !left) throw error
+      }
     }
   }
   await migrate(db as unknown as Database)

@@ -1,4 +1,4 @@
-import { and, desc, eq, sql, type SQL } from 'drizzle-orm'
+import { and, countDistinct, desc, eq, isNotNull, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import { applyStatuses } from '../../rules/flow'
@@ -6,15 +6,17 @@ import * as fields from '../calls/fields'
 import type { Member, Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
-import { contains } from '../sqlText'
+import { contains, orEmpty } from '../sqlText'
 import { apprApply, apprForm } from '../tables/approvals'
-import { flow } from '../tables/flow'
+import { flow, flowStep } from '../tables/flow'
 import { teamMember } from '../tables/teams'
+import { documentTotal } from '../tables/totals'
 import { fieldsOf, peopleFor, type ApprovalForm } from './approvals'
 import { fieldValue, fieldValues, problemWith } from './definedFields'
+import { totalOf } from './documentTotals'
 import { attachFiles, fileList, requireFiles } from './files'
 import type { Plan } from './flow'
-import { flows, stepsOf } from './flowReading'
+import { flows, flowsOf, stepsOf } from './flowReading'
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -145,17 +147,15 @@ export const applicationFilter = {
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
 
-/** A page of the team's applications that `includes` leaves, the latest first, and how many there are in all. */
+/** A page of the team's applications, or of those `of` somebody, the latest first, and how many there are in all. */
 export async function listApplications(
   db: Database,
   { teamId }: Team,
   { keyword, applyerId, formId, applyStatus, startDate, endDate, page, rows }: Filter,
-  includes?: SQL,
+  of?: Part,
 ) {
   const flow = flows(db)
-  const matches = and(
-    eq(flow.teamId, teamId),
-    includes,
+  const filters = and(
     contains(keyword, apprApply.subject, apprForm.formName),
     applyerId ? eq(flow.applicantId, applyerId) : undefined,
     formId ? eq(apprApply.formId, formId) : undefined,
@@ -163,12 +163,13 @@ export async function listApplications(
     startDate ? sql`${flow.appliedAt} >= ${startDate}::date` : undefined,
     endDate ? sql`${flow.appliedAt} < ${endDate}::date + 1` : undefined,
   )
+  const matches = and(eq(flow.teamId, teamId), of && flowsOf[of.part](flow.docId, of.userId), filters)
   const found = db
     .select({
-      applyId: apprApply.applyId,
-      subject: apprApply.subject,
-      formId: apprApply.formId,
-      formName: apprForm.formName,
+      applyId: flow.docId,
+      subject: orEmpty(apprApply.subject),
+      formId: orEmpty(apprApply.formId),
+      formName: orEmpty(apprForm.formName),
       applyerId: flow.applicantId,
       applyerName: flow.applicantName,
       applyDatetime: flow.appliedAt,
@@ -177,13 +178,33 @@ export async function listApplications(
       currentApproverName: flow.approverName,
     })
     .from(flow)
-    .innerJoin(apprApply, eq(apprApply.applyId, flow.docId))
-    .innerJoin(apprForm, eq(apprForm.formId, apprApply.formId))
+    // They are all there. But what is joined like this the database leaves out when it only counts.
+    .leftJoin(apprApply, eq(apprApply.applyId, flow.docId))
+    .leftJoin(apprForm, eq(apprForm.formId, apprApply.formId))
     .where(matches)
-  const total = await db.$count(found.as('found'))
+  const total = (filters ? undefined : await countAll(db, teamId, of)) ?? (await db.$count(found.as('found')))
   const list = await found
     .orderBy(desc(flow.appliedAt), desc(flow.docId))
     .limit(rows)
     .offset((page - 1) * rows)
   return { list, total }
+}
+
+interface Part {
+  part: keyof typeof flowsOf
+  userId: string
+}
+
+/** Without looking at each application; nothing for the few that wait. */
+async function countAll(db: Database, teamId: string, of?: Part) {
+  const isOwner = of && eq(documentTotal.ownerId, of.userId)
+  if (!of || of.part === 'applicant') return (await totalOf(db, { teamId }, 'flow', isOwner)).qty
+  if (of.part === 'copied') return (await totalOf(db, { teamId }, 'flow_copy', isOwner)).qty
+  if (of.part === 'nextApprover') return undefined
+  const { approverId, openedAt, docId } = flowStep
+  const [counted] = await db
+    .select({ qty: countDistinct(docId) })
+    .from(flowStep)
+    .where(and(eq(flowStep.teamId, teamId), eq(approverId, of.userId), isNotNull(openedAt)))
+  return counted!.qty
 }

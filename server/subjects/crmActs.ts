@@ -7,9 +7,11 @@ import { crmRecord } from '../tables/crm'
 import { account } from '../tables/people'
 import { crmAct, crmOppt } from '../tables/selling'
 import { teamMember } from '../tables/teams'
+import { documentTotal } from '../tables/totals'
 import { removeReactions, withComments } from './comments'
 import { opptSeenBy } from './crmOppts'
 import { isByThoseSeen, seenBy } from './crmRecords'
+import { totalOf } from './documentTotals'
 import { attachFiles } from './files'
 
 type Act = typeof crmAct.$inferSelect
@@ -72,15 +74,19 @@ export interface ActFilters {
   endDate?: string
 }
 
-export function actsMatching(membership: Membership, asked: ActFilters) {
-  const { cusId, opptId, salesId, detail, actType, startDate, endDate } = asked
-  return and(
+export const actsMatching = (membership: Membership, asked: ActFilters) =>
+  and(
     eq(crmAct.teamId, membership.team.teamId),
     or(
       isByThoseSeen(membership, crmAct.editorId),
-      cusId ? isOfSeenRecord(membership) : undefined,
-      opptId ? isOfSeenOppt(membership) : undefined,
+      asked.cusId ? isOfSeenRecord(membership) : undefined,
+      asked.opptId ? isOfSeenOppt(membership) : undefined,
     ),
+    narrowedTo(asked),
+  )
+
+const narrowedTo = ({ cusId, opptId, salesId, detail, actType, startDate, endDate }: ActFilters) =>
+  and(
     cusId ? eq(crmAct.cusId, cusId) : undefined,
     opptId ? eq(crmAct.opptId, opptId) : undefined,
     salesId ? eq(crmAct.editorId, salesId) : undefined,
@@ -89,7 +95,6 @@ export function actsMatching(membership: Membership, asked: ActFilters) {
     startDate ? gte(crmAct.createDate, startDate) : undefined,
     endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,
   )
-}
 
 type Asked = ActFilters & { sort: '' | 'createDate' | 'actDate'; order: string; page: number; rows: number }
 
@@ -102,7 +107,10 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
     .orderBy(towards(crmAct[sort || 'createDate']), towards(crmAct.actId))
     .limit(rows)
     .offset((page - 1) * rows)
-  return { list: await withComments(db, found, 'actId'), total: await db.$count(crmAct, matches) }
+  const total = narrowedTo(wanted)
+    ? await db.$count(crmAct, matches)
+    : (await totalOf(db, membership.team, 'crm_act', isByThoseSeen(membership, documentTotal.ownerId))).qty
+  return { list: await withComments(db, found, 'actId'), total }
 }
 
 export async function removeAct(db: Database, { actId, teamId }: Pick<Act, 'actId' | 'teamId'>) {

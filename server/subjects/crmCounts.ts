@@ -1,31 +1,21 @@
-import { and, asc, desc, sql } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, asc, desc, eq, gt, ne, sql } from 'drizzle-orm'
 import type { Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { crmRecord } from '../tables/crm'
+import { crmTotal } from '../tables/totals'
 import { recordsMatching, seenBy } from './crmRecords'
 
-const qty = sql<number>`count(*)::integer`
+const qty = sql<number>`sum(${crmTotal.qty})::integer`
 
-/** How many leads and customers the member sees of each status or level, the most frequent first. */
-export function countBy(db: Database, membership: Membership, column: PgColumn) {
-  return db
-    .select({ name: sql<string>`${column}`, qty })
-    .from(crmRecord)
-    .where(and(seenBy(membership), sql`${column} <> ''`))
-    .groupBy(column)
-    .orderBy(desc(qty), asc(column))
-}
-
-export function countByTag(db: Database, membership: Membership) {
-  const tag = sql<string>`unnest(${crmRecord.tags})`
-  const tagged = db
-    .select({ tag: tag.as('tag') })
-    .from(crmRecord)
-    .where(seenBy(membership))
-    .as('tagged')
-  return db.select({ tag: tagged.tag, qty }).from(tagged).groupBy(tagged.tag).orderBy(desc(qty), asc(tagged.tag))
-}
+/** How many leads and customers the member sees by each name of one of the team's lists, the most frequent first. */
+export const countBy = (db: Database, membership: Membership, list: 'status' | 'level' | 'tag') =>
+  db
+    .select({ name: crmTotal.name, qty })
+    .from(crmTotal)
+    .where(and(seenBy(membership, '', crmTotal), eq(crmTotal.list, list), ne(crmTotal.name, '')))
+    .groupBy(crmTotal.name)
+    .having(gt(qty, 0))
+    .orderBy(desc(qty), asc(crmTotal.name))
 
 /** As the lists of claimed records find them that start with these days. */
 export const countCreated = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: CreatedDays) =>

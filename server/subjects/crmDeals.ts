@@ -11,8 +11,10 @@ import { crmRecord } from '../tables/crm'
 import { goods } from '../tables/goods'
 import { crmDeal, crmDealLine } from '../tables/selling'
 import { teamMember } from '../tables/teams'
+import { documentTotal } from '../tables/totals'
 import { removeReactions } from './comments'
 import { isByThoseSeen, seenBy } from './crmRecords'
+import { totalOf } from './documentTotals'
 import { withPicture } from './goods'
 import { lockGoods, moneyText, plainNumber, refuseHuge } from './stock'
 import { goodsOfLine, isSalesOf } from './storeDocuments'
@@ -47,11 +49,15 @@ export interface DealFilters {
 }
 
 /** One's own deals and opened colleagues', or all with a customer that one sees. */
-export function dealsMatching(membership: Membership, asked: DealFilters) {
-  const { keyword, startDate, endDate, cusId, salesId } = asked
-  return and(
+export const dealsMatching = (membership: Membership, asked: DealFilters) =>
+  and(
     eq(crmDeal.teamId, membership.team.teamId),
-    or(isByThoseSeen(membership, crmDeal.salesId), cusId ? isOfSeenCustomer(membership) : undefined),
+    or(isByThoseSeen(membership, crmDeal.salesId), asked.cusId ? isOfSeenCustomer(membership) : undefined),
+    narrowedTo(asked),
+  )
+
+const narrowedTo = ({ keyword, startDate, endDate, cusId, salesId }: DealFilters) =>
+  and(
     cusId ? eq(crmDeal.cusId, cusId) : undefined,
     salesId ? eq(crmDeal.salesId, salesId) : undefined,
     startDate ? gte(crmDeal.recDate, startDate) : undefined,
@@ -61,14 +67,18 @@ export function dealsMatching(membership: Membership, asked: DealFilters) {
           and ${contains(keyword, crmRecord.cusName)})`
       : undefined,
   )
-}
 
 /** How many deals match, and what they come to. */
-export async function dealTotals(db: Database, matches: SQL | undefined) {
+export async function dealTotals(db: Database, membership: Membership, asked: DealFilters) {
+  if (!narrowedTo(asked)) {
+    const isSeen = isByThoseSeen(membership, documentTotal.ownerId)
+    const { qty: total, amount: amt } = await totalOf(db, membership.team, 'crm_deal', isSeen)
+    return { total, amt }
+  }
   const [totals] = await db
     .select({ total: sql<number>`count(*)::integer`, amt: moneyText(sql`coalesce(sum(${crmDeal.amount}), 0)`) })
     .from(crmDeal)
-    .where(matches)
+    .where(dealsMatching(membership, asked))
   return totals!
 }
 

@@ -1,4 +1,4 @@
-import { and, asc, count, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { contains, orEmpty } from '../sqlText'
@@ -11,7 +11,7 @@ import { dictionaryEntry } from '../tables/dictionary'
 import { crmAgent } from '../tables/selling'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
-import { crmLatestAct } from '../tables/totals'
+import { crmLatestAct, crmTotal } from '../tables/totals'
 
 export type CrmRecord = typeof crmRecord.$inferSelect
 
@@ -28,16 +28,19 @@ export const seesWorkOf = (membership: Membership, userId: string) =>
   isSupervisor(membership) || peopleSeen(membership).includes(userId)
 const peopleSeen = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
 
+/** The records themselves, or how many there are. */
+type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
+
 /**
  * Which leads and customers a member sees: those of the people above, and the public pools as long as the team has
  * them. Every list, count, search and single record goes by this.
  */
-export function seenBy({ team, member }: Membership, place?: Place | ''): SQL {
+export function seenBy({ team, member }: Membership, place?: Place | '', table: Placed = crmRecord): SQL {
   const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
-  const claimed = and(eq(crmRecord.ifPublic, 'N'), isByThoseSeen({ team, member }, crmRecord.salesId))
-  const pooled = and(eq(crmRecord.ifPublic, 'Y'), openPools.length ? inArray(crmRecord.ifCus, openPools) : sql`false`)
+  const claimed = and(eq(table.ifPublic, 'N'), isByThoseSeen({ team, member }, table.salesId))
+  const pooled = and(eq(table.ifPublic, 'Y'), openPools.length ? inArray(table.ifCus, openPools) : sql`false`)
   const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)
-  return and(eq(crmRecord.teamId, team.teamId), seen)!
+  return and(eq(table.teamId, team.teamId), seen)!
 }
 
 export const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
@@ -178,12 +181,13 @@ export const recordSorting = {
 }
 
 /** The records of this kind, or of both, that the member sees and that match. */
-export function recordsMatching(membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) {
+export const recordsMatching = (membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) =>
+  and(seenBy(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
+
+function narrowedTo(membership: Membership, asked: RecordFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
-    seenBy(membership, asked.ifPublic),
-    ifCus && eq(crmRecord.ifCus, ifCus),
     keyword ? sql`strpos(${crmRecord.searchText}, lower(${keyword})) > 0` : undefined,
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
@@ -237,6 +241,17 @@ export async function pageOfRecords(
     .orderBy(...sorted(sort, order))
     .limit(rows)
     .offset((page - 1) * rows)
-  const [counted] = await db.select({ total: count() }).from(crmRecord).where(matches)
-  return { list: found.map(({ customValues: _, ...record }) => record), ...counted! }
+  const total = narrowedTo(membership, wanted)
+    ? await db.$count(crmRecord, matches)
+    : await countAll(db, membership, ifCus, wanted.ifPublic)
+  return { list: found.map(({ customValues: _, ...record }) => record), total }
+}
+
+async function countAll(db: Database, membership: Membership, ifCus?: 'Y' | 'N', place?: Place | '') {
+  const isOfKind = and(eq(crmTotal.list, ''), ifCus && eq(crmTotal.ifCus, ifCus))
+  const [counted] = await db
+    .select({ qty: sql<number>`coalesce(sum(${crmTotal.qty}), 0)::int` })
+    .from(crmTotal)
+    .where(and(seenBy(membership, place, crmTotal), isOfKind))
+  return counted!.qty
 }

@@ -10,6 +10,7 @@ import { crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
 import { crmAct, crmDeal } from '../tables/selling'
 import { teamMember } from '../tables/teams'
+import { crmTotal } from '../tables/totals'
 import { actsMatching } from './crmActs'
 import { dealsMatching } from './crmDeals'
 import { isByThoseSeen, recordsMatching, seenBy, type RecordFilters } from './crmRecords'
@@ -148,16 +149,17 @@ export async function actsInMonth(db: Database, membership: Membership, month: s
 /** How many leads or customers are in each status, in the order of the team's list. */
 export const countByStatus = (db: Database, membership: Membership, ifCus: 'Y' | 'N') =>
   db
-    .select({ status: crmRecord.cusStatus, qty: sql<number>`count(*)::integer` })
-    .from(crmRecord)
+    .select({ status: crmTotal.name, qty: sql<number>`sum(${crmTotal.qty})::integer` })
+    .from(crmTotal)
     .leftJoin(
       dictionaryEntry,
       and(
-        eq(dictionaryEntry.teamId, crmRecord.teamId),
+        eq(dictionaryEntry.teamId, crmTotal.teamId),
         eq(dictionaryEntry.list, 'crm/cusstatus'),
-        eq(dictionaryEntry.name, crmRecord.cusStatus),
+        eq(dictionaryEntry.name, crmTotal.name),
       ),
     )
-    .where(and(seenBy(membership), eq(crmRecord.ifCus, ifCus)))
-    .groupBy(crmRecord.cusStatus, dictionaryEntry.entryId)
+    .where(and(seenBy(membership, '', crmTotal), eq(crmTotal.ifCus, ifCus), eq(crmTotal.list, 'status')))
+    .groupBy(crmTotal.name, dictionaryEntry.entryId)
+    .having(sql`sum(${crmTotal.qty}) > 0`)
     .orderBy(sql`${dictionaryEntry.entryId} asc nulls last`)

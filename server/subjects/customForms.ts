@@ -1,4 +1,4 @@
-import { and, eq, sql, type SQL } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { formRights, type FormField, type FormRights } from '../../rules/customForms'
 import { kindOf } from '../../rules/definedFields'
@@ -8,6 +8,8 @@ import { refuseGone } from '../calls/refusal'
 import type { Database } from '../database'
 import { contains } from '../sqlText'
 import { customForm, formRecord } from '../tables/customForms'
+import { documentTotal } from '../tables/totals'
+import { totalOf } from './documentTotals'
 
 export type CustomForm = typeof customForm.$inferSelect
 export type FormRecord = typeof formRecord.$inferSelect
@@ -77,12 +79,19 @@ export const recordFilter = {
 type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 
 /** The records that the filter finds among those that the visitor may read. */
-export function recordsFound(form: CustomForm, { userId, member }: Visitor, filter: Filter): SQL {
+export const recordsFound = (form: CustomForm, visitor: Visitor, filter: Filter) =>
+  and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
+
+export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter) =>
+  narrowedTo(form, visitor, filter)
+    ? db.$count(formRecord, recordsFound(form, visitor, filter))
+    : (await totalOf(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
+
+function narrowedTo(form: CustomForm, { userId, member }: Visitor, filter: Filter) {
   const rights = rightsOn(form, { userId, member })
   const seen = fieldsSeen(form, rights)
   const { creatorUserId, creatorUserName, recStatus, customFieldFilter } = filter
   return and(
-    eq(formRecord.formId, form.formId),
     rights.mayRead ? undefined : eq(formRecord.creatorUserId, userId),
     creatorUserId ? eq(formRecord.creatorUserId, creatorUserId) : undefined,
     contains(creatorUserName, formRecord.creatorUserName),
@@ -92,7 +101,7 @@ export function recordsFound(form: CustomForm, { userId, member }: Visitor, filt
       // A colleague may have removed the field since the filter was opened.
       return value ? (field ? holds(field, value) : sql`false`) : undefined
     }),
-  )!
+  )
 }
 
 export const valueOf = ({ fieldId }: Pick<FormField, 'fieldId'>) =>

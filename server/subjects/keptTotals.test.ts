@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { dateBefore, monthStart, today } from '../../rules/dates'
-import { openTestServer } from '../testing'
+import { openTestServer, teamOf } from '../testing'
 import { recount } from './keptTotals'
 
 const testServer = await openTestServer()
@@ -76,6 +76,20 @@ async function openBooks() {
   }
 }
 
+async function openCustomers() {
+  const teamId = await teamOf(lin, 'crm')
+  const people = (await lin('/crm/user/getList', { teamId })).obj as { userId: string }[]
+  const statuses = (await lin('/crm/cusstatus/getList', { teamId })).obj as { status: string }[]
+  return () => {
+    const { cusId } = (anyOf(written['/crm/cus'] ?? []) ?? {}) as { cusId?: string }
+    const about = { cusName: '客户', cusNo: String(below(1e9)), cusStatus: anyOf(statuses)?.status }
+    return {
+      ...{ teamId, cusId, cusIds: cusId, salesId: anyOf(people)?.userId, ...about, ifCheckRepeat: 'N' },
+      ...{ actDate: today(), recDate: today(), detail: '试吃', amount: `${1 + below(99)}.37` },
+    }
+  }
+}
+
 test('whatever people do at the same time, all totals equal a count from the documents', async () => {
   const [inShop, inStore] = [await openWarehouse('vip'), await openWarehouse('lend')]
   const acts: (() => Promise<void>)[] = []
@@ -97,15 +111,24 @@ test('whatever people do at the same time, all totals equal a count from the doc
     () => act('/acct/voucher', what, inBooks()),
   ])
 
+  const aboutCustomers = await openCustomers()
+  const selling = ['create', 'create', 'update', 'delete'].flatMap((what) =>
+    ['/crm/cus', '/crm/act', '/crm/bizrecord'].map((kind) => () => act(kind, what, aboutCustomers())),
+  )
+  selling.push(...['sendBack', 'claim'].map((what) => () => act('/crm/cus', what, aboutCustomers())))
+
   const differences: object[] = []
   const compare = async () => void differences.push(...(await recount(testServer.db)))
   const lastSteps = ['/vip/sale/delete', '/vip/sd/delete', '/lend/lend/still', '/lend/lend/delete']
   lastSteps.push('/cash/rec/update', '/cash/rec/delete', '/acct/voucher/update', '/acct/voucher/delete')
+  lastSteps.push('/crm/cus/claim', '/crm/cus/delete', '/crm/act/delete', '/crm/bizrecord/delete')
   const someone = async (does: typeof acts) => {
     const isDone = () => lastSteps.every((step) => outcomes.includes(step))
     for (let count = 0; count < 50 || !isDone(); count++) await anyOf(does)!()
   }
-  await Promise.all([...Array(8).fill([...acts, compare]), ...Array(4).fill(bookkeeping)].map(someone))
+  await Promise.all(
+    [...Array(8).fill([...acts, compare]), ...Array(4).fill(bookkeeping), ...Array(6).fill(selling)].map(someone),
+  )
   await compare()
   expect(differences).toEqual([])
   expect(outcomes).not.toContain('HTTP 500')

@@ -25,6 +25,32 @@ const keptTotals = [
       from cash_record where ac_id is not null group by ac_id`,
   },
   {
+    table: 'document_total',
+    keys: ['team_id', 'kind', 'owner_id'],
+    sums: ['qty', 'amount'],
+    counted: sql`select team_id, kind, owner_id, count(*) as qty, sum(amount) as amount from (
+        select team_id, 'crm_act' as kind, editor_id as owner_id, 0 as amount from crm_act
+        union all select team_id, 'crm_deal', sales_id, amount from crm_deal
+        union all select team_id, 'sale', 0, sale_amt from sale
+        union all select team_id, 'charge', 0, charge_amt from charge
+        union all select team_id, 'form_record', form_id, 0 from form_record
+        union all select team_id, 'stock_' || direction, 0, amount from stock_note
+        union all select team_id, 'flow', applicant_id, 0 from flow
+        union all select flow.team_id, 'flow_copy', user_id, 0
+          from flow join flow_copy using (doc_id) where apply_status <> '草稿'
+      ) document group by team_id, kind, owner_id`,
+  },
+  {
+    table: 'crm_total',
+    keys: ['team_id', 'sales_id', 'if_cus', 'if_public', 'list', 'name'],
+    sums: ['qty'],
+    counted: sql`select team_id, coalesce(sales_id, 0) as sales_id, if_cus, if_public, list, name, count(*) as qty
+      from crm_record cross join lateral (
+        values ('', ''), ('status', cus_status), ('level', level) union all select 'tag', unnest(tags)
+      ) listed (list, name)
+      group by team_id, coalesce(sales_id, 0), if_cus, if_public, list, name`,
+  },
+  {
     table: 'stock_note',
     keys: ['note_id'],
     sums: ['amount'],

@@ -8,13 +8,14 @@ import { crmRecord } from '../tables/crm'
 import { reminder } from '../tables/selling'
 import { team as teams, teamMember } from '../tables/teams'
 
-const dueOn = sql`${reminder.remindDate}::date`
-
 /** When reminders are due, with the order in which people look at them. */
 const whens = {
-  today: { matches: sql`${dueOn} = current_date`, order: asc(reminder.remindDate) },
-  later: { matches: sql`${dueOn} > current_date`, order: asc(reminder.remindDate) },
-  past: { matches: sql`${dueOn} < current_date`, order: desc(reminder.remindDate) },
+  today: {
+    matches: sql`${reminder.remindDate} >= current_date and ${reminder.remindDate} < current_date + 1`,
+    order: asc(reminder.remindDate),
+  },
+  later: { matches: sql`${reminder.remindDate} >= current_date + 1`, order: asc(reminder.remindDate) },
+  past: { matches: sql`${reminder.remindDate} < current_date`, order: desc(reminder.remindDate) },
 }
 export type When = keyof typeof whens
 

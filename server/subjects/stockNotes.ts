@@ -17,6 +17,7 @@ import { contains, orEmpty } from '../sqlText'
 import { goods, partner, stockNote, stockNoteLine } from '../tables/goods'
 import { teamMember } from '../tables/teams'
 import { nextNumber } from './numbering'
+import { totalOf } from './documentTotals'
 import { changeStock, moneyText, plainNumber, refuseHuge } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
@@ -205,9 +206,7 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
   const { q, prodId, noteType } = filters
   const hasLine = (condition?: SQL) =>
     sql`exists (select from stock_note_line line join goods using (prod_id) where line.note_id = ${stockNote.noteId} and ${condition})`
-  const matches = and(
-    eq(stockNote.teamId, teamId),
-    eq(stockNote.direction, direction),
+  const narrowed = and(
     noteType ? eq(stockNote.noteType, noteType) : undefined,
     prodId ? hasLine(sql`line.prod_id = ${prodId}`) : undefined,
     q
@@ -218,11 +217,14 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
         )
       : undefined,
   )
+  const matches = and(eq(stockNote.teamId, teamId), eq(stockNote.direction, direction), narrowed)
   const list = await readNotes(db, matches, filters)
-  const [totals] = await db
-    .select({ amount: moneyText(sql`coalesce(sum(${stockNote.amount}), 0)`) })
-    .from(stockNote)
-    .where(matches)
+  const [totals] = narrowed
+    ? await db
+        .select({ amount: moneyText(sql`coalesce(sum(${stockNote.amount}), 0)`) })
+        .from(stockNote)
+        .where(matches)
+    : [await totalOf(db, { teamId }, `stock_${direction}`)]
   // Products have two words for the total.
   return { list, amount: totals!.amount, amt: totals!.amount }
 }

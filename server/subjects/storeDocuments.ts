@@ -20,14 +20,14 @@ export interface DocumentFilters {
   cusId?: string
 }
 
-export const documentsMatching = (
-  table: Record<'teamId' | 'salesId' | 'cusId', PgColumn>,
-  date: PgColumn,
-  { teamId }: Team,
-  { startDate, endDate, salesId, cusId }: DocumentFilters,
-) =>
+type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
+
+export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, asked: DocumentFilters) =>
+  and(eq(table.teamId, teamId), narrowedTo(table, date, asked))
+
+/** Nothing while all the team's documents are asked for. */
+export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDate, salesId, cusId }: DocumentFilters) =>
   and(
-    eq(table.teamId, teamId),
     startDate ? gte(date, startDate) : undefined,
     endDate ? lte(date, endDate) : undefined,
     salesId ? eq(table.salesId, salesId) : undefined,

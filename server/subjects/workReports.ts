@@ -147,7 +147,10 @@ export async function countReports(db: Database, teamId: string, day: string) {
   const hasReported = sql`exists (select from ${workReport} where ${isOfDay} and ${workReport.creatorId} = ${teamMember.userId})`
   const owes = and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), sql`not ${hasReported}`)
   return {
-    writtenQty: await db.$count(workReport, and(ofTeam, sql`${workReport.createDate}::date = ${day}`)),
+    writtenQty: await db.$count(
+      workReport,
+      and(ofTeam, sql`${workReport.createDate} >= ${day}::date and ${workReport.createDate} < ${day}::date + 1`),
+    ),
     missingQty: await db.$count(teamMember, owes),
   }
 }

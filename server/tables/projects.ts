@@ -65,7 +65,9 @@ export const projectTask = pgTable(
   },
   (table) => [
     index('project_task_project').on(table.projectId),
-    index('project_task_owner').on(table.teamId, table.ownerUserId),
+    index('project_task_listed').on(table.teamId, table.ifFinish, table.dueDate),
+    index('project_task_owner').on(table.teamId, table.ownerUserId, table.ifFinish, table.dueDate),
+    index('project_task_finished').on(table.teamId, table.ownerUserId, table.finishedAt),
   ],
 )
 

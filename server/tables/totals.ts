@@ -1,4 +1,4 @@
-import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { day, id, moneyTotal, quantityTotal } from '../columns'
 
 // What the database keeps itself as documents change. server/subjects/keptTotals.ts says what the sums equal.
@@ -56,3 +56,44 @@ export const cashTotal = pgTable('cash_total', {
   acId: id().notNull().primaryKey(),
   balance: moneyTotal().notNull().default('0'),
 })
+
+export type DocumentKind =
+  | ('crm_act' | 'crm_deal' | 'sale' | 'charge' | 'form_record')
+  | ('stock_in' | 'stock_out')
+  /** Applications, and the copies of those that were handed in. */
+  | ('flow' | 'flow_copy')
+
+/** How many documents of a kind there are, and what they come to: what lists say of all that they hold. */
+export const documentTotal = pgTable(
+  'document_total',
+  {
+    teamId: id().notNull(),
+    kind: text().$type<DocumentKind>().notNull(),
+    /** Whose follow-ups, deals, applications or copies they are, or of which form; 0 for those that a whole team shares. */
+    ownerId: id().notNull(),
+    qty: integer().notNull().default(0),
+    amount: moneyTotal().notNull().default('0'),
+  },
+  (table) => [primaryKey({ columns: [table.teamId, table.kind, table.ownerId] })],
+)
+
+/** How many leads and customers there are, with whom and where. */
+export const crmTotal = pgTable(
+  'crm_total',
+  {
+    teamId: id().notNull(),
+    /** 0 for those that have no salesperson. */
+    salesId: id().notNull(),
+    ifCus: text().$type<'Y' | 'N'>().notNull(),
+    ifPublic: text().$type<'Y' | 'N'>().notNull(),
+    /** By which of the team's lists they are counted, and which of its names they bear; "" for all of them. */
+    list: text().$type<'' | 'status' | 'level' | 'tag'>().notNull(),
+    name: text().notNull(),
+    qty: integer().notNull().default(0),
+  },
+  (table) => [
+    primaryKey({
+      columns: [table.teamId, table.salesId, table.ifCus, table.ifPublic, table.list, table.name],
+    }),
+  ],
+)

@@ -26,6 +26,7 @@ export const workReport = pgTable(
   (table) => [
     unique('work_report_period').on(table.teamId, table.creatorId, table.reptType, table.reptDate),
     index('work_report_latest').on(table.teamId, table.reptType, table.recId),
+    index('work_report_written').on(table.teamId, table.createDate),
     index('work_report_end').on(table.teamId, table.reptType, table.endDate),
   ],
 )

@@ -18,14 +18,14 @@ import { fieldsOf, formOf, withStepNames } from '../../subjects/approvals'
 import { commentsOn } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
 import { planFlow, recallFlow, removeFlow } from '../../subjects/flow'
-import { copiesOf, flows, flowGuards, flowsOf, stepsOf } from '../../subjects/flowReading'
+import { copiesOf, flows, flowGuards, stepsOf } from '../../subjects/flowReading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/approvals'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
-  listApplications(db, team, filter, flowsOf.applicant(apprApply.applyId, member.userId)),
+  listApplications(db, team, filter, { part: 'applicant', userId: member.userId }),
 )
 export const getCopytoMeList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
-  listApplications(db, team, filter, flowsOf.copied(apprApply.applyId, member.userId)),
+  listApplications(db, team, filter, { part: 'copied', userId: member.userId }),
 )
 export const getList = query(supervisor, applicationFilter, ({ db, team }, filter) =>
   listApplications(db, team, filter),

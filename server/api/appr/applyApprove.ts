@@ -13,14 +13,14 @@ import {
 } from '../../subjects/applications'
 import { formOf, withStepNames } from '../../subjects/approvals'
 import { changeFlow, decide, forwardStep } from '../../subjects/flow'
-import { flowGuards, flowsOf } from '../../subjects/flowReading'
+import { flowGuards } from '../../subjects/flowReading'
 import { apprApply } from '../../tables/approvals'
 
 export const getMyNeedApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
-  listApplications(db, team, filter, flowsOf.nextApprover(apprApply.applyId, member.userId)),
+  listApplications(db, team, filter, { part: 'nextApprover', userId: member.userId }),
 )
 export const getMyApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
-  listApplications(db, team, filter, flowsOf.approver(apprApply.applyId, member.userId)),
+  listApplications(db, team, filter, { part: 'approver', userId: member.userId }),
 )
 
 const { approver } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)

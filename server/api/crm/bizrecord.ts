@@ -28,8 +28,8 @@ export const getList = query(
     ...fields.paging,
   },
   async ({ db, ...membership }, { page, rows, ...wanted }) => {
-    const matches = dealsMatching(membership, wanted)
-    return { list: await readDeals(db, matches, { page, rows }), ...(await dealTotals(db, matches)) }
+    const list = await readDeals(db, dealsMatching(membership, wanted), { page, rows })
+    return { list, ...(await dealTotals(db, membership, wanted)) }
   },
 )
 export { getList as getListWithItem }

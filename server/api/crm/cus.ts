@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { haveBirthday, pageOfBirthdays } from '../../subjects/crmBirthdays'
-import { countBy, countByTag } from '../../subjects/crmCounts'
+import { countBy } from '../../subjects/crmCounts'
 import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crmForms'
 import { giveRecords, releaseRecords } from '../../subjects/crmOwners'
 import { recordCalls } from '../../subjects/crmRecordCalls'
@@ -58,12 +58,14 @@ export const getListByKeyword = query(
 
 /** How many of those lists' records there are by each of their names. */
 export const getAllStatusSumList = query(anyMember, {}, async ({ db, ...membership }) =>
-  (await countBy(db, membership, crmRecord.cusStatus)).map(({ name, qty }) => ({ status: name, qty })),
+  (await countBy(db, membership, 'status')).map(({ name, qty }) => ({ status: name, qty })),
 )
 export const getAllLevelSumList = query(anyMember, {}, async ({ db, ...membership }) =>
-  (await countBy(db, membership, crmRecord.level)).map(({ name, qty }) => ({ level: name, qty })),
+  (await countBy(db, membership, 'level')).map(({ name, qty }) => ({ level: name, qty })),
 )
-export const getCusTagSumList = query(anyMember, {}, ({ db, ...membership }) => countByTag(db, membership))
+export const getCusTagSumList = query(anyMember, {}, async ({ db, ...membership }) =>
+  (await countBy(db, membership, 'tag')).map(({ name, qty }) => ({ tag: name, qty })),
+)
 
 /** How many customers have their birthday today. */
 export const getBirthdateCount = query(anyMember, {}, ({ db, ...membership }) =>

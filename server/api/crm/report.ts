@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { actsMatching } from '../../subjects/crmActs'
 import { countCreated } from '../../subjects/crmCounts'
-import { dealsMatching, dealTotals } from '../../subjects/crmDeals'
+import { dealTotals } from '../../subjects/crmDeals'
 import {
   actsInMonth,
   countByStatus,
@@ -24,7 +24,7 @@ export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => 
   return {
     cusQty: await countCreated(db, membership, 'Y', today),
     leadQty: await countCreated(db, membership, 'N', today),
-    recAmt: (await dealTotals(db, dealsMatching(membership, today))).amt,
+    recAmt: (await dealTotals(db, membership, today)).amt,
     actQty: await db.$count(crmAct, actsMatching(membership, today)),
   }
 })
@@ -88,7 +88,7 @@ export const getInfoByReptType = query(
     const customers = await countCreated(db, membership, 'Y', own)
     const leads = await countCreated(db, membership, 'N', own)
     const acts = await db.$count(crmAct, actsMatching(membership, own))
-    const deals = await dealTotals(db, dealsMatching(membership, own))
+    const deals = await dealTotals(db, membership, own)
     const { cusLabel, jxcTeamId } = settingsOf(membership.team)
     return [
       `新增${cusLabel}：${customers}个`,

@@ -10,6 +10,7 @@ import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
 import { commentsOn, removeReactions } from '../../subjects/comments'
 import {
+  countFound,
   fieldsSeen,
   formManager,
   formOfRecord,
@@ -46,7 +47,7 @@ export const getList = query(
       ...(Object.fromEntries(seen.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
       ...record,
     }))
-    return { list, total: await db.$count(formRecord, found) }
+    return { list, total: await countFound(db, form, visitor, filter) }
   },
 )
 /** The name by which people outside the team ask. */

@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, asc, between, eq, gte, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -34,7 +34,14 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
       逾期未完成: many(sql`${isOpen} and ${isOverdue}`),
     })
     .from(projectTask)
-    .where(and(tasksSeenBy(db, membership), eq(projectTask.ownerUserId, membership.member.userId)))
+    .where(
+      and(
+        tasksSeenBy(db, membership),
+        eq(projectTask.ownerUserId, membership.member.userId),
+        // None of the periods begins earlier.
+        or(isOpen, gte(projectTask.finishedAt, period('上月').startDate)),
+      ),
+    )
   return counts!
 })
 
@@ -128,7 +135,13 @@ export const getReplyList = query(
       MonthKey,
       SQL<number>
     >
-    return commentCounts(db, visitor, projectId, columns, sql`date_part('year', ${comment.replyDate}) = ${year}`)
+    return commentCounts(
+      db,
+      visitor,
+      projectId,
+      columns,
+      between(comment.replyDate, `${year}-01-01`, `${year}-12-31 23:59:59`),
+    )
   },
 )
 

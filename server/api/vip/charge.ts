@@ -7,7 +7,8 @@ import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../subjects/charges'
-import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
+import { totalOf } from '../../subjects/documentTotals'
+import { documentFilters, narrowedTo } from '../../subjects/storeDocuments'
 import { charge } from '../../tables/store'
 
 const reader = permit('charge_read')
@@ -16,8 +17,10 @@ const editor = permit('charge_edit')
 /** One page of the charges that match, with what all of them come to. */
 export const getListWithItem = query(reader, { ...documentFilters, ...fields.paging }, async ({ db, team }, asked) => {
   const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${asked.prodId})`
-  const matches = and(documentsMatching(charge, charge.chargeDate, team, asked), asked.prodId ? hasGoods : undefined)
+  const filters = and(narrowedTo(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)
+  const matches = and(eq(charge.teamId, team.teamId), filters)
   const list = await readCharges(db, matches, asked)
+  if (!filters) return { list, chargeAmt: (await totalOf(db, team, 'charge')).amount }
   const [totals] = await db
     .select({ chargeAmt: sql<Money>`coalesce(sum(${charge.chargeAmt}), 0.00)::text` })
     .from(charge)

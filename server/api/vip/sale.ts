@@ -19,7 +19,8 @@ import {
   saleOnPaper,
   updateSale,
 } from '../../subjects/sales'
-import { documentFilters, documentsMatching } from '../../subjects/storeDocuments'
+import { totalOf } from '../../subjects/documentTotals'
+import { documentFilters, narrowedTo } from '../../subjects/storeDocuments'
 import { repayment, sale } from '../../tables/store'
 
 const reader = permit('sale_read')
@@ -33,13 +34,15 @@ export const getListWithItem = query(
     const { prodId, ifSd, ifRec } = asked
     const hasGoods = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.prod_id = ${prodId})`
     const isOwed = sql`${sale.arAmt} > 0`
-    const matches = and(
-      documentsMatching(sale, sale.saleDate, team, asked),
+    const filters = and(
+      narrowedTo(sale, sale.saleDate, asked),
       prodId ? hasGoods : undefined,
       ifSd ? (ifSd === 'N' ? isToShip : not(isToShip)) : undefined,
       ifRec ? (ifRec === 'N' ? isOwed : not(isOwed)) : undefined,
     )
+    const matches = and(eq(sale.teamId, team.teamId), filters)
     const list = await readSales(db, matches, asked)
+    if (!filters) return { list, saleAmt: (await totalOf(db, team, 'sale')).amount }
     const [totals] = await db
       .select({ saleAmt: sql<Money>`coalesce(sum(${sale.saleAmt}), 0.00)::text` })
       .from(sale)

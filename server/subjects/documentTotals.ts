@@ -1,0 +1,17 @@
+import { and, eq, sql, type SQL } from 'drizzle-orm'
+import type { Money } from '../../rules/money'
+import type { Team } from '../calls/guards'
+import type { Database } from '../database'
+import { documentTotal, type DocumentKind } from '../tables/totals'
+
+/** How many documents of a kind the team has, and what they come to, without looking at them: of all, or of some owners. */
+export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: DocumentKind, isOwner?: SQL) {
+  const [total] = await db
+    .select({
+      qty: sql<number>`coalesce(sum(${documentTotal.qty}), 0)::int`,
+      amount: sql<Money>`coalesce(sum(${documentTotal.amount}), 0.00)::text`,
+    })
+    .from(documentTotal)
+    .where(and(eq(documentTotal.teamId, teamId), eq(documentTotal.kind, kind), isOwner))
+  return total!
+}
