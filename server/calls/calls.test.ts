@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
@@ -129,16 +128,24 @@ test('a crowd of calls leaves room for whoever comes meanwhile', async () => {
 test('a long document on its way to a printer lets others in', async () => {
   const teamId = await teamOf(lin, 'stock')
   const { prodId } = (await lin('/stock/prod/create', { teamId, prodName: '螺丝', unit: '盒' })).obj
-  const itemList = Array(300).fill({ prodId, qty: '1', remark: '加急'.repeat(200) })
+  const itemList = Array(1000).fill({ prodId, qty: '1', remark: '加急'.repeat(120) })
   const { inId } = (await lin('/stock/stockin/create', { teamId, itemList })).obj
   await lin('/stock/team/addYmPrinter', { teamId, ymPrinterId: 'YM1', ymPrinterKey: '8812' })
-  const ended: string[] = []
   const url = `/stock/stockin/printNote?inId=${inId}&teamId=${teamId}`
-  await Promise.all([
-    lin('/stock/print/printToYmPrinter', { teamId, ymPrinterId: 'YM1', url }).then(({ state }) => ended.push(state)),
-    setTimeout(20)
-      .then(() => joined(lin))
-      .then(() => ended.push('joined')),
-  ])
-  expect(ended).toEqual(['joined', 'success'])
+  const shareWaited = async () => {
+    let [longestWait, isPrinted] = [0, false]
+    const start = performance.now()
+    const printing = lin('/stock/print/printToYmPrinter', { teamId, ymPrinterId: 'YM1', url })
+    void printing.finally(() => (isPrinted = true))
+    while (!isPrinted) {
+      const asked = performance.now()
+      await joined(lin)
+      longestWait = Math.max(longestWait, performance.now() - asked)
+    }
+    expect((await printing).state).toBe('success')
+    return longestWait / (performance.now() - start)
+  }
+  // Other programs, and the font that is read first, spoil some tries.
+  const shares = [await shareWaited(), await shareWaited(), await shareWaited()]
+  expect(Math.min(...shares)).toBeLessThan(0.5)
 })

@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { setImmediate } from 'node:timers/promises'
+import { inSlices } from '../slices'
 import type { Facts, FilledNote, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined
@@ -19,31 +19,34 @@ const margin = 36
 const padding = 4
 const widestNumber = 100
 
-/** The note on A4 paper. Others are let in after each text, since a long note takes seconds. */
+/** The note on A4 paper. A long one takes seconds. */
 export async function notePdf(note: FilledNote) {
   const { default: PDFDocument } = await import('pdfkit')
   const paper = new PDFDocument({ size: 'A4', margin, info: { Title: note.title } })
   const content = buffer(paper)
+  const pause = inSlices()
   paper.font((await (font ??= openFont())) as never)
 
   paper.fontSize(10).text(note.teamName, { align: 'center' })
   paper.fontSize(16).text(note.title, { align: 'center' }).moveDown(0.5)
   paper.fontSize(10)
-  await drawFacts(paper, note.head)
-  await drawTable(paper, note)
-  await drawFacts(paper, note.foot)
+  await drawFacts(paper, note.head, pause)
+  await drawTable(paper, note, pause)
+  await drawFacts(paper, note.foot, pause)
   for (const picture of note.pictures ?? []) {
     drawPicture(paper, picture)
-    await setImmediate()
+    await pause()
   }
   paper.end()
   return new Uint8Array(await content)
 }
 
-async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts) {
+type Pause = ReturnType<typeof inSlices>
+
+async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts, pause: Pause) {
   for (const [label, value] of Object.entries(facts)) {
     paper.text(`${label}：${value}`, margin)
-    await setImmediate()
+    await pause()
   }
   paper.moveDown(0.5)
 }
@@ -56,7 +59,7 @@ function drawPicture(paper: PDFKit.PDFDocument, { label, content, height }: Prin
 }
 
 /** Drawn by hand: the package's own tables cut off text that fills its cell. */
-async function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote) {
+async function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote, pause: Pause) {
   const textsOf = (line: Facts) => titles.map((title) => line[title] ?? '')
   const widths = widthsOf(paper, titles, lines, numbers)
 
@@ -68,7 +71,7 @@ async function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: 
     let height = 0
     for (const [place, text] of texts.entries()) {
       height = Math.max(height, paper.heightOfString(text || ' ', options[place]))
-      await setImmediate()
+      await pause()
     }
     if (paper.y + height + 2 * padding > paper.page.height - margin) {
       paper.addPage()
@@ -79,7 +82,7 @@ async function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: 
     for (const [place, text] of texts.entries()) {
       paper.rect(left, top, widths[place]!, height + 2 * padding).stroke()
       paper.text(text, left + padding, top + padding, options[place])
-      await setImmediate()
+      await pause()
       left += widths[place]!
     }
     paper.y = top + height + 2 * padding
