@@ -30,6 +30,8 @@ export async function listBackups(teamId: string) {
 
 const mostKept = 30
 const rowsAtOnce = 1000
+/** Some records hold a megabyte. */
+const fullRowsAtOnce = 50
 
 let latest: Promise<unknown> = Promise.resolve()
 
@@ -95,20 +97,31 @@ async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
   const key = columns.filter(([, column]) => column.primary || joined.includes(column.name))
   const keyColumns = list(key.map(([, column]) => sql`${column}`))
 
-  let slice: Record<string, string | null>[] = []
+  const after = (row?: Row) => (row ? sql`and (${keyColumns}) > (${valuesOf(row)})` : sql``)
+  const valuesOf = (row: Row) => list(key.map(([name]) => sql`${row[name]}`))
+  const keys = list(key.map(([name, column]) => sql`${column}::text as ${sql.identifier(name)}`))
+  const read = async (query: SQL) => ((await inDatabase((db) => db.execute(query))) as unknown as { rows: Row[] }).rows
+
+  let last: Row | undefined
+  let slice: Row[]
   do {
-    const last = slice.at(-1)
-    const rest = last && sql`and (${keyColumns}) > (${list(key.map(([name]) => sql`${last[name]}`))})`
-    const query = sql`select ${values} from ${table} where ${ofTeam} ${rest}
-      order by ${keyColumns} limit ${rowsAtOnce}`
-    slice = ((await inDatabase((db) => db.execute(query))) as unknown as { rows: typeof slice }).rows
-    yield slice.map((row) => Object.values(row).map(quote).join(',') + '\r\n').join('')
-    // Without knowing the table, the database would sort the whole team again for each slice.
-    if (!last && slice.length === rowsAtOnce) await inDatabase((db) => db.execute(sql`analyze ${table}`))
-    // Lets others in, whose calls wait at the network.
-    await setImmediate()
+    slice = await read(sql`select ${keys} from ${table} where ${ofTeam} ${after(last)}
+      order by ${keyColumns} limit ${rowsAtOnce}`)
+    for (let place = 0; place < slice.length; place += fullRowsAtOnce) {
+      const end = slice[Math.min(place + fullRowsAtOnce, slice.length) - 1]!
+      const rows = await read(sql`select ${values} from ${table} where ${ofTeam} ${after(last)}
+        and (${keyColumns}) <= (${valuesOf(end)}) order by ${keyColumns}`)
+      yield rows.map((row) => Object.values(row).map(quote).join(',') + '\r\n').join('')
+      // Without knowing the table, the database would sort the whole team again for each slice.
+      if (!last && slice.length === rowsAtOnce) await inDatabase((db) => db.execute(sql`analyze ${table}`))
+      last = end
+      // Lets others in, whose calls wait at the network.
+      await setImmediate()
+    }
   } while (slice.length === rowsAtOnce)
 }
+
+type Row = Record<string, string | null>
 
 const list = (parts: SQL[]) => sql.join(parts, sql`, `)
 

@@ -10,6 +10,9 @@ import { teamTables } from '../teamTables'
 const daysToWait = 30
 const longAgo = sql`localtimestamp - ${daysToWait} * interval '1 day'`
 
+/** Each is looked for in all that the team has written. Where a record gives up more, `tidyFiles` finds the rest. */
+const mostAtOnce = 100
+
 /** The files that rows name, in a column of their own or as a picture in a text. */
 export const filesIn = (rows: unknown) => JSON.stringify(rows ?? '').match(/\b[0-9a-f]{32}\b(\.[0-9a-z]+)?/g) ?? []
 
@@ -21,7 +24,13 @@ export async function dropFiles(db: Database, teamId: string, fileIds: readonly 
   if (!fileIds.length) return
   const isGiven = and(eq(storedFile.teamId, teamId), inArray(storedFile.fileId, [...fileIds]))
   // Who takes one of them at this moment has its row, and is waited for.
-  const files = await db.select().from(storedFile).where(isGiven).orderBy(storedFile.fileId).for('update')
+  const files = await db
+    .select()
+    .from(storedFile)
+    .where(isGiven)
+    .orderBy(storedFile.fileId)
+    .limit(mostAtOnce)
+    .for('update')
   const given = files.map(({ fileId }) => fileId)
   const needed = given.length ? await findNamed(db, teamId, given) : []
   const setAll = (fileIds: string[], values: { neededAt: SQL } | { droppedAt: SQL }) =>

@@ -1,7 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { formRecord } from '../../tables/customForms'
 import { openSampleTeam, teamOf, type Caller } from '../../testing'
 
-const { lin, sun, zhou, outsider, teamId } = await openSampleTeam('form')
+const { testServer, lin, sun, zhou, outsider, teamId } = await openSampleTeam('form')
 
 const names = { title: '品名', qty: '数量', double: '双倍', taste: '口味', photo: '照片', score: '评分', phone: '电话' }
 const field = (fieldId: keyof typeof names, fieldType: string, rest = {}) => ({
@@ -161,4 +163,21 @@ test('a notice goes to those who filled in, and to nobody else', async () => {
   const info = await sun('/form/notice/getInfo', { noticeId: sent.obj.noticeId })
   expect(info.obj.userList).toEqual([{ userId: sun.userId, userName: '孙芒种' }])
   expect(await zhou('/form/notice/getInfo', { noticeId: sent.obj.noticeId })).toMatchObject({ state: 'noPermit' })
+})
+
+test('the records of a form open however much others have written into it', async () => {
+  const texts = (['title', 'phone', 'taste'] as const).map((name) => field(name, '多行框'))
+  const { formId } = await design({ fieldList: texts })
+  const valueList = texts.map(({ fieldId }) => ({ fieldId, value: '甲'.repeat(20_000) }))
+  const send = (valueList: object[]) => outsider('/form/rec/create', { formId, creatorUserName: '客人', valueList })
+  expect((await send(valueList)).msg).toContain('总共不能超过')
+  const { recId } = (await send(valueList.slice(1))).obj
+
+  const [record] = await testServer.db.select().from(formRecord).where(eq(formRecord.recId, recId))
+  const others = Array.from({ length: 300 }, (_, n) => ({ ...record!, recId: String(5_000_000 + n), recNo: n + 2 }))
+  await testServer.db.insert(formRecord).values(others)
+  const page = (await lin('/form/rec/getList', { formId, page: 2, rows: 120 })).obj
+  expect(page.list.map(({ recNo }: { recNo: number }) => recNo)).toEqual(Array.from({ length: 120 }, (_, n) => 181 - n))
+  expect(page.total).toBe(301)
+  expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
 })

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, lt, max, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { firstValues, withFormulas, type FormRights } from '../../../rules/customForms'
 import { parseDecimal } from '../../../rules/decimals'
@@ -34,13 +34,7 @@ export const getList = query(
   { ...recordFilter, ...fields.paging },
   async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
     const found = recordsFound(form, visitor, filter)
-    const records = await db
-      .select()
-      .from(formRecord)
-      .where(found)
-      .orderBy(desc(formRecord.recNo))
-      .limit(rows)
-      .offset((page - 1) * rows)
+    const records = await readRecords(db, found, rows, (page - 1) * rows)
     const seen = fieldsSeen(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
       /** A member for each field, by its id. */
@@ -50,6 +44,33 @@ export const getList = query(
     return { list, total: await countFound(db, form, visitor, filter) }
   },
 )
+
+const rowsAtOnce = 50
+/** Far more than anybody reads, and what the server's memory bears. */
+const mostCharacters = 5_000_000
+
+/** Reads a long list in parts: a record may be as long as a book. */
+async function readRecords(db: Database, found: SQL, rows: number, offset: number) {
+  const records: FormRecord[] = []
+  let [characters, hasMore] = [0, true]
+  while (hasMore && records.length < rows) {
+    const wanted = Math.min(rowsAtOnce, rows - records.length)
+    const last = records.at(-1)
+    const part = await db
+      .select()
+      .from(formRecord)
+      .where(and(found, last && lt(formRecord.recNo, last.recNo)))
+      .orderBy(desc(formRecord.recNo))
+      .limit(wanted)
+      .offset(last ? 0 : offset)
+    records.push(...part)
+    characters += part.reduce((sum, { fieldValues }) => sum + Object.values(fieldValues).join('').length, 0)
+    if (characters > mostCharacters) refuse('记录的内容太长，请用搜索条件缩小范围')
+    hasMore = part.length === wanted
+  }
+  return records
+}
+
 /** The name by which people outside the team ask. */
 export { getList as getPublicList }
 
@@ -131,6 +152,8 @@ export const update = command(
   },
 )
 
+const longestRecord = 50_000
+
 /**
  * What the record holds from now on; ends the call when something is missing or isn't what its field asks for. Private
  * fields are for the form's managers alone, and results of formulas for nobody to send.
@@ -157,6 +180,7 @@ async function valuesFrom(
     if (kind === 'file' && value && value !== former) files.push(value)
     values[fieldId] = (kind === 'number' && parseDecimal(value, 10)) || value
   }
+  if (Object.values(values).join('').length > longestRecord) refuse(`填写的内容总共不能超过${longestRecord}个字`)
   await requireFiles(db, teamId, files)
   return withFormulas(fieldList, values)
 }
