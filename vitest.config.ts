@@ -2,6 +2,9 @@ import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { availableParallelism } from 'node:os'
 import { findPostgres } from './scripts/prepare.mjs'
 
+// As the server and the phones have it.
+process.env.TZ = 'Asia/Shanghai'
+
 /** A slow or busy machine fails nothing. */
 const patient = { testTimeout: 600_000, hookTimeout: 600_000 }
 
@@ -35,7 +38,6 @@ const journeysAtOnce = Math.max(
 export default defineConfig({
   resolve: { alias: { '@': import.meta.dirname } },
   test: {
-    env: { TZ: 'Asia/Shanghai' },
     projects: [
       { extends: true, test: { name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false } },
       ...serverTests,
