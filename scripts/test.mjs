@@ -23,8 +23,9 @@ try {
     ['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...process.argv.slice(2)],
     { stdio: 'inherit' },
   )
-  const [status] = await once(tests, 'exit')
-  process.exitCode = status ?? 1
+  const [status, signal] = await once(tests, 'exit')
+  if (signal) throw new Error(`The tests were stopped from outside (${signal})`)
+  process.exitCode = status
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
   // A file that fails before its first test has none that could be counted.
   const failedFiles = testResults.filter(
