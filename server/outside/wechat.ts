@@ -39,7 +39,7 @@ export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promis
     })
     return describe(given.access_token!, given.openid!, true)
   }
-  if (!proof.token || !proof.appOpenId) refuse('登录失败,请重新再试')
+  if (!proof.token || !proof.appOpenId) refuse('登陆失败,请重新再试')
   return describe(proof.token, proof.appOpenId, false)
 }
 
@@ -72,7 +72,7 @@ async function describe(token: string, openId: string, isNewcomerWelcome: boolea
 async function ask(path: string, query: Record<string, string>): Promise<Record<string, string | undefined>> {
   const response = await reach(`${api}/${path}?${new URLSearchParams(query)}`)
   const reply = (await response.json()) as Record<string, string | undefined>
-  if (reply.errcode || !reply.openid) throw new Refusal('error', '登录失败,请重新再试')
+  if (reply.errcode || !reply.openid) throw new Refusal('error', '登陆失败,请重新再试')
   return reply
 }
 

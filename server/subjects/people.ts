@@ -44,7 +44,7 @@ export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, i
     .orderBy(accountLogin.provider)
   let userId = known.at(-1)?.userId
   if (!userId) {
-    if (!person.isNewcomerWelcome) refuse('登录失败,请重新再试')
+    if (!person.isNewcomerWelcome) refuse('登陆失败,请重新再试')
     const { userName, avatarUrl } = person
     const [created] = await db
       .insert(account)

@@ -1,5 +1,6 @@
 import { computed, ref } from 'vue'
 import { toast, whileBusy } from '@/app/shell/busy'
+import { choose } from '@/app/shell/choose'
 import { confirm } from '@/app/shell/dialogs'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
@@ -21,6 +22,10 @@ export interface Dictionary<Word extends string = string> {
   noun: string
   /** Title of the list and of the form, and what the button adds, where they say more than the noun. */
   title?: string
+  /** Title of the page on which one is picked, where it isn't "选择" and the noun. */
+  pickerTitle?: string
+  /** What the button that adds one says after "新增", where that isn't the title. */
+  adds?: string
   placeholder?: string
   /** A second field: chosen from a sheet, where a new entry has the first choice, or a number with its unit. */
   detail?: { name: Word; label: string } & ({ choices: readonly string[] } | { unit: string })
@@ -35,8 +40,8 @@ export interface Dictionary<Word extends string = string> {
   update?: string
   /** For a list without ids: what the call that changes an entry names its old and its new name. */
   renaming?: { from: string; to: string }
-  /** Where an entry can be deleted: on its row, which in the picker has a menu then, or in its form. */
-  deletedOn: readonly ('row' | 'form')[]
+  /** Where an entry can be deleted: on its row, in the menu that a tap on the row opens, or in its form. */
+  deletedOn: readonly ('row' | 'menu' | 'form')[]
   /** May hold fields of the team record: "{cusLabel}". */
   deleteQuestion?: string
   /** In the box that narrows the list; there is none without it. */
@@ -104,6 +109,15 @@ export function useDictionary(dictionary: Dictionary) {
     }
   }
 
+  const edit = (entry?: Entry) =>
+    open('edit', { [id]: entry?.[id], ...(parts && { [parts.word]: part.value }), teamId: team.teamId })
+
+  async function change(entry: Entry) {
+    const action = await choose('编辑', '删除')
+    if (action === '编辑') edit(entry)
+    if (action === '删除') remove(entry)
+  }
+
   return {
     entries,
     part,
@@ -111,9 +125,9 @@ export function useDictionary(dictionary: Dictionary) {
     shown: computed(() => entries.value?.filter((entry) => entry[name]!.includes(sought.value.trim()))),
     mayChange: computed(() => dictionary.mayChange(team)),
     mayAdd: computed(() => (dictionary.mayAdd ?? dictionary.mayChange)(team)),
-    edit: (entry?: Entry) =>
-      open('edit', { [id]: entry?.[id], ...(parts && { [parts.word]: part.value }), teamId: team.teamId }),
+    edit,
     remove,
+    change,
   }
 }
 

@@ -6,6 +6,7 @@ export const auxiliaryItems = dictionary('/acct/assit', {
   name: 'entryName',
   noun: '核算项目',
   title: '核算项目',
+  adds: '',
   placeholder: '请输入核算项目名称',
   parts: {
     word: 'entryType',

@@ -68,7 +68,8 @@ export const create = command(
   },
   async ({ db, team, member, record }, { itemList, ...parcel }) => {
     const prodIds = itemList.map(({ prodId }) => prodId)
-    return saved(await ship(db, { team, member }, record, prodIds, { ...parcel, sdDate: parcel.sdDate || today() }))
+    const sent = { ...parcel, sdDate: parcel.sdDate || today() }
+    return saved(await ship(db, { team, member }, record, prodIds, sent), '成功')
   },
 )
 
@@ -78,7 +79,7 @@ export const update = command(
   receiver,
   async ({ db, record }, { remark, recManName, recMobile, recAddress }) => {
     await db.update(shipment).set({ remark, recManName, recMobile, recAddress }).where(eq(shipment.sdId, record.sdId))
-    return saved()
+    return saved(null, '成功')
   },
 )
 

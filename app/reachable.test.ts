@@ -1,0 +1,49 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+
+/**
+ * No page leads to these. They are open to links that people have kept or sent, and to phones and pages of other
+ * programs that know their address.
+ */
+const openedByAddress = [
+  '/appr/apply/search',
+  '/appr/form/icon_pick',
+  '/appr/form/scan',
+  '/attend/user/userrank',
+  '/attend/work/search',
+  '/cash/rec/main',
+  '/crm/cus/search',
+  '/crm/oppt/main',
+  '/vip/prod/edit_detail',
+  '/vip/prod/pickcode',
+  '/vip/report/stockRec',
+  '/vip/stock/available',
+  '/vip/stockin/search',
+  '/vip/stockout/search',
+  '/vip/team/editadmin',
+  '/workrept/report/tableview',
+]
+
+const root = join(import.meta.dirname, '..')
+const sources = ['app', 'products']
+  .flatMap((folder) => readdirSync(join(root, folder), { recursive: true, withFileTypes: true }))
+  .filter(({ name }) => /(?<!\.test)\.(ts|vue)$/.test(name))
+  .map((file) => join(file.parentPath, file.name))
+  .map((path) => ({ path, text: readFileSync(path, 'utf8') }))
+const pages = sources
+  .map(({ path }) => /app(\/pages\/(?!components\/).*\/[a-z][^/[]*)\.vue$/.exec(path)?.[1]?.slice('/pages'.length))
+  .filter((route) => route !== undefined)
+
+/** Whether an address in some other source ends with `words`. */
+const isNamed = (route: string, words: string) =>
+  sources.some(({ path, text }) => !path.endsWith(`${route}.vue`) && new RegExp(`['"\`/}]${words}['"\`?]`).test(text))
+
+test('every page is led to by another one, or listed as open by its address alone', () => {
+  const forgotten = pages.filter((route) => !isNamed(route, route.split('/').at(-1)!))
+  expect(forgotten.filter((route) => !openedByAddress.includes(route))).toEqual([])
+})
+
+test('what is listed as open by its address alone exists, and nothing leads to it', () => {
+  expect(openedByAddress.filter((route) => !pages.includes(route) || isNamed(route, route.slice(1)))).toEqual([])
+})
