@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto'
+import { sql } from 'drizzle-orm'
+import { afterAll, expect, inject, test } from 'vitest'
+import { openDatabase, type Database } from '.'
+import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
+import { addSampleTeams } from '../calls/sampleCalls'
+import { createServer, sessionCookie } from '../calls/http'
+import { ownSecret } from '../secret'
+import { recount } from '../subjects/keptTotals'
+import { openTestServer, teamOf } from '../testing'
+import { copyRecords } from './copyRecords'
+
+const testServer = await openTestServer()
+const lin = await testServer.signIn('lin')
+
+/** All that a database holds, and how it guards it. */
+async function contentOf(db: Database) {
+  const read = async (query: string) => {
+    const { rows } = (await db.execute(sql.raw(query))) as unknown as { rows: { row: string }[] }
+    return rows.map(({ row }) => row).sort()
+  }
+  const tables = await read(`select tablename as row from pg_tables where schemaname = 'public'`)
+  const contents = [
+    await read(`select concat_ws(' ', conrelid::regclass, pg_get_constraintdef(oid)) as row
+      from pg_constraint where contype = 'f'`),
+    await read(`select concat_ws(' ', tgrelid::regclass, tgname, tgenabled) as row
+      from pg_trigger where not tgisinternal`),
+    await read(`select concat_ws(' ', sequencename, last_value) as row from pg_sequences where schemaname = 'public'`),
+  ]
+  for (const table of tables) contents.push(await read(`select row_to_json(kept)::text as row from "${table}" kept`))
+  return contents
+}
+
+test('an installation that has moved to another database and back goes on where it was', async () => {
+  const { db } = testServer
+  await addSampleTeams(db)
+  const teamId = await teamOf(lin, 'cash')
+  const embedded = await openDatabase({ url: '', folder: 'memory' })
+  afterAll(embedded.close)
+  await copyRecords(db, embedded.db)
+  await expect(copyRecords(db, embedded.db)).rejects.toThrow('already holds records')
+
+  const { postgres } = inject('samples')
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const back = await openDatabase({ url: postgres ? await createDatabase(postgres, name) : '', folder: 'memory' })
+  afterAll(async () => {
+    await back.close()
+    if (postgres) await dropDatabase(postgres, name)
+  })
+  await copyRecords(embedded.db, back.db)
+  expect(await contentOf(back.db)).toEqual(await contentOf(db))
+
+  const server = createServer({ ...back, secret: ownSecret() })
+  const response = await server.request('/cash/ac/create', {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', cookie: `${sessionCookie}=${lin.session}` },
+    body: JSON.stringify({ teamId, acName: '新账户' }),
+  })
+  expect(await response.json()).toMatchObject({ state: 'success' })
+  expect(await recount(back.db)).toEqual([])
+})

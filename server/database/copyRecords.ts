@@ -1,0 +1,66 @@
+import { sql, type SQL } from 'drizzle-orm'
+import type { Database } from '.'
+
+const bytesAtOnce = 4_000_000
+
+/**
+ * Fills a new database with all that another one holds, from one moment. What the database works out for itself is
+ * copied as well, and nothing is checked, so that no order of the tables is needed; then the keys are checked at once.
+ */
+export const copyRecords = (source: Database, target: Database) =>
+  source.transaction((from) => target.transaction((to) => copy(from as Database, to as Database)), {
+    isolationLevel: 'repeatable read',
+  })
+
+async function copy(source: Database, target: Database) {
+  if (!(await hasBegun(source))) throw new Error('There are no records to copy')
+  if (await hasBegun(target)) throw new Error('The new database already holds records')
+  const tables = await rowsOf(
+    target,
+    sql`select format('%I', table_name) as name, string_agg(format('%I', column_name), ',') as columns
+      from information_schema.columns join information_schema.tables using (table_schema, table_name)
+      where table_schema = 'public' and table_type = 'BASE TABLE' and is_generated = 'NEVER' group by table_name`,
+  )
+  const keys = await rowsOf(
+    target,
+    sql`select format('alter table %s drop constraint %I', conrelid::regclass, conname) as drop,
+      format('alter table %s add constraint %I %s', conrelid::regclass, conname, pg_get_constraintdef(oid)) as add
+      from pg_constraint where contype = 'f' and connamespace = 'public'::regnamespace`,
+  )
+
+  for (const { drop } of keys) await run(target, drop!)
+  for (const { name, columns } of tables) {
+    await run(target, `alter table ${name} disable trigger user`)
+    await copyRows(source, target, name!, columns!)
+    await run(target, `alter table ${name} enable trigger user`)
+  }
+  for (const { add } of keys) await run(target, add!)
+
+  const counters = sql`select format('%I', sequencename) as name, last_value::text as last from pg_sequences
+    where schemaname = 'public' and last_value is not null`
+  for (const { name, last } of await rowsOf(source, counters)) {
+    await target.execute(sql`select setval(${name}::text::regclass, ${last}::text::bigint)`)
+  }
+}
+
+/** The first start of a server leaves its secret. */
+const hasBegun = async (db: Database) => (await rowsOf(db, sql`select from server_secret`)).length > 0
+
+/** In slices of a few rows or many: some records hold a megabyte. */
+async function copyRows(source: Database, target: Database, table: string, columns: string) {
+  await run(source, `declare slices cursor for select row_to_json(kept)::text as row from ${table} kept`)
+  for (let count = 10; ;) {
+    const rows = await rowsOf(source, sql.raw(`fetch ${count} from slices`))
+    if (!rows.length) break
+    const slice = `[${rows.map(({ row }) => row).join()}]`
+    await target.execute(sql`insert into ${sql.raw(table)} (${sql.raw(columns)})
+      select ${sql.raw(columns)} from json_populate_recordset(null::${sql.raw(table)}, ${slice}::text::json)`)
+    count = Math.ceil(Math.min(count * 4, (bytesAtOnce * rows.length) / slice.length))
+  }
+  await run(source, 'close slices')
+}
+
+const run = (db: Database, statement: string) => db.execute(sql.raw(statement))
+
+const rowsOf = async (db: Database, query: SQL) =>
+  ((await db.execute(query)) as unknown as { rows: Record<string, string>[] }).rows
