@@ -7,6 +7,7 @@ import type { Database } from '../database'
 import { acctAccount, acctLine, acctVoucher } from '../tables/accounting'
 import { dictionaryEntry } from '../tables/dictionary'
 import { ifCanVoucher, periodOf } from './books'
+import { profitOfYear } from './chartOfAccounts'
 
 export interface VoucherLine {
   acId: string
@@ -50,14 +51,37 @@ export async function replaceLines(db: Database, voucher: Voucher, lines: readon
 
 /** By one statement, after which the database compares both sides. */
 async function addLines(db: Database, { vId, teamId, period, flag }: Voucher, lines: readonly VoucherLine[]) {
-  await checkLines(db, teamId, lines)
-  await db.insert(acctLine).values(lines.map((line, position) => ({ ...line, vId, teamId, period, flag, position })))
+  const accounts = await checkLines(db, teamId, lines)
+  const lineFlag = carriesProfit(accounts) ? 'carry' : flag
+  await db
+    .insert(acctLine)
+    .values(lines.map((line, position) => ({ ...line, vId, teamId, period, flag: lineFlag, position })))
 }
 
+type Account = Pick<typeof acctAccount.$inferSelect, 'type' | 'path'>
+
+/** Whoever wrote it: a voucher does so when it has profit and loss on one side, and the year's profit on the other. */
+function carriesProfit(accounts: readonly Account[]) {
+  const isProfitAndLoss = ({ type }: Account) => type === '损益'
+  const isProfitOfYear = ({ path }: Account) => path.split('-')[1] === profitOfYear
+  return (
+    accounts.some(isProfitAndLoss) &&
+    accounts.some(isProfitOfYear) &&
+    accounts.every((account) => isProfitAndLoss(account) || isProfitOfYear(account))
+  )
+}
+
+/** Hands back the accounts that they name. */
 async function checkLines(db: Database, teamId: string, lines: readonly VoucherLine[]) {
   if (!lines.length) refuse('请添加分录', 'itemList')
   const accounts = await db
-    .select({ acId: acctAccount.acId, acName: acctAccount.acName, ifCanVoucher })
+    .select({
+      acId: acctAccount.acId,
+      acName: acctAccount.acName,
+      type: acctAccount.type,
+      path: acctAccount.path,
+      ifCanVoucher,
+    })
     .from(acctAccount)
     .where(
       and(
@@ -81,6 +105,7 @@ async function checkLines(db: Database, teamId: string, lines: readonly VoucherL
     refuse(`借贷不平：借方${formatMoney(debit)}，贷方${formatMoney(credit)}，相差${difference}`, 'itemList')
   }
   await checkItems(db, teamId, lines)
+  return accounts
 }
 
 async function checkItems(db: Database, teamId: string, lines: readonly VoucherLine[]) {

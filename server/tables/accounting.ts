@@ -49,7 +49,7 @@ export const acctVoucher = pgTable(
     period: text().notNull(),
     vNo: integer().notNull(),
     vDate: day().notNull(),
-    /** "carry" for one that carries profit and loss forward. */
+    /** "carry" for one that was made to carry profit and loss forward: it isn't edited, but made anew. */
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     approverId: id(),
     creatorId: id().notNull(),
@@ -68,8 +68,9 @@ export const acctLine = pgTable(
     vId: id().notNull(),
     position: integer().notNull(),
     teamId: id().notNull(),
-    /** Both as in the voucher, for balances need them of every line. */
+    /** As in the voucher, for balances need it of every line. */
     period: text().notNull(),
+    /** "carry" in every voucher that carries profit and loss forward, those that people wrote as well. */
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     acId: text().notNull(),
     debit: money().notNull().default('0'),

@@ -116,6 +116,30 @@ test('a divided account hands what it held to the first below it; one with vouch
   expect(found).toMatchObject([{ acId: '100201', acName: '银行存款-建设银行', path: '0-1002-100201' }])
 })
 
+test('who carries profit and loss forward by hand keeps the profit statement', async () => {
+  const teamId = await newBooks()
+  const month = monthStart()
+  await book(teamId, month, sale)
+  await book(teamId, month, [
+    ['560101', '300', ''],
+    ['1002', '', '300'],
+  ])
+  const closing: Line[] = [
+    ['5001', '1000', ''],
+    ['560101', '', '300'],
+    ['3103', '', '700'],
+  ]
+  const { vId } = (await book(teamId, month, closing.slice(0, 1).concat([['3103', '', '1000']]))).obj
+  // It is a voucher like any other, and stays one that people may correct.
+  const itemList = linesOf(closing)
+  expect((await lin('/acct/voucher/update', { vId, vNo: 3, vDate: month, itemList })).msg).toBe('保存成功')
+  const period = month.replaceAll('-', '').slice(0, 6)
+  const { obj } = await lin('/acct/report/getProfitloss', { teamId, period })
+  const amounts = Object.fromEntries(obj.map(({ name, amt2 }: Record<string, string>) => [name, amt2]))
+  expect(amounts).toMatchObject({ '一、营业收入': '1000.00', 销售费用: '300.00', '四、净利润': '700.00' })
+  expect((await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt).toBe('0.00')
+})
+
 test('nobody closes a month over vouchers that they haven’t seen', async () => {
   const teamId = await newBooks()
   const { asOf } = await lin('/acct/settle/getInfo', { teamId })

@@ -41,7 +41,7 @@ const selectLines = (db: Database) =>
       vNo: acctVoucher.vNo,
       vDate: acctVoucher.vDate,
       ifApprove,
-      flag: acctLine.flag,
+      flag: acctVoucher.flag,
       position: acctLine.position,
       acId: acctLine.acId,
       acName: acctAccount.acName,
