@@ -298,6 +298,7 @@ const special: Record<string, (team: SampleTeam) => Needs> = {
   '/acct/ac/delete': ({ other }) => ({ body: { acId: other }, steps: [empty(acctOpening)] }),
   '/acct/ac/updateAcName': ({ id }) => ({ steps: [set(acctAccount, { pId: id })] }),
   '/acct/acinit/update': (own) => ({ steps: [set(teams, { settings: { ...settingsOf(own), nowPeriod: '202512' } })] }),
+  '/acct/assit/create': () => ({ body: { entryName: 'b' } }),
   '/acct/settle/settle': ({ id }) => ({ steps: [set(acctVoucher, { approverId: id })] }),
   '/acct/settle/settleProfitLoss': () => ({
     steps: [
@@ -330,6 +331,7 @@ const special: Record<string, (team: SampleTeam) => Needs> = {
   '/attend/team/updateInOutTime2': () => ({
     body: { inTime: '08:00', outTime: '12:00', inTime2: '13:00', outTime2: '17:00' },
   }),
+  '/cash/ac/create': () => ({ body: { acName: 'b' } }),
   '/cash/rec/create': ({ other }) => ({ body: { typeId: other } }),
   '/cash/rec/update': ({ other }) => ({ body: { typeId: other } }),
   '/center/my/updateMobile': ({ id }) => ({

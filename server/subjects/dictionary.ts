@@ -33,7 +33,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
       usedIn: PgColumn | readonly PgColumn[]
     }
   | {
-      /** Where records keep an entry's name in place of its id; see keptNames.ts. No name is there twice then. */
+      /** Where records keep an entry's name in place of its id; see keptNames.ts. */
       keptIn: readonly PgColumn[]
       /** Records keep several names, which travel joined by commas: none may hold one. */
       areJoined?: true
@@ -63,7 +63,7 @@ interface Dictionary<
   remove: Endpoint<Ids<Id>, Answer<null>>
 }
 
-/** Where no name may be there twice, one change of the list waits for the other. */
+/** No name may be there twice: one change of the list waits for the other. */
 export const lockNames = (db: Database, teamId: string, list: string) =>
   db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${list} ${teamId}`}))`)
 
@@ -119,11 +119,14 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
     return entries.map(inWords)
   }
 
-  /** Records that keep names couldn't tell two entries of one name apart. */
-  async function refuseSecond(db: Database, teamId: string, newName: string, ownId = '0') {
-    if ('usedIn' in settings) return
+  /** Nobody could tell two entries of one name apart, nor could records that keep names. */
+  async function refuseSecond(db: Database, teamId: string, newName: string, ownDetails: Texts<string>, ownId = '0') {
     await lockNames(db, teamId, list)
-    const isSecond = and(eq(ofTeam, teamId), eq(ofList, list), eq(entryName, newName), ne(entryId, ownId))
+    const isSecond = and(
+      ...[eq(ofTeam, teamId), eq(ofList, list), eq(entryName, newName), ne(entryId, ownId)],
+      // Where records know an entry by its id, each part of the list has names of its own.
+      'usedIn' in settings ? eq(entryDetails, ownDetails) : undefined,
+    )
     const [second] = await db.select().from(dictionaryEntry).where(isSecond).limit(1)
     if (second) refuse(`已有名称相同的${noun}`, name)
   }
@@ -134,7 +137,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
       { ...nameField, ...v.partial(v.object(detailFields)).entries },
       async ({ db, record }, body) => {
         const newName = body[name]!
-        await refuseSecond(db, record.teamId, newName, record.entryId)
+        await refuseSecond(db, record.teamId, newName, record.details, record.entryId)
         await db
           .update(dictionaryEntry)
           .set({ name: newName, details: { ...record.details, ...detailsIn(body) } })
@@ -157,7 +160,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
 
     create: command(addedBy, { ...nameField, ...details }, async ({ db, team: { teamId } }, body) => {
       const newName = body[name]!
-      await refuseSecond(db, teamId, newName)
+      await refuseSecond(db, teamId, newName, detailsIn(body))
       const values = { teamId, list, name: newName, details: detailsIn(body) }
       const [created] = await db.insert(dictionaryEntry).values(values).returning()
       return saved({ [id]: created!.entryId })

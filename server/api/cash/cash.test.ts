@@ -59,7 +59,7 @@ test('amounts are read as people type them, or refused', async () => {
 })
 
 test('a record takes accounts and categories of its own team and side only', async () => {
-  const expense = await category('out', '房租')
+  const expense = await category('out', '场租')
   expect((await add(administrator, { typeId: expense })).state).toBe('error')
   const { obj: other } = await administrator('/cash/team/create', { teamName: '另一本账' })
   const { obj: foreign } = await administrator('/cash/ac/getList', { teamId: other.teamId })
@@ -72,6 +72,18 @@ test('accounts and categories in use can’t be deleted, nor through each other�
   await add(administrator, { acId })
   expect((await administrator('/cash/ac/delete', { acId })).msg).toContain('不能删除')
   expect((await viewer('/cash/ac/updateAcName', { acId, acName: '我的' })).state).toBe('noPermit')
+})
+
+test('a name is there once, but may be one for income and one for expenses', async () => {
+  await account('小金库')
+  const { acId } = (await administrator('/cash/ac/create', { teamId, acName: '大金库' })).obj
+  const rename = (acName: string) => administrator('/cash/ac/updateAcName', { acId, acName })
+  expect((await rename('小金库')).msg).toBe('已有名称相同的账户')
+  expect((await rename('大金库')).state).toBe('success')
+  await category('in', '杂项')
+  await category('out', '杂项')
+  const again = { teamId, inOut: 'out', typeName: '杂项' }
+  expect((await administrator('/cash/type/create', again)).msg).toBe('已有名称相同的分类')
 })
 
 test('a form sent again after a lost reply makes one record', async () => {
