@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isSoundFormula, problemWithFields, withFormulas, type FormField } from './customForms'
+import { isSoundFormula, problemWithFields, withFormulas, withResultsTold, type FormField } from './customForms'
 
 const number = (fieldId: string, fieldName: string) => ({ fieldId, fieldName, fieldType: '数字框' })
 const formula = (fieldId: string, fieldName: string, fieldData: string) => ({
@@ -22,6 +22,14 @@ test.each([
 test('formulas may stand before those that they name', () => {
   const fields = [formula('total', '合计', '金额+10'), formula('sum', '金额', '单价*2'), number('price', '单价')]
   expect(withFormulas(fields, { price: '3' })).toMatchObject({ total: '16', sum: '6' })
+})
+
+test('who isn’t told a number reads the stored result until it may be another', () => {
+  const fields = [number('qty', '数量'), number('price', '单价'), formula('sum', '金额', '数量*单价')]
+  const more = [...fields, formula('double', '双倍', '数量*2'), formula('total', '合计', '金额+1')]
+  const told = { qty: '3', sum: '30', double: '6', total: '31' }
+  expect(withResultsTold(more, { qty: '3', price: '' }, told)).toMatchObject(told)
+  expect(withResultsTold(more, { qty: '4' }, told)).toEqual({ qty: '4', sum: '', double: '8', total: '' })
 })
 
 test.each([

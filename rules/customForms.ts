@@ -93,11 +93,31 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
   const numberIn = (field: DefinedField) => {
     if (formulas.delete(field)) {
       const result = readFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
-      values[field.fieldId] = String(Number(formatNumber(result ?? NaN, 2)))
+      values[field.fieldId] = formatNumber(result ?? NaN, 2).replace(/\.?0+$/, '')
     }
     return Number(values[field.fieldId]?.replaceAll(',', '')) || 0
   }
   for (const field of formulas) numberIn(field)
+  return values
+}
+
+/**
+ * The same for somebody who isn't told all numbers of a record, but those in `told`. A formula that needs one of the
+ * others has the result that they were told until they change what it follows from, and is empty then.
+ */
+export function withResultsTold(
+  fields: readonly DefinedField[],
+  typed: Readonly<Record<string, string>>,
+  told: Readonly<Record<string, string>>,
+) {
+  const values = withFormulas(fields, typed)
+  for (const [{ fieldId: formulaId }, needed] of neededByFormulas(fields)) {
+    const numbers = [...needed].filter((field) => !isCalculated(field)).map(({ fieldId }) => fieldId)
+    const known = numbers.filter((fieldId) => fieldId in told)
+    if (known.length === numbers.length) continue
+    const isAsTold = known.every((fieldId) => typed[fieldId] === told[fieldId])
+    values[formulaId] = (isAsTold && told[formulaId]) || ''
+  }
   return values
 }
 
@@ -114,8 +134,8 @@ export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: D
   return !Number.isNaN(readFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculate(once))
 }
 
-/** A formula whose own result it needs. */
-function findCircle(fields: readonly DefinedField[]) {
+/** The numbers and formulas that each formula follows from, by way of others as well. */
+function neededByFormulas(fields: readonly DefinedField[]) {
   const byName = numbersByName(fields)
   const formulas = fields.filter(isCalculated)
   const named = new Map(
@@ -124,13 +144,19 @@ function findCircle(fields: readonly DefinedField[]) {
       [...(readFormula(field.fieldData ?? '', byName.keys())?.names ?? [])].map((name) => byName.get(name)!),
     ]),
   )
-  return formulas.find((formula) => {
-    // Grows while it is gone through.
-    const needed = new Set(named.get(formula))
-    for (const field of needed) for (const further of named.get(field) ?? []) needed.add(further)
-    return needed.has(formula)
-  })
+  return new Map(
+    formulas.map((formula) => {
+      // Grows while it is gone through.
+      const needed = new Set(named.get(formula))
+      for (const field of needed) for (const further of named.get(field) ?? []) needed.add(further)
+      return [formula, needed]
+    }),
+  )
 }
+
+/** A formula whose own result it needs. */
+const findCircle = (fields: readonly DefinedField[]) =>
+  [...neededByFormulas(fields)].find(([formula, needed]) => needed.has(formula))?.[0]
 
 const longestFormula = 1000
 

@@ -1,6 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { formRights, type FormField, type FormRights } from '../../rules/customForms'
+import { parseDecimal } from '../../rules/decimals'
 import { kindOf } from '../../rules/definedFields'
 import * as fields from '../calls/fields'
 import { linkedTo, narrowed, ownerOf, type Member } from '../calls/guards'
@@ -111,5 +112,7 @@ function holds(field: FormField, value: string) {
   const kind = kindOf(field)
   if (kind === 'choices') return sql`${value} = any(string_to_array(${valueOf(field)}, ','))`
   if (kind === 'choice' || kind === 'date') return sql`${valueOf(field)} = ${value}`
+  // A number is found as it is kept, however it was typed.
+  if (kind === 'number') return sql`${valueOf(field)} = ${parseDecimal(value, 10) ?? value}`
   return contains(value, valueOf(field))
 }

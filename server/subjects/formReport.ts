@@ -34,7 +34,7 @@ export async function reportOn(db: Database, form: CustomForm, fields: readonly 
     if (kind === 'number' || kind === 'formula') {
       const counted = countBy(valueOf(field)).as('counted')
       const [total] = await db
-        .select({ value: sql<number>`coalesce(sum(text::numeric * times), 0)::float8` })
+        .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
         .from(counted)
         // The field may have been one for texts before.
         .where(sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`)

@@ -149,6 +149,22 @@ test('the report counts what the filter finds', async () => {
   ])
 })
 
+test('numbers are found as numbers, and counted however large they are', async () => {
+  const times = (field: (typeof fieldList)[number]) =>
+    field.fieldId === 'double' ? { ...field, fieldData: '数量*1000000000000' } : field
+  const { formId } = await design({ fieldList: fieldList.map(times) })
+  for (const qty of ['5', '15', '1,234.56', '5000000000']) await fillIn(sun, formId, { title: '蛋糕', qty })
+  const found = async (value: string) => {
+    const { obj } = await sun('/form/rec/getList', { formId, customFieldFilter: [{ fieldId: 'qty', value }] })
+    return obj.list.map(({ qty }: { qty: string }) => qty)
+  }
+  expect(await found('5')).toEqual(['5'])
+  expect(await found('5.0')).toEqual(['5'])
+  expect(await found('1,234.56')).toEqual(['1234.56'])
+  const { obj } = await sun('/form/rec/getReport', { formId })
+  expect(obj.at(-1).data[1].value).toBe(5.00000125456e21)
+})
+
 test('a notice goes to those who filled in, and to nobody else', async () => {
   const { formId } = await design()
   await fillIn(sun, formId, { title: '蛋糕' })
