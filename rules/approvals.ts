@@ -73,6 +73,22 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
   }
 }
 
+/** The rules after a field was changed. Where one of its options has got another name, they go by that. */
+export function followOption<Rule extends Pick<ApprovalRule, 'fieldId' | 'val'>>(
+  rules: readonly Rule[],
+  before: ApprovalField,
+  after: ApprovalField,
+): Rule[] {
+  const [former, options] = [optionsOf(before), optionsOf(after)]
+  const [renamed, ...others] = former.filter((option, place) => option !== options[place])
+  if (!renamed || others.length || former.length !== options.length) return [...rules]
+  const newName = options[former.indexOf(renamed)]!
+  const follow = (option: string) => (option === renamed ? newName : option)
+  return rules.map((rule) =>
+    rule.fieldId === after.fieldId ? { ...rule, val: rule.val.split(',').map(follow).join() } : rule,
+  )
+}
+
 /** What the fields of a new application hold before anybody has typed. */
 export const startValues = (fields: readonly ApprovalField[], today: string) =>
   Object.fromEntries(

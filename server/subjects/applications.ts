@@ -1,6 +1,7 @@
 import { and, countDistinct, desc, eq, isNotNull, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
+import type { RuledApprover } from '../../rules/approvals'
 import { applyStatuses } from '../../rules/flow'
 import * as fields from '../calls/fields'
 import type { Member, Team } from '../calls/guards'
@@ -16,7 +17,7 @@ import { fieldValue, fieldValues, problemWith } from './definedFields'
 import { totalOf } from './documentTotals'
 import { attachFiles, fileList, requireFiles } from './files'
 import type { Plan } from './flow'
-import { flows, flowsOf, stepsOf } from './flowReading'
+import { copiesOf, flows, flowsOf, stepsOf } from './flowReading'
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -78,31 +79,55 @@ export async function fixedPeople(
 }
 
 /**
- * What the form insists on when an approver changes a value that its rules look at: others may come after them.
+ * Whom the form asks for when an approver changes a value that its rules look at, as far as they are others than before.
  * Steps that were taken stay, and so does the open one.
  */
-export async function fixedAfterChange(
+export async function askedAfterChange(
   db: Database,
   { applyId, teamId, main }: Application,
   form: ApprovalForm,
   changed: Values,
-): Promise<Partial<Plan>> {
+) {
   const [found] = await db
     .select({ applicant: teamMember })
     .from(flow)
     .innerJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, flow.applicantId)))
     .where(eq(flow.docId, applyId))
   const [before, after] = [
-    await fixedPeople(db, found!.applicant, form, main),
-    await fixedPeople(db, found!.applicant, form, changed),
+    await peopleFor(db, found!.applicant, form, main),
+    await peopleFor(db, found!.applicant, form, changed),
   ]
-  if (isDeepStrictEqual(before, after)) return {}
-  if (!after.approvers) return after
+  return {
+    ...(!isDeepStrictEqual(before.approvers, after.approvers) && {
+      approvers: await behindOpenStep(db, applyId, after.approvers),
+    }),
+    ...(!isDeepStrictEqual(before.ccerIds, after.ccerIds) && { copyTo: after.ccerIds }),
+  }
+}
+
+/** Who has a step already, or has forwarded one, isn't asked once more for it. */
+async function behindOpenStep(db: Database, applyId: string, asked: readonly RuledApprover[]) {
   const steps = await stepsOf(db, applyId, '')
   const taken = steps.filter(({ approveResult }) => approveResult)
-  const decided = taken.filter(({ approveResult }) => approveResult !== '转交')
   const kept = steps.slice(0, taken.length + 1).map(({ approverId: userId, stepName }) => ({ userId, stepName }))
-  return { ...after, approvers: [...kept, ...after.approvers.slice(decided.length + 1)] }
+  const asks = kept.map(({ userId }) => userId)
+  const added = asked.filter(({ userId }) => {
+    const place = asks.indexOf(userId)
+    if (place >= 0) asks.splice(place, 1)
+    return place < 0
+  })
+  return [...kept, ...added]
+}
+
+/** Who decides, and who gets a copy, once the approver has changed these values. */
+export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
+  const { applyId } = application
+  const { approvers, copyTo } = await askedAfterChange(db, application, form, changed)
+  const steps = await stepsOf(db, applyId, '')
+  return {
+    approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),
+    ccerIds: copyTo ?? (await copiesOf(db, applyId)).map(({ userId }) => userId),
+  }
 }
 
 type Values = Readonly<Record<string, string>>

@@ -6,8 +6,8 @@ import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
   applicationFilter,
+  askedAfterChange,
   asValues,
-  fixedAfterChange,
   listApplications,
   writeContent,
 } from '../../subjects/applications'
@@ -57,10 +57,10 @@ export const update = command(
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await formOf(db, record.formId)
+    const asked = await askedAfterChange(db, record, form, asValues(body.mainList))
     const plan = {
-      ...(form.ifFixApprover === 'N' && { approvers: withStepNames(approverIds, stepNames) }),
-      ...(form.ifFixCcer === 'N' && { copyTo: ccerIds }),
-      ...(await fixedAfterChange(db, record, form, asValues(body.mainList))),
+      approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
+      copyTo: form.ifFixCcer === 'Y' ? asked.copyTo : ccerIds,
     }
     await changeFlow(db, membership, record.applyId, plan, stepId)
     await writeContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds }, false)

@@ -212,6 +212,30 @@ test('an approver who changes the amount brings in those whom the form then insi
   expect(await standing(applyId)).toBe('审批中林小满 赵转交 吴同意 林审批中')
 })
 
+test('an approver sees whom a changed amount brings in, and may choose others where the form lets people choose', async () => {
+  formId = await design({
+    approverIds: zhao.userId,
+    ruleList: [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: `${lin.userId},${zhou.userId}` }],
+  })
+  const applyId = await apply('zhao')
+  const shown = async (caller: Caller, value: string) => {
+    const mainList = [{ fieldId: 'amount', value }]
+    const { state, obj } = await caller('/appr/form/getInfo', { formId, applyId, mainList })
+    return obj?.approverList.map(({ userName }: { userName: string }) => userName).join() ?? state
+  }
+  expect(await shown(zhao, '6000')).toBe('赵立春,林小满,周白露')
+  expect(await shown(zhao, '900')).toBe('赵立春')
+  expect(await shown(wu, '6000')).toBe('noPermit')
+  const mainList = [{ fieldId: 'amount', value: '6000' }]
+  await zhao('/appr/applyApprove/update', { applyId, ...contentFor('zhao wu', { mainList }) })
+  expect(await standing(applyId)).toBe('审批中赵立春 赵审批中 吴审批中')
+})
+
+test('a rule doesn’t wait for an option that is gone', async () => {
+  const ruleList = [{ fieldId: 'kind', op: '包含', val: '日常,出差', approverIds: lin.userId }]
+  await expect(design({ ruleList })).rejects.toThrow('“类别”已没有选项“出差”，请检查第1个条件审批')
+})
+
 test('applications keep their fields while their form is changed, renamed or deleted', async () => {
   const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
   const other = { ...amount, fieldId: 'other', fieldName: '数量' }

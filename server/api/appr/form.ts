@@ -10,11 +10,13 @@ import {
   type RuledApprover,
 } from '../../../rules/approvals'
 import { parseDecimal } from '../../../rules/decimals'
+import { optionsOf } from '../../../rules/definedFields'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
-import { refuse, refuseGone } from '../../calls/refusal'
+import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
+import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { asValues, peopleAfterChange } from '../../subjects/applications'
 import {
   addForm,
   fieldsOf,
@@ -23,10 +25,12 @@ import {
   peopleByIds,
   peopleFor,
   withStepNames,
+  type ApprovalForm,
 } from '../../subjects/approvals'
 import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
 import { requirePeople } from '../../subjects/flow'
-import { apprFavorForm, apprForm } from '../../tables/approvals'
+import { mayReadFlow } from '../../subjects/flowReading'
+import { apprApply, apprFavorForm, apprForm } from '../../tables/approvals'
 import { dictionaryEntry } from '../../tables/dictionary'
 
 /** Those of one group stand together, in the order of the groups. */
@@ -72,10 +76,19 @@ export const getList = query(
  */
 export const getInfo = query(
   ownerOf(apprForm, 'formId'),
-  { ifForm: v.optional(fields.yesNo, 'N'), mainList: fieldValues },
-  async ({ db, record: form, team, member }, { ifForm, mainList: typed }) => {
-    const values = Object.fromEntries(typed.map(({ fieldId, value }) => [fieldId, value]))
-    const { approvers, ccerIds } = ifForm === 'Y' ? form : await peopleFor(db, member, form, values)
+  {
+    ifForm: v.optional(fields.yesNo, 'N'),
+    mainList: fieldValues,
+    /** The application that its approver is changing. */
+    applyId: fields.optionalId,
+  },
+  async ({ db, record: form, team, member }, { ifForm, mainList, applyId }) => {
+    const values = asValues(mainList)
+    const application = applyId ? await findApplication(db, { team, member }, form, applyId) : undefined
+    const { approvers, ccerIds } =
+      ifForm === 'Y'
+        ? form
+        : await (application ? peopleAfterChange(db, application, form, values) : peopleFor(db, member, form, values))
     const personOf = await peopleByIds(db, team, [
       ...approvers.map(({ userId }) => userId),
       ...ccerIds,
@@ -83,15 +96,17 @@ export const getInfo = query(
     ])
     const withNames = (approvers: readonly RuledApprover[]) =>
       approvers.map(({ userId, stepName }) => ({ ...personOf(userId), stepName }))
-    const { mainList, itemList } = await fieldsOf(db, form.versionId)
+    const designed = await fieldsOf(db, form.versionId)
     const nameOf = (fieldId: string) =>
-      fieldId === 'applyerId' ? '申请人' : (mainList.find((field) => field.fieldId === fieldId)?.fieldName ?? '')
+      fieldId === 'applyerId'
+        ? '申请人'
+        : (designed.mainList.find((field) => field.fieldId === fieldId)?.fieldName ?? '')
     const { teamId, formId, formName, groupName, remark, versionId, ifValue } = form
     const { ifFixApprover, ifFixCcer, ifNeedSign } = form
     return {
       ...{ teamId, formId, formName, groupName, remark, versionId, ifValue, ifFixApprover, ifFixCcer, ifNeedSign },
-      mainList: mainList.map(withTypeName),
-      itemList: itemList.map(withTypeName),
+      mainList: designed.mainList.map(withTypeName),
+      itemList: designed.itemList.map(withTypeName),
       approverList: withNames(approvers),
       stepNames: approvers.map(({ stepName }) => stepName).join(),
       ccerList: ccerIds.map(personOf),
@@ -109,6 +124,13 @@ export const getInfo = query(
     }
   },
 )
+
+async function findApplication(db: Database, membership: Membership, { formId }: ApprovalForm, applyId: string) {
+  const isOfForm = and(eq(apprApply.applyId, applyId), eq(apprApply.formId, formId))
+  const [application] = await db.select().from(apprApply).where(isOfForm)
+  if (!application) refuseGone()
+  return (await mayReadFlow(db, membership, applyId)) ? application : refuseRight()
+}
 
 const withTypeName = (field: ApprovalField) => ({ ...field, fieldTypeName: approvalFieldTypes[field.fieldType] })
 const idsIn = ({ approvers, ccerIds }: Pick<ApprovalRule, 'approvers' | 'ccerIds'>) => [
@@ -202,8 +224,8 @@ async function check(db: Database, team: Team, body: Design) {
   const approvers = withStepNames(body.approverIds, body.stepNames)
   const ruleList = body.ruleList.map((rule, place) => {
     const { fieldId, op, val, minVal, maxVal, ccerIds } = rule
-    const isField = mainList.some((field) => field.fieldId === fieldId && /digit|select/.test(field.fieldType))
-    if (fieldId !== 'applyerId' && !isField) refuse(`第${place + 1}个条件审批的条件项已不存在，请重新选择`)
+    const field = mainList.find((field) => field.fieldId === fieldId && /digit|select/.test(field.fieldType))
+    if (fieldId !== 'applyerId' && !field) refuse(`第${place + 1}个条件审批的条件项已不存在，请重新选择`)
     const hasValue = {
       包含: () => val !== '',
       介于: () => [minVal, maxVal].some(isNumber),
@@ -212,6 +234,9 @@ async function check(db: Database, team: Team, body: Design) {
       小于: () => isNumber(val),
     }
     if (!hasValue[op]()) refuse(`请设置第${place + 1}个条件审批的条件值`)
+    const options = field?.fieldType === 'select' ? optionsOf(field) : undefined
+    const former = options && val.split(',').find((option) => !options.includes(option))
+    if (former) refuse(`“${field!.fieldName}”已没有选项“${former}”，请检查第${place + 1}个条件审批`)
     return { fieldId, op, val, minVal, maxVal, ccerIds, approvers: withStepNames(rule.approverIds, rule.stepNames) }
   })
   if (ifFixApprover === 'Y' && [{ approvers }, ...ruleList].some((one) => !one.approvers.length)) {
