@@ -7,7 +7,12 @@ import { cashRecord } from '../tables/cash'
 import { openTestServer, teamOf, type Caller } from '../testing'
 
 const server = await openTestServer()
-const [lin, sun, stranger] = await Promise.all([server.signIn('lin'), server.signIn('sun'), server.signIn('new')])
+const [lin, sun, zhou, stranger] = await Promise.all([
+  server.signIn('lin'),
+  server.signIn('sun'),
+  server.signIn('zhou'),
+  server.signIn('new'),
+])
 const teamId = await teamOf(lin, 'notice')
 const { obj } = await lin('/notice/notice/create', { teamId, subject: '盘点', detail: '<p onclick="x()">周五</p>' })
 const notice = { teamId, docType: 'notice', docId: obj.noticeId }
@@ -31,6 +36,25 @@ test('"@所有未读人员 " reminds those who have not read, the author never',
   await write(lin, '@所有未读人员 ')
   expect(sentThings).toHaveLength(1)
   expect(sentThings[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
+})
+
+test('a name with a blank is mentioned as a whole, and not whoever is called by its first word', async () => {
+  const call = (person: Caller, userName: string) =>
+    lin('/notice/user/updateUserName', { teamId, userId: person.userId, userName })
+  await call(sun, 'Ann Lee')
+  await call(zhou, 'Ann')
+  const told = async (detail: string) => {
+    sentThings.length = 0
+    await write(lin, detail)
+    return sentThings.map(({ to }) => to).join()
+  }
+  expect([await told('@Ann Lee 看一下'), await told('请@Ann'), await told('@Ann Lees')]).toEqual([
+    '孙芒种',
+    '周白露',
+    '周白露',
+  ])
+  await call(sun, '孙芒种')
+  await call(zhou, '周白露')
 })
 
 test('strangers neither write nor read, and only authors and the administrator delete', async () => {

@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, ne } from 'drizzle-orm'
+import { and, asc, eq, inArray, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import * as fields from '../calls/fields'
 import type { Member } from '../calls/guards'
@@ -120,11 +120,6 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
  * by it. Never the author, nor a member who may not see the document.
  */
 export async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
-  const names = new Set(detail.split('@').map((part) => part.split(/\s/)[0]!))
-  const userIds = new Set<string>()
-  for (const [name, find] of Object.entries(kind.groups ?? {})) {
-    if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
-  }
   const others = await db
     .select()
     .from(teamMember)
@@ -132,13 +127,28 @@ export async function peopleMentioned(db: Database, { team, member, kind, docume
       and(
         eq(teamMember.teamId, team.teamId),
         eq(teamMember.ifValue, 'Y'),
-        inArray(teamMember.userName, [...names]),
+        sql`strpos(${detail}, '@' || ${teamMember.userName}) > 0`,
         ne(teamMember.userId, member.userId),
       ),
     )
-  for (const other of others) {
+  const groups = Object.entries(kind.groups ?? {})
+  const names = namesAfterAt(detail, [...others.map(({ userName }) => userName), ...groups.map(([name]) => name)])
+  const userIds = new Set<string>()
+  for (const [name, find] of groups) {
+    if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
+  }
+  for (const other of others.filter(({ userName }) => names.has(userName))) {
     if (!kind.maySee || (await kind.maySee(db, { team, member: other }, document))) userIds.add(other.userId)
   }
   userIds.delete(member.userId)
   return [...userIds]
+}
+
+/** Names may hold blanks themselves, and begin with the name of somebody else: the longest that fits is meant. */
+function namesAfterAt(detail: string, known: readonly string[]) {
+  const longestFirst = [...known].sort((one, other) => other.length - one.length)
+  const mentions = detail.split('@').slice(1)
+  return new Set(
+    mentions.map((text) => longestFirst.find((name) => text.startsWith(name) && !/^\S/.test(text.slice(name.length)))),
+  )
 }
