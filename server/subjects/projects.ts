@@ -1,6 +1,7 @@
 import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { peopleOf } from './members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { admits } from '../../rules/projects'
 import { isSupervisor, linkedTo, narrowed, ownerOf, type Member, type Team } from '../calls/guards'
 import { letFollow } from '../calls/outdated'
 import { refuse } from '../calls/refusal'
@@ -128,9 +129,6 @@ export const billEditor = narrowed(
 export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
   if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
 }
-
-const admits = ({ ifPrivate, ownerUserId, memberUserIds }: Project, userId: string) =>
-  ifPrivate === 'N' || ownerUserId === userId || memberUserIds.includes(userId)
 
 /** Nobody is given a task that they can't open. */
 export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
