@@ -1,5 +1,3 @@
-import { fileKind } from './files'
-
 export const requirements = { 不填: 0, 选填: 1, 必填: 2 } as const
 /** Whether an entry of an inspection is left out, optional or required. */
 export type Requirement = (typeof requirements)[keyof typeof requirements]
@@ -19,13 +17,15 @@ export interface ItemResult {
   detail: string
 }
 
-/** What the point asks for and the inspection lacks, as people are told; nothing when all is there. */
+/**
+ * What the point asks for and the inspection lacks, as people are told; nothing when all is there. Any file will do for
+ * a photo or a film.
+ */
 export function missingEntry(
   { remarkFlag, imgFlag, videoFlag }: Point,
-  { remark, fileList }: { remark: string; fileList: readonly { fileUrl: string }[] },
+  { remark, fileList }: { remark: string; fileList: readonly unknown[] },
 ) {
-  const has = (kind: string) => fileList.some(({ fileUrl }) => fileKind(fileUrl) === kind)
   if (remarkFlag === 2 && !remark.trim()) return '请填写巡检情况说明'
-  if (imgFlag === 2 && !has('picture')) return '请上传图片'
-  if (videoFlag === 2 && !has('video')) return '请上传视频'
+  if (imgFlag === 2 && !fileList.length) return '请上传图片'
+  if (videoFlag === 2 && !fileList.length) return '请上传视频'
 }

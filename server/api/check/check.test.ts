@@ -44,21 +44,20 @@ test('a code leads to one point of its own team', async () => {
   const { obj: made } = await inspect(zhou, pointId)
   await zhao('/check/point/delete', { pointId })
   await addPoint(sun, { pointNo: 'G-1' })
-  expect((await inspect(zhou, pointId)).state).toBe('error')
+  // Who was just filling in the form loses nothing.
+  expect((await inspect(zhou, pointId)).state).toBe('success')
   expect((await lin('/check/check/getInfo', { checkId: made.checkId })).obj.pointName).toBe('新锅炉房')
 })
 
-test('an inspection has what its point asks for: a photo is no video', async () => {
+test('an inspection has what its point asks for, and one file is enough for photos and films', async () => {
   const pointId = await addPoint(lin, { remarkFlag: 2, imgFlag: 2, videoFlag: 2 })
   const photo = await upload(sun, 'a.jpg')
-  const film = await upload(sun, 'a.mp4')
   const { obj: running } = await sun('/ossUpload/getSignature', { teamId, fileName: 'b.jpg', fileSize: 3 })
   const cases: [found: object, answer: string][] = [
-    [{ fileList: [photo, film] }, '请填写巡检情况说明'],
-    [{ remark: '好', fileList: [{ ...film, fileName: 'a.jpg' }] }, '请上传图片'],
-    [{ remark: '好', fileList: [{ ...photo, fileName: 'a.mp4' }] }, '请上传视频'],
-    [{ remark: '好', fileList: [{ ...running, fileName: 'b.jpg' }, film] }, '附件不存在或未上传完成，请重新上传'],
-    [{ remark: '好', fileList: [photo, film] }, '巡检成功'],
+    [{ fileList: [photo] }, '请填写巡检情况说明'],
+    [{ remark: '好' }, '请上传图片'],
+    [{ remark: '好', fileList: [{ ...running, fileName: 'b.jpg' }] }, '附件不存在或未上传完成，请重新上传'],
+    [{ remark: '好', fileList: [photo] }, '巡检成功'],
   ]
   for (const [found, answer] of cases) expect((await inspect(sun, pointId, found)).msg).toBe(answer)
   const { list } = (await sun('/check/check/getList', { teamId, pointId })).obj

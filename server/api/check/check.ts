@@ -80,19 +80,19 @@ const inspection = {
   fileList,
 }
 
+/** Deleted points too: somebody may be standing there with the form filled in. */
 export const create = command(
-  ownerOf(checkPoint, 'pointId', anyMember, { only: { ifValue: 'Y' } }),
+  ownerOf(checkPoint, 'pointId'),
   inspection,
   async ({ db, afterwards, team, member, record: point }, { fileList, ...written }) => {
+    const missing = missingEntry(point, { ...written, fileList })
+    if (missing) refuse(missing)
     const { teamId } = team
     const [created] = await db
       .insert(checkRecord)
       .values({ teamId, userId: member.userId, ...written })
       .returning()
     await attachFiles(db, teamId, created!.checkId, fileList)
-    const [whole] = await withFiles(db, [created!], 'checkId')
-    const missing = missingEntry(point, whole!)
-    if (missing) refuse(missing)
 
     const isWell = written.checkResult === 'Y'
     if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
