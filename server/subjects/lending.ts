@@ -42,6 +42,7 @@ export const selectRequests = (db: Database, matches: SQL | undefined, { page, r
       lendRemark: lend.lendRemark,
       returnDate: lend.returnDate,
       returnRemark: lend.returnRemark,
+      formerReturns: lend.formerReturns,
       ifForceFinish: lend.ifForceFinish,
     })
     .from(lend)

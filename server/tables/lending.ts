@@ -1,4 +1,4 @@
-import { index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { LendStatus } from '../../rules/lending'
 import { dateTime, day, id, quantity, recordId, writtenAt, yesNo } from '../columns'
 
@@ -26,6 +26,8 @@ export const lend = pgTable(
     /** When goods last came back. */
     returnDate: dateTime(),
     returnRemark: text().notNull().default(''),
+    /** What came back before, where not everything did at once. */
+    formerReturns: jsonb().$type<{ returnDate: string; returnRemark: string }[]>().notNull().default([]),
     /** "Y" when the request was closed though goods were missing. */
     ifForceFinish: yesNo('N'),
   },

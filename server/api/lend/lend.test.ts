@@ -40,7 +40,8 @@ test('goods leave the stock when they are handed out, and what comes back is cou
   expect(await stockOf(drill)).toEqual(['2', '3'])
 
   expect((await step(zhao, 'still', lendId, { returnQty: 4 })).msg).toBe('“电钻”只借出了3件')
-  await step(zhao, 'still', lendId, { returnQty: 1 })
+  expect((await step(zhao, 'still', lendId, { returnQty: 0 })).msg).toBe('请填写归还的数量')
+  await step(zhao, 'still', lendId, { returnQty: 1 }, { returnRemark: '两把还在工地' })
   expect(await stockOf(drill)).toEqual(['3', '2'])
   expect((await step(zhao, 'still', lendId, { returnQty: 0 })).msg).toContain('此前已归还1件')
   const overdue = (await lin('/lend/lend/getOverdueItemList', { teamId, rows: 1000 })).obj.list
@@ -49,8 +50,11 @@ test('goods leave the stock when they are handed out, and what comes back is cou
   ])
   expect((await lin('/lend/prod/delete', { prodId: drill })).msg).toBe('已有借用领用记录，不能删除')
 
-  await step(zhao, 'still', lendId, { returnQty: 2 }, { ifForceFinish: 'Y' })
-  expect(await read(lendId)).toMatchObject({ lendStatus: '已归还', ifForceFinish: 'Y' })
+  await step(zhao, 'still', lendId, { returnQty: 2 }, { ifForceFinish: 'Y', returnRemark: '丢了一把' })
+  expect(await read(lendId)).toMatchObject({
+    ...{ lendStatus: '已归还', ifForceFinish: 'Y', returnRemark: '丢了一把' },
+    formerReturns: [{ returnDate: expect.any(String), returnRemark: '两把还在工地' }],
+  })
   expect(await stockOf(drill)).toEqual(['4', '0'])
   expect((await step(zhao, 'delete', lendId)).state).toBe('noPermit')
   await step(lin, 'delete', lendId)
@@ -89,6 +93,17 @@ test('a refused request is asked for anew by editing it, and nobody edits what w
     'noPermit',
   ])
   expect((await zhao('/lend/lend/delete', { lendId })).state).toBe('success')
+})
+
+test('a request of which some goods were approved at nothing can still be changed', async () => {
+  const lines = [drill, paper].map((prodId) => ({ prodId, lendQty: 2 }))
+  const { lendId } = (await ask(sun, lines, { ifNeedReturn: 'N' })).obj
+  const itemList = [lines[0]!, { ...lines[1]!, lendQty: 0 }]
+  await zhao('/lend/lend/approve', { lendId, itemList })
+  const change = (itemList: object[]) => zhao('/lend/lend/update', { lendId, itemList })
+  expect((await change(itemList)).state).toBe('success')
+  expect((await change([{ ...lines[0]!, lendQty: 0 }, lines[1]!])).msg).toBe('“电钻”的数量必须大于0')
+  expect((await change([itemList[1]!])).msg).toBe('“砂纸”的数量必须大于0')
 })
 
 test('the team says whether more may be asked for, and handed out, than is there', async () => {

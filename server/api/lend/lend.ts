@@ -137,13 +137,17 @@ async function checkLines(
   { team }: Membership,
   ifNeedReturn: Lend['ifNeedReturn'],
   itemList: Content['itemList'],
+  /** Goods that may stay in the request without being handed out. */
+  maybeNothing: readonly string[] = [],
 ) {
   const wanted = new Map(itemList.map(({ prodId, lendQty }) => [prodId, lendQty]))
   if (wanted.size < itemList.length) refuse('同一物品不能重复添加，请合并成一行')
   const found = await withStock(db, team.teamId, await lockGoods(db, team, [...wanted.keys()]))
+  const isNothing = itemList.every(({ lendQty }) => lendQty === '0')
   const otherWay = ifNeedReturn === 'Y' ? 'DRAW' : 'LEND'
   for (const { prodId, prodName, prodType, unit, stockQty } of found) {
     const lendQty = wanted.get(prodId)!
+    if (lendQty === '0' && maybeNothing.includes(prodId) && !isNothing) continue
     if (!lendQty || compare(lendQty, '0') <= 0) refuse(`“${prodName}”的数量必须大于0`)
     if (prodType === otherWay) refuse(`“${prodName}”${ifNeedReturn === 'Y' ? '仅限领用' : '仅限借用'}`)
     if (team.settings.ifEnableNegativeStockApply !== 'Y' && compare(lendQty, stockQty) > 0) {
@@ -184,7 +188,14 @@ export const update = command(owned, content, async ({ db, ...context }, body) =
   const { record } = context
   requireAct(context, 'edit')
   const head = await headOf(db, context, record, body)
-  await checkLines(db, context, record.ifNeedReturn, body.itemList)
+  const approvedAtNothing = (await linesOf(db, record.lendId)).filter(({ lendQty }) => lendQty === '0')
+  await checkLines(
+    db,
+    context,
+    record.ifNeedReturn,
+    body.itemList,
+    approvedAtNothing.map(({ prodId }) => prodId),
+  )
   // What was refused is asked for anew.
   const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
   await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
@@ -260,7 +271,8 @@ export const still = command(
   async ({ db, ...context }, { returnRemark, ifForceFinish, itemList }) => {
     const { record, team } = context
     requireAct(context, 'return')
-    const returned = (await linesOf(db, record.lendId)).map((line) => {
+    const lines = await linesOf(db, record.lendId)
+    const returned = lines.map((line) => {
       const { prodName, unit, lendQty } = line
       const returnQty = itemList.find(({ prodId }) => prodId === line.prodId)?.returnQty || '0'
       if (compare(returnQty, lendQty) > 0) refuse(`“${prodName}”只借出了${formatQuantity(lendQty)}${unit}`)
@@ -270,12 +282,17 @@ export const still = command(
       return { ...line, returnQty }
     })
     await changeStock(db, team, await goodsIn(db, record), () => writeLines(db, record, returned))
+    const cameBack = returned.some((line, place) => compare(line.returnQty, lines[place]!.returnQty))
+    if (!cameBack && ifForceFinish === 'N') refuse('请填写归还的数量')
     const isComplete = returned.every(({ lendQty, returnQty }) => !compare(lendQty, returnQty))
     await change(db, record, {
       lendStatus: isComplete || ifForceFinish === 'Y' ? '已归还' : '待归还',
       ifForceFinish: isComplete ? 'N' : ifForceFinish,
       returnDate: now,
       returnRemark,
+      formerReturns: record.returnDate
+        ? [...record.formerReturns, { returnDate: record.returnDate, returnRemark: record.returnRemark }]
+        : [],
     })
     return saved(null, '归还成功')
   },

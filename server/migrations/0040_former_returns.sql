@@ -1,0 +1,1 @@
+ALTER TABLE "lend" ADD COLUMN "former_returns" jsonb DEFAULT '[]'::jsonb NOT NULL;
