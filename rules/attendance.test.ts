@@ -112,6 +112,13 @@ test.each<Case>([
     reads: '加班#1 #1',
   },
   {
+    it: 'overtime on a Sunday, with a clock that was made up later',
+    isDayOff: true,
+    clocks: '10:00 -',
+    applications: [`加班 ${wholeDay}`, `补卡 ${afternoon}`],
+    reads: '加班#1 加班#1',
+  },
+  {
     it: 'two applications for one day',
     clocks: '- -',
     applications: [`外出 ${wholeDay}`, `事假 ${afternoon}`],
@@ -161,7 +168,10 @@ test.each<Case>([
 
 test.each([
   { times: '09:00 18:00', day: '2024-01-01', at: '00:20', is: '2023-12-31 24:20' },
-  { times: '09:00 18:00', day: '2024-01-01', at: '01:30', is: '2024-01-01 01:30' },
+  { times: '09:00 18:00', day: '2024-01-01', at: '02:00', is: '2023-12-31 26:00' },
+  { times: '09:00 18:00', day: '2024-01-01', at: '05:00', is: '2024-01-01 05:00' },
+  { times: '09:00 无', day: '2024-01-01', at: '02:00', is: '2023-12-31 26:00' },
+  { times: '10:00 08:00', day: '2024-01-01', at: '08:50', is: '2023-12-31 32:50' },
   { times: '03:00 12:00', day: '2024-01-01', at: '00:00', is: '2024-01-01 00:00' },
   { times: '22:00 06:00', day: '2024-03-01', at: '07:15', is: '2024-02-29 31:15' },
   { times: '22:00 06:00', day: '2024-03-01', at: '21:50', is: '2024-03-01 21:50' },
@@ -191,10 +201,12 @@ test('a span comes back in the words in which it was chosen', () => {
   }
 })
 
-test('absences are counted in days, by the clocks that they cover', () => {
-  const records = ['事假', '事假', '迟到', '缺卡'].map((status, place) => ({
-    ...{ status, place, isIn: place % 2 === 0, time: '', bukaId: '' },
+test('absences are counted in days, by the clocks that they cover, and clocks made up for overtime count as both', () => {
+  const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, place) => ({
+    ...{ status, place, isIn: place % 2 === 0, time: '', bukaId: '', isMadeUp: place === 5 },
     diff: status === '迟到' ? 7 : 0,
   }))
-  expect(totalsOf([records, records])).toMatchObject({ vacate: 1, lateMinute: 14, outLackCount: 2 })
+  const [day, off] = [records.slice(0, 4), records.slice(4)]
+  expect(totalsOf([day, day])).toMatchObject({ vacate: 1, lateMinute: 14, outLackCount: 2 })
+  expect(totalsOf([off])).toMatchObject({ overtime: 1, bukaCount: 1 })
 })

@@ -66,13 +66,16 @@ export interface Moment {
   minute: number
 }
 
+/** How long before work begins people may come, in minutes. */
+const earliest = 4 * 60
+
 /**
- * The working day to which a moment belongs. It turns halfway between the end of work and the next beginning, and
- * never before midnight: who leaves at 00:20 leaves the day before.
+ * The working day to which a moment belongs. It lasts until people may come for the next one, and never ends before
+ * midnight: who leaves at 02:00 leaves the day before. Between long shifts it turns halfway.
  */
 export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
-  const turn = first === null || last === null ? 0 : (first + last - 1440) / 2
+  const turn = first === null ? 0 : Math.max(first - earliest, last === null ? 0 : (first + last - 1440) / 2)
   return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
 }
 
@@ -128,10 +131,17 @@ export interface SlotRecord {
   diff: number
   /** The application behind the status. */
   bukaId: string
+  /** Whether the clock was made up, which overtime hides in the status. */
+  isMadeUp: boolean
 }
 
 /** What became of each of a member's clocks on one day. All lists, counts and rankings are made of it. */
-export const dayRecord = (day: Day): SlotRecord[] => day.slots.map((slot) => slotRecord(slot, day))
+export function dayRecord(day: Day): SlotRecord[] {
+  // Overtime asks whether somebody was there, which a made-up clock says, whenever it was applied for.
+  const isLater = ({ bukaType }: Absence) => Number(bukaType !== '补卡')
+  const applications = [...day.applications].sort((one, other) => isLater(one) - isLater(other))
+  return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
+}
 
 function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
   const clock = day.clocks.find((each) => each.place === place)
@@ -139,14 +149,16 @@ function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
   const byClock = clock ? judge(isIn, minutesOff, day.isDayOff) : isMissing(due, day) ? '缺卡' : ''
   let status = byClock
   let bukaId = ''
+  let isMadeUp = false
   for (const application of day.applications) {
     if (!covers(application, day.recDate, place)) continue
     const explained = explain(status, application.bukaType, day.isDayOff)
     if (explained !== status || !bukaId) bukaId = application.bukaId
     status = explained
+    isMadeUp ||= status === '补卡'
   }
   const diff = status === byClock ? minutesOff : 0
-  return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', diff, bukaId }
+  return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', diff, bukaId, isMadeUp }
 }
 
 /** How late somebody came, or how early they left. */
@@ -176,7 +188,7 @@ function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
       return ['', '缺卡', '迟到', '早退'].includes(status) ? '补卡' : status
     case '加班':
       // It excuses nothing, and needs somebody who was there.
-      return ['正常', '休假上班', '休假下班'].includes(status) ? '加班' : status
+      return ['正常', '补卡', '休假上班', '休假下班'].includes(status) ? '加班' : status
     case '外出':
       return bukaType
     default:
@@ -213,10 +225,12 @@ export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
     DayKind,
     { times: number; minutes: number }
   >
+  let bukaCount = 0
   for (const records of days) {
     for (const record of records) {
       // Most clocks are as they should be.
       if (!record.status || record.status === '正常') continue
+      if (record.isMadeUp) bukaCount++
       for (const kind of dayKindNames) {
         if (!dayKinds[kind].matches(record)) continue
         counted[kind].times++
@@ -234,7 +248,7 @@ export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
     lateMinute: counted.迟到.minutes,
     leaveEarlyCount: counted.早退.times,
     leaveEarlyMinute: counted.早退.minutes,
-    bukaCount: counted.补上班卡.times + counted.补下班卡.times,
+    bukaCount,
     vacate: inDays('请假'),
     outing: inDays('外出'),
     overtime: inDays('加班'),

@@ -45,7 +45,7 @@ export interface AttendedDay {
   slots: SlotRecord[]
 }
 
-/** What became of the clocks of the team's members, day by day from the one on which they joined. */
+/** What became of the clocks of the team's members, day by day while they were in it; also of those who have left. */
 export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
   summedDays(db, team, wanted, (days) => ({ days }))
 
@@ -67,13 +67,14 @@ export async function summedDays<Sum extends object>(
   const dates = datesBetween(startDate, endDate)
   const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
-  return members.map(({ userId, userName, avatarUrl, joinedAt }) => {
-    const joinedOn = joinedAt.slice(0, 10)
+  return members.flatMap(({ userId, userName, avatarUrl, joinedAt, leftAndBack, ifValue }) => {
+    const turns = [joinedAt.slice(0, 10), ...leftAndBack]
     const applications = applicationsOf(userId)
     const clocksOn = clocksOf(userId)
     const days = dates.flatMap((recDate, day) => {
       const clocks = clocksOn[day] ?? []
-      if (recDate < joinedOn && !clocks.length) return []
+      const isThere = turns.filter((turn) => turn <= recDate).length % 2 === 1
+      if (!isThere && !clocks.length) return []
       const isDayOff = daysOff.has(recDate)
       const slotRecords = dayRecord({
         recDate,
@@ -81,12 +82,12 @@ export async function summedDays<Sum extends object>(
         clocks,
         applications,
         isDayOff,
-        isExpected: recDate > joinedOn,
+        isExpected: isThere && !turns.includes(recDate),
         now,
       })
       return { recDate, slots: slotRecords }
     })
-    return { userId, userName, avatarUrl, ...sumUp(days) }
+    return ifValue === 'Y' || days.length ? { userId, userName, avatarUrl, ...sumUp(days) } : []
   })
 }
 
@@ -97,19 +98,15 @@ const membersOf = (db: Database, teamId: string, userId?: string) =>
       userName: teamMember.userName,
       avatarUrl: account.smallAvatarUrl,
       joinedAt: teamMember.joinedAt,
+      leftAndBack: teamMember.leftAndBack,
+      ifValue: teamMember.ifValue,
     })
     .from(teamMember)
     .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(
-      and(
-        eq(teamMember.teamId, teamId),
-        eq(teamMember.ifValue, 'Y'),
-        userId ? eq(teamMember.userId, userId) : undefined,
-      ),
-    )
+    .where(and(eq(teamMember.teamId, teamId), userId ? eq(teamMember.userId, userId) : undefined))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
 
-/** The day of everybody who had joined by then. */
+/** The day of everybody who was in the team then. */
 export async function recordsOn(db: Database, team: Team, date: string) {
   const members = await memberDays(db, team, { startDate: date, endDate: date })
   return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))

@@ -71,7 +71,10 @@ export async function findFlowers(
 const isIn = ({ startDate, endDate }: { startDate: string; endDate: string }) =>
   and(gte(flower.sendDate, startDate), lt(flower.sendDate, sql`${endDate}::date + 1`))!
 
-/** The members who got flowers in a period, with their places. Who has as many as another shares the place. */
+/**
+ * The members who got flowers in a period, with their places: also those who have left since. Who has as many as another
+ * shares the place.
+ */
 export const rankMembers = (db: Database, { team }: Membership, name: RankedPeriod) =>
   db
     .select({
@@ -82,10 +85,7 @@ export const rankMembers = (db: Database, { team }: Membership, name: RankedPeri
       rank: sql<number>`(rank() over (order by count(*) desc))::int`.as('rank'),
     })
     .from(flower)
-    .innerJoin(
-      teamMember,
-      and(eq(teamMember.teamId, flower.teamId), eq(teamMember.userId, flower.receiverId), eq(teamMember.ifValue, 'Y')),
-    )
+    .innerJoin(teamMember, and(eq(teamMember.teamId, flower.teamId), eq(teamMember.userId, flower.receiverId)))
     .innerJoin(account, eq(account.userId, teamMember.userId))
     .where(and(eq(flower.teamId, team.teamId), name === '累计' ? undefined : isIn(period(name))))
     .groupBy(teamMember.userId, teamMember.userName, account.smallAvatarUrl)

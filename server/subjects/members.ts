@@ -1,5 +1,5 @@
 import { and, eq, inArray, sql } from 'drizzle-orm'
-import { alias } from 'drizzle-orm/pg-core'
+import { alias, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import type { Database } from '../database'
 import type { Team } from '../calls/guards'
@@ -56,6 +56,15 @@ export async function peopleOf(db: Database, teamId: string, userIds: readonly s
   return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
 }
 
+/** Gives a function that names people by their ids, also those who have left the team. */
+export async function namesOf(db: Database, teamId: string, userIds: readonly string[]) {
+  const found = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...userIds])))
+  return (userId: string) => found.find((one) => one.userId === userId)?.userName ?? ''
+}
+
 export const memberRow = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
 
@@ -64,7 +73,7 @@ export async function updateMember(
   db: Database,
   team: Team,
   userId: string,
-  values: Partial<typeof teamMember.$inferInsert>,
+  values: PgUpdateSetSource<typeof teamMember>,
 ) {
   const changed = await db
     .update(teamMember)
@@ -86,6 +95,15 @@ export async function requireMember(db: Database, team: Team, userId: string) {
 
 export const named = (userName: string) => ({ userName, yjm: initialsOf(userName) })
 
+const leftAndBackToday = sql<string[]>`${teamMember.leftAndBack} || to_jsonb(current_date)`
+
+/** For a former member; nothing changes for one who is there. */
+export const backIn = {
+  ifValue: 'Y',
+  outBy: null,
+  leftAndBack: sql`case ${teamMember.ifValue} when 'N' then ${leftAndBackToday} else ${teamMember.leftAndBack} end`,
+} as const
+
 interface NewMember {
   userId: string
   userName: string
@@ -105,13 +123,12 @@ export async function addMember(db: Database, team: Team, { userId, userName, ro
     groupName,
     permitActs: [...newMemberPermits(product, given)],
     permitUserIds: [],
-    ifValue: 'Y' as const,
-    outBy: null,
+    ...backIn,
     ifHidden: 'N' as const,
   }
   await db
     .insert(teamMember)
-    .values({ teamId: team.teamId, userId, ...values })
+    .values({ teamId: team.teamId, userId, ...values, leftAndBack: [] })
     .onConflictDoUpdate({
       target: [teamMember.teamId, teamMember.userId],
       set: values,
@@ -129,7 +146,7 @@ export const settleApplication = (db: Database, teamId: string, userId: string) 
 
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {
-  await updateMember(db, team, userId, { ifValue: 'N', outBy })
+  await updateMember(db, team, userId, { ifValue: 'N', outBy, leftAndBack: leftAndBackToday })
   // Asked only now: the team may have been handed to this member while the row was waited for.
   const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
   if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')

@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, type InferSelectModel } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNotNull, or, type InferSelectModel } from 'drizzle-orm'
 import type { Database } from '../database'
 import { notice, noticeReading } from '../tables/notices'
 import { account } from '../tables/people'
@@ -10,13 +10,17 @@ type Notice = InferSelectModel<typeof notice>
 export const noteReading = (db: Database, { noticeId, teamId }: Notice, userId: string) =>
   db.insert(noticeReading).values({ noticeId, userId, teamId }).onConflictDoNothing()
 
-/** The members whom the notice is for; `readAt` is empty for those who have not opened it. */
+/**
+ * The members whom the notice is for, and those who have left since reading it; `readAt` is empty for those who have not
+ * opened it.
+ */
 export const readersOf = (db: Database, { noticeId, teamId, readerIds }: Notice) =>
   db
     .select({
       userId: teamMember.userId,
       userName: teamMember.userName,
       avatarUrl: account.smallAvatarUrl,
+      ifValue: teamMember.ifValue,
       readAt: noticeReading.readAt,
     })
     .from(teamMember)
@@ -25,7 +29,7 @@ export const readersOf = (db: Database, { noticeId, teamId, readerIds }: Notice)
     .where(
       and(
         eq(teamMember.teamId, teamId),
-        eq(teamMember.ifValue, 'Y'),
+        or(eq(teamMember.ifValue, 'Y'), isNotNull(noticeReading.readAt)),
         readerIds.length ? inArray(teamMember.userId, readerIds) : undefined,
       ),
     )

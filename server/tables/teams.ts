@@ -69,6 +69,8 @@ export const teamMember = pgTable(
     ifValue: yesNo('Y'),
     /** Whether the member left or was disabled: the disabled don't come back on their own. */
     outBy: text().$type<'self' | 'administrator'>(),
+    /** The days on which the member left and came back, by turns. */
+    leftAndBack: jsonb().$type<string[]>().notNull().default([]),
     /** The person's own order and hiding on the home page. */
     ifHidden: yesNo('N'),
     sort: integer().notNull().default(0),

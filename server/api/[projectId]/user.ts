@@ -17,6 +17,7 @@ import {
 } from '../../calls/guards'
 import {
   addMember,
+  backIn,
   endMembership,
   memberRow,
   named,
@@ -161,7 +162,7 @@ export const setUnValue = command(administrator, { userId: fields.id }, ({ db, t
 export const setValue = command(administrator, { userId: fields.id }, async ({ db }, { teamId, userId }) => {
   const enabled = await db
     .update(teamMember)
-    .set({ ifValue: 'Y', outBy: null })
+    .set(backIn)
     .where(memberRow(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')

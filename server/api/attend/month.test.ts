@@ -1,7 +1,9 @@
+import { and, eq } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { teamMember } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing'
 
-const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
+const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
 
 beforeAll(async () => {
   await lin('/attend/team/updateInOutTime', { teamId, inTime: '09:00', outTime: '18:00' })
@@ -102,4 +104,25 @@ test('the next application asks those of the last one who are still there', asyn
   await lin('/attend/user/setUnValue', { teamId, userId: zhou.userId })
   const { obj } = await sun('/attend/buka/getLastInfo', { teamId })
   expect(obj).toMatchObject({ approverIds: zhao.userId, copyToUserIds: '' })
+})
+
+test('who has left stays in the months in which they worked, and misses nothing afterwards', async () => {
+  const row = and(eq(teamMember.teamId, teamId), eq(teamMember.userId, zhao.userId))
+  const setDates = (...leftAndBack: string[]) => testServer.db.update(teamMember).set({ leftAndBack }).where(row)
+  const lacksIn = async (ym: string) => {
+    const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
+    return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
+  }
+  turnClock('2031-06-01', '08:00')
+  await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })
+  const [left] = await testServer.db.select().from(teamMember).where(row)
+  expect(left!.leftAndBack).toHaveLength(1)
+  await setDates(march(17))
+  expect([await lacksIn('2031-03'), await lacksIn('2031-04')]).toEqual([20, undefined])
+  // Back on a Friday, from which on the clocks of one working day are missing.
+  await lin('/attend/user/setValue', { teamId, userId: zhao.userId })
+  const [member] = await testServer.db.select().from(teamMember).where(row)
+  expect(member!.leftAndBack).toEqual([march(17), expect.any(String)])
+  await setDates(march(17), march(28))
+  expect(await lacksIn('2031-03')).toBe(22)
 })

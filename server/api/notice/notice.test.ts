@@ -27,7 +27,9 @@ test('who has read a notice is told to supervisors alone; others may read it by 
   expect(await unread(lin)).toEqual(['孙芒种', '赵立春'])
   expect(await unread(sun)).toEqual([])
   expect(await unread(zhao)).toEqual([])
-  expect((await read(lin, noticeId)).readUserList).toHaveLength(2)
+  await lin('/notice/user/setUnValue', { teamId, userId: zhao.userId })
+  const { readUserList, needReadUserList: stillThere } = await read(lin, noticeId)
+  expect([readUserList.length, stillThere.length]).toEqual([2, 1])
 })
 
 test('the list is read page by page, pinned ones first, by a part of the subject and by category', async () => {

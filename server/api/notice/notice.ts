@@ -65,7 +65,7 @@ export const getInfo = command(reader, {}, async ({ db, opened, team, member }) 
     linkFormId: form?.formId ?? '',
     linkFormTeamId: form?.teamId ?? '',
     linkFormName: form?.formName ?? '',
-    needReadUserList: readerIds.length ? readers : [],
+    needReadUserList: readerIds.length ? readers.filter(({ ifValue }) => ifValue === 'Y') : [],
     readUserList: readers.filter(({ readAt }) => readAt),
     noReadUserList: readers.filter(({ readAt }) => !readAt),
   }

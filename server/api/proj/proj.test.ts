@@ -134,6 +134,10 @@ test('copies are whole and stand on their own, in however wide a circle they are
   expect(task.ownerUserId).toBe(sun.userId)
 
   await ask(lin, 'user/setUnValue', { teamId, userId: sun.userId })
+  const { ownerUserName, creatorName } = (await ask(zhou, 'task/getFullInfo', { taskId: task.taskId })).task
+  expect([ownerUserName, creatorName]).toEqual(['孙芒种', '周白露'])
+  const counted = await ask(zhou, 'report/getTaskOwnList', { teamId, projectId: copy.projectId })
+  expect(counted).toMatchObject([{ userName: '孙芒种', total: 1 }])
   const later = await ask(zhou, 'project/copy', {
     projectId: copy.projectId,
     projectName: '孙芒种走了以后',

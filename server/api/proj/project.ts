@@ -18,7 +18,7 @@ import {
   requirePeople,
   type Project,
 } from '../../subjects/projects'
-import { peopleOf } from '../../subjects/members'
+import { namesOf, peopleOf } from '../../subjects/members'
 import { findTemplate, layOutBoard } from '../../subjects/projectTemplates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/projects'
 
@@ -63,12 +63,12 @@ export const getList = query(
 
 async function described(db: Database, record: Project) {
   const memberList = await peopleOf(db, record.teamId, record.memberUserIds)
-  const [owner] = await peopleOf(db, record.teamId, [record.ownerUserId])
+  const nameOf = await namesOf(db, record.teamId, [record.ownerUserId])
   return {
     ...record,
     memberList,
     memberUserIds: memberList.map(({ userId }) => userId).join(),
-    ownerUserName: owner?.userName ?? '',
+    ownerUserName: nameOf(record.ownerUserId),
   }
 }
 
@@ -113,7 +113,12 @@ export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visi
   return {
     ...(await described(db, record)),
     divisionList: divisions.map((division) => ({ ...division, taskList: tasksIn(division.divisionId) })),
-    permit: { ifMember: yesNo(isMember(visitor)), ifCanManage: yesNo(managesProject(record, visitor)) },
+    permit: {
+      ifMember: yesNo(isMember(visitor)),
+      ifCanManage: yesNo(managesProject(record, visitor)),
+      /** Without them, supervisors may open a private project. */
+      ifOwnerLeft: yesNo(!(await peopleOf(db, record.teamId, [record.ownerUserId])).length),
+    },
   }
 })
 

@@ -45,7 +45,8 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
   return counts!
 })
 
-const isActive = ({ team }: Visitor) => and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y'))
+/** Who has left stays in the figures. */
+const isOfTeam = ({ team }: Visitor) => eq(teamMember.teamId, team.teamId)
 
 /** Projects that the caller may open, by who is responsible for them. */
 export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
@@ -59,7 +60,7 @@ export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
     })
     .from(teamMember)
     .innerJoin(project, eq(project.ownerUserId, teamMember.userId))
-    .where(and(isActive(membership), projectsSeenBy(membership), eq(project.ifTemplate, 'N')))
+    .where(and(isOfTeam(membership), projectsSeenBy(membership), eq(project.ifTemplate, 'N')))
     .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
 )
@@ -95,7 +96,7 @@ const taskCounts = (userIds: SQL) =>
       .from(projectTask)
       .innerJoin(sql`jsonb_array_elements_text(${userIds}) person`, sql`true`)
       .innerJoin(teamMember, sql`${teamMember.userId} = person::bigint`)
-      .where(and(isActive(visitor), tasksSeenBy(db, visitor, projectId)))
+      .where(and(isOfTeam(visitor), tasksSeenBy(db, visitor, projectId)))
       .groupBy(teamMember.teamId, teamMember.userId)
       .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
   )
@@ -120,7 +121,7 @@ function commentCounts<Columns extends Record<string, SQL<number>>>(
     .select({ userId: teamMember.userId, userName: teamMember.userName, ...columns, total: many() })
     .from(teamMember)
     .innerJoin(comment, and(eq(comment.userId, teamMember.userId), eq(comment.teamId, teamMember.teamId)))
-    .where(and(isActive(visitor), inArray(comment.docId, tasks), isWanted))
+    .where(and(isOfTeam(visitor), inArray(comment.docId, tasks), isWanted))
     .groupBy(teamMember.teamId, teamMember.userId)
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
 }

@@ -24,7 +24,7 @@ import {
   tasksSeenBy,
   type Task,
 } from '../../subjects/projects'
-import { peopleOf } from '../../subjects/members'
+import { namesOf, peopleOf } from '../../subjects/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/projects'
 
@@ -56,8 +56,7 @@ export const getMyJoinList = listed(({ member }) => holdsPerson(projectTask.memb
 export const getFullInfo = query(taskReader, {}, async ({ db, record, ...visitor }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
   const memberList = await peopleOf(db, teamId, record.memberUserIds)
-  const others = await peopleOf(db, teamId, [ownerUserId, creatorId])
-  const nameOf = (userId: string) => others.find((one) => one.userId === userId)?.userName ?? ''
+  const nameOf = await namesOf(db, teamId, [ownerUserId, creatorId])
   const { billId, billName, ifFinish } = projectBill
   const billList = await db
     .select({ billId, billName, ifFinish })

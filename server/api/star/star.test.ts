@@ -98,4 +98,8 @@ test('members with as many flowers share a place, and everybody finds their own'
   expect(own).toMatchObject({ userId, qty: 1, rank: 3 })
   expect((await wu('/star/team/getRankList', { teamId, period: '累计' })).own).toBeUndefined()
   expect((await wu('/star/team/getRankList', { teamId, period: '上月' })).rows).toEqual([])
+
+  // Nobody moves up because somebody leaves.
+  await lin('/star/user/setUnValue', { teamId, userId: sun.userId })
+  expect((await zhou('/star/team/getRankList', { teamId, period: '本月' })).own.rank).toBe(3)
 })
