@@ -69,6 +69,18 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   else expect({ joined, disputed }).toEqual({ joined: { ...before, ...expected }, disputed: [] })
 })
 
+test.each([
+  ['单选框', '甜,咸,酸,辣'],
+  ['公式框', undefined],
+])('two people who change what a %s holds', (fieldType, expected) => {
+  const withData = (fieldData: string) => ({ fields: [{ id: '1', fieldType, fieldData }] })
+  const versions = { before: withData('甜,咸,苦'), mine: withData('甜,咸,苦,辣'), theirs: withData('甜,咸,酸') }
+  const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' } })
+  expect({ joined, disputed }).toEqual(
+    expected ? { joined: withData(expected), disputed: [] } : { joined: versions.mine, disputed: [['fields']] },
+  )
+})
+
 test('whoever prefers one side in one entry loses nothing of the others', () => {
   const [mine, theirs] = [
     { ...first, name: '名字' },

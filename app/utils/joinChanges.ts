@@ -1,3 +1,5 @@
+import { kindOf, optionsOf, type DefinedField } from '@/rules/definedFields'
+
 /** What two people have made of one record, of which both began with `before`. */
 interface Versions<Fields> {
   before: Fields
@@ -25,8 +27,8 @@ interface Joined<Value> {
   isDisputed: boolean
 }
 
-/** Attachments have ids wherever they are. */
-const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId' }
+/** Attachments and people have ids wherever they are. */
+const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', people: 'userId' }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
@@ -50,7 +52,12 @@ export function joinChanges<Fields extends object>(
     }
     const [name] = names as [Name<Fields>]
     const versions = { before: before[name], mine: mine[name], theirs: theirs[name] }
-    const both = names.length > 1 ? undefined : joinWithin(versions, entries[name] ?? entriesOfAll[name], together)
+    const both =
+      names.length > 1
+        ? undefined
+        : name === 'fieldData'
+          ? joinOptions({ before, mine, theirs } as unknown as Versions<DefinedField>)
+          : joinWithin(versions, entries[name] ?? entriesOfAll[name], together)
     if (both) Object.assign(joined, { [name]: both.joined })
     if (both) Object.assign(yielding, { [name]: both.yielding })
     if (!both || both.isDisputed) disputed.push(names)
@@ -74,6 +81,14 @@ function joinWithin(versions: Versions<unknown>, idName: string | undefined, tog
   if (idName) return joinEntries(idName, versions as Versions<Entry[]>, together)
   const hasParts = Object.values(versions).every((value) => value && typeof value === 'object' && !Array.isArray(value))
   return hasParts ? joinParts(versions as Versions<Entry>, together) : undefined
+}
+
+/** Of a field that a team defines; a formula in their place only makes sense as a whole. */
+function joinOptions({ before, mine, theirs }: Versions<DefinedField>): Joined<string> | undefined {
+  if (![before, mine, theirs].every((field) => ['choice', 'choices'].includes(kindOf(field)))) return undefined
+  const lists = { before: optionsOf(before), mine: optionsOf(mine), theirs: optionsOf(theirs) }
+  const both = joinEntries('', lists as unknown as Versions<Entry[]>, [])
+  return both && { ...both, joined: both.joined.join(), yielding: both.yielding.join() }
 }
 
 function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly string[][]): Joined<Entry> {
