@@ -50,8 +50,8 @@ export const attendLeaveDay = pgTable(
   {
     teamId: id().notNull(),
     year: integer().notNull(),
-    /** "MM-DD", joined by commas. */
-    day: text().notNull(),
+    /** "MM-DD", joined by commas; none once the team has gone back to the usual ones. */
+    day: text(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.year] })],
 )

@@ -74,8 +74,12 @@ test('days off are the usual ones until the team changes them', async () => {
   await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })
   expect(await daysOff(2025)).toEqual(['10-11', '02-03'])
   expect((await lin('/attend/leaveday/update', { teamId, year: 2025, day: '02-29' })).msg).toBe('节假日不正确')
+  const { asOf } = await lin('/attend/leaveday/getInfo', { teamId, year: 2025 })
   await lin('/attend/leaveday/setDefault', { teamId, year: 2025 })
   expect(await daysOff(2025)).toContain('10-08')
+  // Whoever still has the former days before them doesn't bring them back.
+  const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
+  expect(late).toMatchObject({ isOutdated: true })
   // Nobody has announced these yet: the new year by the moon begins on 23 January.
   expect(await daysOff(2031)).toEqual(expect.arrayContaining(['01-22', '01-23', '01-25', '04-05', '10-03']))
 })

@@ -16,10 +16,16 @@ export const getInfo = query(anyMember, { year }, async ({ db }, { teamId, year 
   return { year, day: changed?.day ?? usualDaysOff(year) }
 })
 
-/** Without a year, for this one and all to come: what is past stays as it was counted. */
+/**
+ * Without a year, for this one and all to come: what is past stays as it was counted. The rows stay, so that whoever
+ * still has the former days before them notices.
+ */
 export const setDefault = command(administrator, { year: v.optional(year) }, async ({ db }, { teamId, year }) => {
   const fromNow = and(eq(attendLeaveDay.teamId, teamId), gte(attendLeaveDay.year, Number(today().slice(0, 4))))
-  await db.delete(attendLeaveDay).where(year ? rowOf(teamId, year) : fromNow)
+  await db
+    .update(attendLeaveDay)
+    .set({ day: null })
+    .where(year ? rowOf(teamId, year) : fromNow)
   return saved()
 })
 

@@ -1,0 +1,1 @@
+ALTER TABLE "attend_leave_day" ALTER COLUMN "day" DROP NOT NULL;
