@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { mostColumns, mostPaid, parsePay } from '../../../rules/payroll'
 import { command, query, saved } from '../../calls/endpoint'
@@ -37,6 +37,24 @@ export const getMainList = query(
       .limit(rows)
       .offset((page - 1) * rows)
     return { list }
+  },
+)
+
+const called = (teamId: string, payName: string) => and(eq(payroll.teamId, teamId), eq(payroll.payName, payName))
+
+const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
+
+/** What a colleague has uploaded under this name, and the caller's own sheet would replace. */
+export const getColleaguesSheet = query(
+  supervisor,
+  { payName: fields.requiredText('名称', 50) },
+  async ({ db, member }, { teamId, payName }) => {
+    const [found] = await db
+      .select({ creatorName: teamMember.userName, createDate: payroll.createDate })
+      .from(payroll)
+      .innerJoin(teamMember, and(eq(teamMember.teamId, payroll.teamId), eq(teamMember.userId, payroll.creatorId)))
+      .where(and(called(teamId, payName), ne(payroll.creatorId, member.userId), eq(sentFrom(db), 0)))
+    return found ?? null
   },
 )
 
@@ -175,12 +193,9 @@ async function checkOwners(db: Database, teamId: string, userIds: string[]) {
 
 async function replaceUnsent(db: Database, teamId: string, payName: string) {
   const former = await db
-    .select({
-      payId: payroll.payId,
-      sent: db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y'))),
-    })
+    .select({ payId: payroll.payId, sent: sentFrom(db) })
     .from(payroll)
-    .where(and(eq(payroll.teamId, teamId), eq(payroll.payName, payName)))
+    .where(called(teamId, payName))
   if (former.some(({ sent }) => sent)) refuse('同名的工资表已经发送，请先撤回，或者换一个名称', 'payName')
   const payIds = former.map(({ payId }) => payId)
   await db.delete(payslip).where(inArray(payslip.payId, payIds))
