@@ -37,6 +37,8 @@ export interface Guard<F extends Fields, Context> {
   who: string | ((projectId: ProjectId) => string)
   /** Whether people who haven't signed in may come this far. */
   letsStrangersIn?: true
+  /** The reply tells some people more than others: a repeated call gets what its caller may know by now. */
+  answersAnew?: true
   /** The records of a team that the body may name; the test of rights calls with one of each. */
   records?(projectId?: ProjectId): readonly NamedRecord[]
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
@@ -129,7 +131,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
         return { asOf: call.asOf, ...envelope(result), wrote }
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
-      return guard.letsStrangersIn ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
+      const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
+      return keepsNoReply ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
     }
     const reply = await pool.transaction(write).catch(tellOutdated)
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))

@@ -27,6 +27,13 @@ test('who has read a notice is told to supervisors alone; others may read it by 
   expect(await unread(lin)).toEqual(['孙芒种', '赵立春'])
   expect(await unread(sun)).toEqual([])
   expect(await unread(zhao)).toEqual([])
+
+  const again = async () =>
+    (await zhao('/notice/notice/getInfo', { noticeId, formId: 'again' })).obj.readUserList.length
+  expect(await again()).toBe(2)
+  await lin('/notice/team/changeNormal', { teamId, userId: zhao.userId })
+  expect(await again()).toBe(0)
+
   await lin('/notice/user/setUnValue', { teamId, userId: zhao.userId })
   const { readUserList, needReadUserList: stillThere } = await read(lin, noticeId)
   expect([readUserList.length, stillThere.length]).toEqual([2, 1])

@@ -43,6 +43,7 @@ const linked = linkedTo(notice, 'noticeId')
 /** Reading changes nothing of the notice: a whole team may open it at once, and nobody waits for the others. */
 const reader = {
   ...linked,
+  answersAnew: true,
   async admit(db, call, body) {
     const { record: opened, ...visitor } = await linked.admit(db, { ...call, writes: undefined }, body)
     return { opened, ...visitor }
