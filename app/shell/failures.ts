@@ -16,6 +16,9 @@ export function tellFailure(state: string, message: string) {
     tell('团队已解散或你已不是团队成员')
   } else if (state === 'outdated') {
     showAnew(tell(message))
+  } else if (state === 'gone') {
+    tell(message)
+    refreshShown()
   } else {
     tell(state === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
   }
