@@ -113,7 +113,7 @@ test.each([
 })
 
 async function signInIfAsked() {
-  await expect.poll(newcomer.title).toMatch(/登录|加入团队/)
+  await expect.poll(newcomer.title).toMatch(/登陆|加入团队/)
   if ((await newcomer.title()) === '加入团队') return
   await newcomer.tap('微信登录')
   await newcomer.page.getByRole('link', { name: '郑新来' }).click()
