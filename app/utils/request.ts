@@ -55,6 +55,8 @@ export class HandledError extends Error {
     message = '',
     /** The field of the body that the message is about. */
     readonly field?: string,
+    /** What is wrong with each field, where the server found several. */
+    readonly mistakes: Readonly<Record<string, string>> = field ? { [field]: message } : {},
   ) {
     super(message)
   }
@@ -88,9 +90,11 @@ export async function send(path: string, body: object, { silent = false }: Reque
 
 function failureOf(reply: AnyReply | undefined) {
   if (!reply) return new HandledError('network')
-  const { state, msg, field, isGone, isOutdated } = reply
+  const { state, msg, field, mistakes, isGone, isOutdated } = reply
   const isFailure = ['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(state)
-  return isFailure ? new HandledError(isGone ? 'gone' : isOutdated ? 'outdated' : state, msg, field) : undefined
+  return isFailure
+    ? new HandledError(isGone ? 'gone' : isOutdated ? 'outdated' : state, msg, field, mistakes)
+    : undefined
 }
 
 interface AnyReply {
@@ -98,6 +102,7 @@ interface AnyReply {
   msg: string
   obj: unknown
   field?: string
+  mistakes?: Record<string, string>
   isGone?: true
   isOutdated?: true
   asOf?: string

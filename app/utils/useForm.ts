@@ -199,10 +199,10 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         await joinOthersChanges(load, settings.busyText ?? '保存中...')
         return trySaving(saveAgain)
       }
-      const isShown = stack.includes(page)
-      if (isShown && error instanceof HandledError && error.field && bound.has(error.field)) {
-        error.isTold = true
-        errors[error.field as Name] = error.message
+      if (stack.includes(page) && error instanceof HandledError) {
+        if (bound.has(error.field ?? '')) error.isTold = true
+        const marked = Object.entries(error.mistakes).filter(([name]) => bound.has(name))
+        Object.assign(errors, Object.fromEntries(marked))
       }
       throw error
     }

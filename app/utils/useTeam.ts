@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, type ShallowRef } from 'vue'
 import type { TeamRecord } from '@/server/subjects/teamRecord'
 import type { Privilege } from '@/products'
-import { onPullDown, onReturn, usePage } from '../shell/page'
+import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { homePath, relaunch, type StackedPage } from '../shell/stack'
 import { useAsking } from './asking'
@@ -42,6 +42,7 @@ export function useTeam(
   mayStay = async () => false,
 ) {
   const { query, path } = usePage()
+  const { page } = useFrame()
   const teamId = query.teamId ?? ''
   const projectId = productOf({ path, query })
   const record = known(teamId)
@@ -80,6 +81,8 @@ export function useTeam(
     projectId,
     /** Empty until it is known. */
     team: computed(() => record.value ?? ({} as Partial<TeamRecord>)),
+    /** The team's name; until it is known, the title with which the page was opened, or else this one. */
+    nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
     /** For `LoadState`, on pages that show little else. */
     isThere: computed(() => !!record.value),
     hasFailed: computed(() => asked.hasFailed),

@@ -208,13 +208,20 @@ function reader<F extends Fields>(fields: F) {
   const schema = v.object(fields, '请求内容不正确')
   return (sent: unknown) => {
     refuseEndless(fields, sent)
-    const checked = v.safeParse(schema, sent, { abortEarly: true })
+    const checked = v.safeParse(schema, sent, { abortPipeEarly: true })
     if (checked.success) return checked.output
-    const [issue] = checked.issues
-    const at = v.getDotPath(issue) ?? undefined
-    throw new Refusal('error', messageOf(issue), { field: at?.split('.')[0], at })
+    const [first] = checked.issues
+    const mistakes: Record<string, string> = {}
+    for (const issue of checked.issues) mistakes[fieldOf(issue)] ??= messageOf(issue)
+    throw new Refusal('error', messageOf(first), {
+      field: fieldOf(first) || undefined,
+      at: v.getDotPath(first) ?? undefined,
+      mistakes,
+    })
   }
 }
+
+const fieldOf = (issue: v.BaseIssue<unknown>) => v.getDotPath(issue)?.split('.')[0] ?? ''
 
 /** Fields word their own messages; what the library words is for developers. */
 const messageOf = (issue: v.BaseIssue<unknown>) =>

@@ -5,8 +5,17 @@ export class Refusal extends Error {
   constructor(
     readonly state: RefusalState,
     message = '',
-    /** What a page needs to know beside the message; `at` tells other programs the very place in the body. */
-    readonly about: { field?: string; at?: string; isGone?: true; isOutdated?: true } = {},
+    /**
+     * What a page needs to know beside the message; `at` tells other programs the very place in the body, `mistakes`
+     * all that is wrong with it, by field.
+     */
+    readonly about: {
+      field?: string
+      at?: string
+      mistakes?: Record<string, string>
+      isGone?: true
+      isOutdated?: true
+    } = {},
   ) {
     super(message)
   }
