@@ -58,7 +58,7 @@ function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] 
 /** Such as "writer of the contact": the one member whom all records name is that and everything else. */
 const isOwnRule = (who: string) => !/^(member$|管理员|permit )/.test(who)
 
-const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(' or ')
+const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(/ or | and /)
 
 /** What the words in which a guard says who may call mean for this person. */
 function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToTeam: boolean) {
@@ -78,8 +78,9 @@ function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToT
   }
   const asked = permitsIn(who)
   const mayAll = as.role === '主管' && !products[projectId]!.permits?.bindSupervisors
+  const isHeld = (permit: string) => as.permitActs!.includes(permit)
   const isRefused = asked
-    ? !mayAll && !asked.some((permit) => as.permitActs!.includes(permit))
+    ? !mayAll && !(who.includes(' and ') ? asked.every(isHeld) : asked.some(isHeld))
     : who.startsWith('管理员') && !who.split(', ').includes(as.role!)
   return isRefused ? 'noPermit' : 'welcome'
 }

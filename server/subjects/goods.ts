@@ -1,13 +1,14 @@
 import { and, asc, count, desc, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import * as fields from '../calls/fields'
-import type { Team } from '../calls/guards'
+import type { Membership } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { fileAddress } from '../outside/storage'
 import { contains, orEmpty } from '../sqlText'
 import { goods, goodsCategory } from '../tables/goods'
 import { stockTotal } from '../tables/totals'
+import { seesCost, withoutCosts } from './costs'
 import { withLevelPrices } from './levelPrices'
 import { isStockOfGoods, moneyText, plainNumber, stockValue, unreturned, withStock } from './stock'
 
@@ -77,8 +78,11 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
 })
 
 /** Goods with all that lists and documents need to know of them. */
-const completed = async (db: Database, team: Team, found: Awaited<ReturnType<typeof selectGoods>>) =>
-  (await withLevelPrices(db, team, await withStock(db, team.teamId, found))).map(withPicture)
+async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {
+  const { team } = membership
+  const rows = await withLevelPrices(db, team, await withStock(db, team.teamId, found))
+  return rows.map(withPicture).map(withoutCosts(membership))
+}
 
 export const goodsSorting = {
   sort: v.optional(v.picklist(['', 'prodName', 'stockQty', 'noReturnQty'], '排序不正确'), ''),
@@ -100,7 +104,7 @@ function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
 /** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
 export async function pageOfGoods(
   db: Database,
-  team: Team,
+  membership: Membership,
   {
     sort = '',
     order,
@@ -109,8 +113,9 @@ export async function pageOfGoods(
     ...wanted
   }: GoodsFilters & { sort?: Sorting; order?: string; page: number; rows: number },
 ) {
-  const matches = goodsMatching(team.teamId, wanted)
-  const quantities = quantitiesBy(db, team.teamId, sort)
+  const { teamId } = membership.team
+  const matches = goodsMatching(teamId, wanted)
+  const quantities = quantitiesBy(db, teamId, sort)
   const selected = selectGoods(db, matches)
   const sorted = quantities ? sql`coalesce(${quantities.quantity}, 0)` : goods.prodName
   const first = sort ? (order === 'desc' ? desc : asc)(sorted) : desc(goods.ifTop)
@@ -121,11 +126,11 @@ export async function pageOfGoods(
     .limit(rows)
     .offset((page - 1) * rows)
   const [counted] = await db.select({ total: count() }).from(goods).where(matches)
-  return { list: await completed(db, team, found), ...counted! }
+  return { list: await completed(db, membership, found), ...counted! }
 }
 
-/** How much of all that match is there, and what it is worth. */
-export async function stockTotals(db: Database, { teamId }: Team, wanted: GoodsFilters) {
+/** How much of all that match is there and, for those who may know, what it is worth. */
+export async function stockTotals(db: Database, membership: Membership, wanted: GoodsFilters) {
   const [totals] = await db
     .select({
       qty: plainNumber(sql`coalesce(sum(${stockTotal.qty}), 0)`),
@@ -133,13 +138,15 @@ export async function stockTotals(db: Database, { teamId }: Team, wanted: GoodsF
     })
     .from(goods)
     .innerJoin(stockTotal, isStockOfGoods)
-    .where(goodsMatching(teamId, wanted))
-  return totals!
+    .where(goodsMatching(membership.team.teamId, wanted))
+  const { qty, amt } = totals!
+  return { qty, amt: seesCost(membership, 'stockAmt') ? amt : undefined }
 }
 
 /** What a scanner has read. */
-export async function findByCode(db: Database, team: Team, code: string) {
+export async function findByCode(db: Database, membership: Membership, code: string) {
+  const { team } = membership
   const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
   if (!found) refuse(`没有找到编码为“${code}”的${team.projectId === 'lend' ? '物品' : '商品'}`)
-  return (await completed(db, team, [found]))[0]!
+  return (await completed(db, membership, [found]))[0]!
 }

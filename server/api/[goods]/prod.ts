@@ -7,6 +7,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, ownerOfAll, permit, supervisor, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { withoutCosts } from '../../subjects/costs'
 import { requireFiles } from '../../subjects/files'
 import {
   findByCode,
@@ -26,41 +27,47 @@ import { chargeLine, saleLine } from '../../tables/store'
 
 const may = (stock: string, vip: string) => byProduct({ stock: permit(stock), vip: permit(vip), lend: supervisor })
 
-export const getList = query(anyMember, { ...goodsFilters, ...goodsSorting, ...fields.paging }, ({ db, team }, body) =>
-  pageOfGoods(db, team, body),
+export const getList = query(
+  anyMember,
+  { ...goodsFilters, ...goodsSorting, ...fields.paging },
+  ({ db, ...membership }, body) => pageOfGoods(db, membership, body),
 )
 export { getList as getStockList }
 
 /** The list with its totals. */
-export const getStockListTemp = query(anyMember, { ...goodsFilters, ...fields.paging }, async ({ db, team }, body) => ({
-  ...(await pageOfGoods(db, team, body)),
-  ...(await stockTotals(db, team, body)),
-}))
+export const getStockListTemp = query(
+  anyMember,
+  { ...goodsFilters, ...fields.paging },
+  async ({ db, ...membership }, body) => ({
+    ...(await pageOfGoods(db, membership, body)),
+    ...(await stockTotals(db, membership, body)),
+  }),
+)
 
 const scanned = fields.requiredText('编码', longestCode)
 
-export const getInfoByBarcode = query(anyMember, { barcode: scanned }, ({ db, team }, { barcode }) =>
-  findByCode(db, team, barcode),
+export const getInfoByBarcode = query(anyMember, { barcode: scanned }, ({ db, ...membership }, { barcode }) =>
+  findByCode(db, membership, barcode),
 )
-export const getInfoByProdNo = query(anyMember, { prodNo: scanned }, ({ db, team }, { prodNo }) =>
-  findByCode(db, team, prodNo),
+export const getInfoByProdNo = query(anyMember, { prodNo: scanned }, ({ db, ...membership }, { prodNo }) =>
+  findByCode(db, membership, prodNo),
 )
 
 export const getNewNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, goods.code))
 export { getNewNo as getNewBarcode }
 
-export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record }) => {
+export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record, ...membership }) => {
   const [found] = await selectGoods(db, eq(goods.prodId, record.prodId))
   const { initQty, initPrice, lowQty, highQty, detail } = record
   const numbers = { initQty, initPrice, lowQty: lowQty ?? '', highQty: highQty ?? '' }
-  return {
+  return withoutCosts(membership)({
     ...withPicture(found!),
     ...levelPrices((await ownPrices(db, [record.prodId])).map(({ levelId, price }) => [levelId, add(price, '0')])),
     ...(Object.fromEntries(
       Object.entries(numbers).map(([name, value]) => [name, value && add(value, '0')]),
     ) as typeof numbers),
     detail: encodeURIComponent(detail),
-  }
+  })
 })
 
 const price = (label: string) => v.optional(fields.positiveDecimal(label))

@@ -9,8 +9,8 @@ import { goods } from '../../tables/goods'
 /** What deals are made of. No stock is kept of it. */
 const withPrice = <Row extends { stdPrice: string }>(row: Row) => ({ ...row, price: row.stdPrice })
 
-export const getList = query(anyMember, { ...goodsFilters, ...fields.paging }, async ({ db, team }, body) => {
-  const { list, total } = await pageOfGoods(db, team, body)
+export const getList = query(anyMember, { ...goodsFilters, ...fields.paging }, async ({ db, ...membership }, body) => {
+  const { list, total } = await pageOfGoods(db, membership, body)
   return { list: list.map(withPrice), total }
 })
 

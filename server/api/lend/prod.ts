@@ -9,9 +9,9 @@ import { unreturned } from '../../subjects/stock'
 export const getStockList = query(
   anyMember,
   { ...goodsFilters, ...goodsSorting, ...fields.paging },
-  async ({ db, team }, asked) => {
-    const { list, total } = await pageOfGoods(db, team, asked)
-    const lent = await unreturned(db, team.teamId)
+  async ({ db, ...membership }, asked) => {
+    const { list, total } = await pageOfGoods(db, membership, asked)
+    const lent = await unreturned(db, membership.team.teamId)
     const quantities = new Map(lent.map(({ prodId, qty }) => [prodId, add(qty, '0')]))
     return { list: list.map((row) => ({ ...row, noReturnQty: quantities.get(row.prodId) ?? '0' })), total }
   },

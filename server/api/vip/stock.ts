@@ -12,10 +12,14 @@ import { saleLine } from '../../tables/store'
 const reader = permit('stockreport_read')
 
 /** What is there of each of the goods, those of which nothing is there included. */
-export const getStockList = query(reader, { ...goodsFilters, ...fields.paging }, async ({ db, team }, body) => {
-  const wanted = { ...body, ifGoods: 'Y' as const }
-  return { ...(await pageOfGoods(db, team, wanted)), ...(await stockTotals(db, team, wanted)) }
-})
+export const getStockList = query(
+  reader,
+  { ...goodsFilters, ...fields.paging },
+  async ({ db, ...membership }, body) => {
+    const wanted = { ...body, ifGoods: 'Y' as const }
+    return { ...(await pageOfGoods(db, membership, wanted)), ...(await stockTotals(db, membership, wanted)) }
+  },
+)
 
 export const getStockRecList = query(
   reader,
