@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { isSoundFormula, problemWithFields, withFormulas, withResultsTold, type FormField } from './customForms'
+import {
+  isSoundFormula,
+  problemWithFields,
+  tellingFormulas,
+  withFormulas,
+  withResultsTold,
+  type FormField,
+} from './customForms'
 
 const number = (fieldId: string, fieldName: string) => ({ fieldId, fieldName, fieldType: '数字框' })
 const formula = (fieldId: string, fieldName: string, fieldData: string) => ({
@@ -66,4 +73,16 @@ test.each([
   if (inCircle) expect(problem).toContain(`${inCircle}公式=${first}：用到了它自己的结果`)
   else expect(problem).toBeUndefined()
   expect(Number(withFormulas(fields, { price: '3' }).a)).toBeGreaterThanOrEqual(0)
+})
+
+test('a formula that everybody reads tells a private number, also by way of another one', () => {
+  const secret = { ifPrivate: 'Y' as const }
+  const fields = [
+    { ...formula('tax', '税', '毛利*0.1'), ifPrivate: 'N' },
+    { ...formula('sum', '金额', '单价*2'), ifPrivate: 'N' },
+    { ...number('price', '单价'), ifPrivate: 'N' },
+    { ...formula('margin', '毛利', '单价-成本'), ...secret },
+    { ...number('cost', '成本'), ...secret },
+  ] as FormField[]
+  expect(tellingFormulas(fields)).toEqual([{ formula: '税', told: '毛利' }])
 })

@@ -74,7 +74,7 @@ const isCalculated = (field: DefinedField) => kindOf(field) === 'formula'
 const isNumber = (field: DefinedField) => kindOf(field) === 'number' || isCalculated(field)
 
 /** The numbers that formulas may name. Of two fields with one name, the first is meant. */
-const numbersByName = (fields: readonly DefinedField[]) =>
+const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
   new Map(
     fields
       .filter(isNumber)
@@ -135,7 +135,7 @@ export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: D
 }
 
 /** The numbers and formulas that each formula follows from, by way of others as well. */
-function neededByFormulas(fields: readonly DefinedField[]) {
+function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) {
   const byName = numbersByName(fields)
   const formulas = fields.filter(isCalculated)
   const named = new Map(
@@ -157,6 +157,13 @@ function neededByFormulas(fields: readonly DefinedField[]) {
 /** A formula whose own result it needs. */
 const findCircle = (fields: readonly DefinedField[]) =>
   [...neededByFormulas(fields)].find(([formula, needed]) => needed.has(formula))?.[0]
+
+/** The formulas that everybody reads, each with a private number that can be reckoned back from its result. */
+export const tellingFormulas = (fields: readonly FormField[]) =>
+  [...neededByFormulas(fields)].flatMap(([formula, needed]) => {
+    const told = formula.ifPrivate === 'N' && [...needed].find(({ ifPrivate }) => ifPrivate === 'Y')
+    return told ? [{ formula: formula.fieldName, told: told.fieldName }] : []
+  })
 
 const longestFormula = 1000
 

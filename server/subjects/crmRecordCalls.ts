@@ -12,7 +12,7 @@ import { removeReactions } from './comments'
 import { removeAct } from './crmActs'
 import { createRecord, recordFields, updateRecord } from './crmForms'
 import { removeOppt } from './crmOppts'
-import { giveRecords, mayClaimFreely } from './crmOwners'
+import { giveRecords, mayClaimFreely, requirePool } from './crmOwners'
 import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSorting } from './crmRecords'
 import { removeRemindersOf } from './reminders'
 import { settingsOf } from './teamRecord'
@@ -73,6 +73,7 @@ export const recordCalls = (kind: RecordKind) => ({
     async ({ db, records, ...membership }, { salesId }) => {
       const { team, member } = membership
       if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseRight()
+      requirePool(team, kind)
       // Whoever has waited for the lock finds what the other one has left.
       const taken = records.find(({ ifPublic }) => ifPublic === 'N')
       if (taken) refuse(`“${taken.cusName}”已被认领`)

@@ -1,10 +1,12 @@
-import { getTableColumns } from 'drizzle-orm'
+import { eq, getTableColumns } from 'drizzle-orm'
 import type { Guard } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type Membership } from '../calls/guards'
 import type { ProjectId } from '../../products/types'
 import { productWork } from '../products'
 import type { DocumentKind } from '../products/types'
+import type { Database } from '../database'
+import type { comment } from '../tables/comments'
 import { refuseGone, refuseRight } from '../calls/refusal'
 
 const names = {
@@ -22,6 +24,21 @@ export interface FoundDocument extends Membership {
   docType: string
   docId: string
   document: unknown
+}
+
+/** Whether the member may see what was commented on. */
+export async function seesDocument(
+  db: Database,
+  membership: Membership,
+  { docType, docId }: typeof comment.$inferSelect,
+) {
+  const kind = documentsOf(membership.team.projectId)[docType]
+  if (!kind?.maySee) return true
+  const [document] = await db
+    .select()
+    .from(kind.table)
+    .where(eq(getTableColumns(kind.table)[kind.id]!, docId))
+  return !!document && kind.maySee(db, membership, document)
 }
 
 /**

@@ -79,10 +79,23 @@ export const dropForeignLinks = (db: Database, { teamId }: Team, inventoryTeamId
       ),
     )
 
-/** Ends the call unless the inventory team has this customer. */
-export async function requireInventoryCustomer(db: Database, teamId: string, cusId: string) {
-  const isThere = and(eq(inventoryCustomer.cusId, cusId), eq(inventoryCustomer.teamId, teamId))
-  if (!(await db.$count(inventoryCustomer, isThere))) refuse('进销存中没有这个客户')
+/**
+ * Ends the call unless the inventory team has this customer and the member may link another one to it: the link opens
+ * its orders, which may be a colleague's.
+ */
+export async function requireInventoryCustomer(db: Database, membership: Membership, cusId: string) {
+  const { team } = membership
+  const isThere = and(
+    eq(inventoryCustomer.cusId, cusId),
+    eq(inventoryCustomer.teamId, await requireInventory(db, team)),
+  )
+  // Of two who link to it at the same moment, the second finds what the first has linked.
+  const [found] = await db.select().from(inventoryCustomer).where(isThere).for('update')
+  if (!found) refuse('进销存中没有这个客户')
+  const isLinked = and(eq(crmRecord.teamId, team.teamId), eq(crmRecord.jxcCusId, cusId))
+  if (!(await db.$count(crmRecord, isLinked))) return
+  if (!(await db.$count(crmRecord, and(isLinked, seenBy(membership)))))
+    refuse('同事已关联了这个进销存客户，你无权再关联')
 }
 
 export async function addInventoryCustomer(db: Database, customer: typeof inventoryCustomer.$inferInsert) {

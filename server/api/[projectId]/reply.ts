@@ -1,5 +1,5 @@
 import { addComment, commentContent, commentsOn } from '../../subjects/comments'
-import { readerOfDocument } from '../../subjects/documents'
+import { readerOfDocument, seesDocument } from '../../subjects/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import { isAdministrator, narrowed, ownerOf } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
@@ -18,9 +18,11 @@ export const create = command(
 
 const ownComment = narrowed(
   ownerOf(comment, 'replyId'),
-  'author of the comment, or 管理员',
-  ({ record, ...membership }) =>
-    record.ifSys === 'N' && (record.userId === membership.member.userId || isAdministrator(membership)),
+  'author of the comment, or 管理员, who sees the document',
+  ({ record, ...membership }, db) =>
+    record.ifSys === 'N' &&
+    (record.userId === membership.member.userId || isAdministrator(membership)) &&
+    seesDocument(db, membership, record),
 )
 
 const remove = command(ownComment, {}, async ({ db, record }) => {

@@ -94,6 +94,8 @@ test('a closed pool takes nothing in, and shows its records again when it is reo
   const pool = (ifEnablePublicLead: string) => lin('/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead })
   await pool('N')
   expect((await lin('/crm/lead/getInfo', { cusId })).state).toBe('noPermit')
+  const claim = { cusIds: cusId, salesId: sun.userId }
+  expect((await zhao('/crm/lead/claim', claim)).msg).toBe('公海线索未开启')
   const own = await create(sun, 'lead')
   expect((await sun('/crm/lead/sendBack', { cusId: own })).msg).toBe('公海线索未开启')
   await pool('Y')
@@ -186,6 +188,9 @@ test('another team is bound only with the code that its administrator got for it
   await sun('/crm/cus/updateJxcCus', { cusId, jxcCusId: list[0].cusId })
   const orders = await sun('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })
   expect(orders.obj).toMatchObject({ list: [{ soNo: 'SO0002' }, { soNo: 'SO0001' }], soTaxAmt: '3380.50' })
+  // A customer of one's own that is linked to the same one opens nothing of a colleague's.
+  const link = { cusId: await create(zhou, 'cus'), jxcCusId: list[0].cusId }
+  expect((await zhou('/crm/cus/updateJxcCus', link)).msg).toContain('同事已关联')
   expect((await zhou('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })).state).toBe('noPermit')
 })
 

@@ -182,8 +182,8 @@ export const getJxcNewCusNo = query(anyMember, {}, async ({ db, team }) =>
 export const updateJxcCus = command(
   recordEditor,
   { jxcCusId: fields.id },
-  async ({ db, team, record }, { jxcCusId }) => {
-    await requireInventoryCustomer(db, await requireInventory(db, team), jxcCusId)
+  async ({ db, record, ...membership }, { jxcCusId }) => {
+    await requireInventoryCustomer(db, membership, jxcCusId)
     await db.update(crmRecord).set({ jxcCusId }).where(eq(crmRecord.cusId, record.cusId))
     return saved(null, '关联成功')
   },

@@ -74,6 +74,12 @@ test('a private project shows in nothing that others can ask for', async () => {
   expect(await totalOf(zhou)).toBe(before)
   expect((await zhou('/proj/task/getFullInfo', { taskId })).state).toBe('success')
 
+  // Nor does the administrator's right to delete comments reach into it, by whatever name.
+  const [{ replyId }] = (await ask(sun, 'reply/getInfoList', { taskId })).slice(-1)
+  for (const path of ['reply', 'recReply', 'applyReply']) {
+    expect((await lin(`/proj/${path}/delete`, { replyId })).state, path).toBe('noPermit')
+  }
+
   // Who has left the project hears nothing more of it, though they are still in the task.
   await ask(sun, 'project/updateMember', { projectId, memberUserIds: '' })
   const [task] = await testServer.db.select().from(projectTask).where(eq(projectTask.taskId, taskId))
