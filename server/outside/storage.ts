@@ -15,6 +15,7 @@ import { redraw } from '../redraw'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
 import { storedFile } from '../tables/files'
+import { team } from '../tables/teams'
 
 /**
  * Phones send their files straight to the storage, with a form that this server signs for one file of one size.
@@ -108,8 +109,12 @@ export function diskStorage(db: Database) {
     if (!isStoredHere()) return context.redirect(fileAddress(teamId, name))
     const [fileId = '', isSmall] = name.split('@!')
     // People's own pictures have no row.
-    const [file] = await db.select().from(storedFile).where(eq(storedFile.fileId, fileId))
-    if (file?.droppedAt) return context.notFound()
+    const [file] = await db
+      .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue })
+      .from(storedFile)
+      .innerJoin(team, eq(team.teamId, storedFile.teamId))
+      .where(eq(storedFile.fileId, fileId))
+    if (file && (file.droppedAt || file.ifTeamValue === 'N')) return context.notFound()
     const whole = join(folder(), teamId, fileId)
     const path = isSmall === undefined ? whole : await smallPictureOf(whole)
     return fromDisk(path, fileId)(context, next)
@@ -170,10 +175,12 @@ function shownInBrowser(fileId: string) {
   return isShown ? getMimeType(fileId) : undefined
 }
 
+type Outcome = 200 | 400 | 403 | 500
+
 /** Stores the form's file, and gives the HTTP status that the phone understands. */
-async function receive(db: Database, request: Request): Promise<200 | 400 | 403> {
+async function receive(db: Database, request: Request): Promise<Outcome> {
   const form: Record<string, string> = {}
-  let outcome: Promise<200 | 400 | 403> = Promise.resolve(400)
+  let outcome: Promise<Outcome> = Promise.resolve(400)
   const parts = busboy({
     headers: Object.fromEntries(request.headers),
     limits: { files: 1, fields: 20, fieldSize: 10_000, fileSize: largestFile },
@@ -188,7 +195,7 @@ async function receive(db: Database, request: Request): Promise<200 | 400 | 403>
   return outcome
 }
 
-async function store(db: Database, form: Record<string, string>, content: Readable) {
+async function store(db: Database, form: Record<string, string>, content: Readable): Promise<Outcome> {
   const allowed = readPolicy(form)
   if (!allowed) {
     content.resume()
@@ -197,12 +204,12 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   const fileId = allowed.key.split('/')[1]!
   const target = join(folder(), allowed.key)
   const arriving = `${target}.${randomBytes(6).toString('hex')}`
-  await mkdir(dirname(target), { recursive: true })
   try {
-    let size = 0
-    content.on('data', (chunk: Buffer) => (size += chunk.length))
-    await pipeline(content, createWriteStream(arriving, { flush: true }))
-    if (size !== allowed.size) return 400
+    await mkdir(dirname(target), { recursive: true })
+    const written = createWriteStream(arriving, { flush: true })
+    // When the disk is full, the rest of the form must still be read before it can be answered.
+    await pipeline(content.iterator({ destroyOnReturn: false }), written)
+    if (written.bytesWritten !== allowed.size) return 400
     // A form that is sent again after a lost answer changes nothing: stored files stay as they are.
     if (!existsSync(target)) await rename(arriving, target)
     await db
@@ -210,6 +217,11 @@ async function store(db: Database, form: Record<string, string>, content: Readab
       .set({ storedAt: sql`localtimestamp` })
       .where(eq(storedFile.fileId, fileId))
     return 200
+  } catch (error) {
+    if (content.errored) throw error
+    console.error('a file could not be stored:', error)
+    content.resume()
+    return 500
   } finally {
     await rm(arriving, { force: true })
   }

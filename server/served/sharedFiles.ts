@@ -34,7 +34,7 @@ export function sharedFiles(db: Database) {
     const shared = await findShared(db, context.req.query('linkId'))
     if (!shared) return context.html(gonePage, 404, pageHeaders)
     const { password } = await context.req.parseBody()
-    const trouble = await checkPassword(db, shared, String(password ?? '').trim())
+    const trouble = shared.passwordHash && (await checkPassword(db, shared, String(password ?? '').trim()))
     if (trouble) return context.html(passwordPage(shared, trouble), 403, pageHeaders)
     return context.html(await openedPage(db, shared), 200, pageHeaders)
   })

@@ -1,4 +1,4 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { formRights, type FormField, type FormRights } from '../../rules/customForms'
 import { parseDecimal } from '../../rules/decimals'
@@ -55,6 +55,15 @@ export async function formOfRecord(db: Database, record: FormRecord, visitor: Vi
       mayEdit: rights.manages || (isOwn && rights.mayCreate && form.ifEnableCreatorEdit === 'Y'),
     },
   }
+}
+
+/** The pictures and signatures of records, those of fields that are gone from the form included. */
+export async function filesOfRecords(db: Database, isWanted: SQL) {
+  const { rows } = (await db.execute(
+    sql`select field.value from ${formRecord}, jsonb_each_text(${formRecord.fieldValues}) field
+      where ${isWanted} and field.value ~ '^[0-9a-f]{32}(\\.[0-9a-z]+)?$'`,
+  )) as unknown as { rows: { value: string }[] }
+  return rows.map(({ value }) => value)
 }
 
 /** The fields whose values may leave the server for this visitor. */

@@ -1,9 +1,10 @@
-import { sql } from 'drizzle-orm'
-import { readdirSync } from 'node:fs'
+import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm'
+import { readdirSync, renameSync, symlinkSync, unlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
+import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing'
@@ -130,6 +131,20 @@ test('an upload that breaks off leaves nothing behind', async () => {
   expect(readdirSync(join(settings.dataFolder, 'files', cashTeam)).join()).not.toContain(obj.fileId)
 })
 
+test('an upload that the disk has no room for is answered, and can be sent again', async () => {
+  const content = 'x'.repeat(1_000_000)
+  const { obj } = await sign('a.txt', content)
+  const teamFolder = join(settings.dataFolder, 'files', cashTeam)
+  renameSync(teamFolder, `${teamFolder}.away`)
+  // Nothing can be written there, whoever runs the tests.
+  symlinkSync('/proc', teamFolder)
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const status = await post(formOf(obj, content)).finally(() => log.mockRestore())
+  unlinkSync(teamFolder)
+  renameSync(`${teamFolder}.away`, teamFolder)
+  expect([status, await post(formOf(obj, content))]).toEqual([500, 200])
+})
+
 test('a signature needs a file, and a member', async () => {
   const sun = await server.signIn('new')
   const asked = { teamId: cashTeam, fileName: 'a.txt', fileSize: 5 }
@@ -198,6 +213,21 @@ describe('a file whose last record is gone', () => {
     await remove(text)
     await lin('/cash/reply/delete', { replyId })
     expect([await status(inText), await status(inComment)]).toEqual([404, 404])
+  })
+
+  test('is dropped with thousands of others at once, while one that is needed stays', async () => {
+    const needed = await upload('a.png', 'a')
+    await save(needed)
+    const many = Array.from({ length: 3000 }, (_, n) => `${(n + 1).toString(16).padStart(32, '0')}.jpg`)
+    const file = { teamId: cashTeam, userId: lin.userId, fileType: '.jpg', fileSize: 1 }
+    await server.db.insert(storedFile).values(many.map((fileId) => ({ ...file, fileId })))
+    const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31' }
+    const { recId } = (await lin('/cash/rec/create', record)).obj
+    const detail = [needed.fileId, ...many].join(' ')
+    await server.db.update(cashRecord).set({ detail }).where(eq(cashRecord.recId, recId))
+    await remove(recId)
+    const isDropped = and(inArray(storedFile.fileId, many), isNotNull(storedFile.droppedAt))
+    expect([await server.db.$count(storedFile, isDropped), await status(needed)]).toEqual([3000, 200])
   })
 
   test('leaves the disk in the end, as an upload does that no record took', async () => {

@@ -4,14 +4,12 @@ import { groupBy } from '../groupBy'
 import { isStoredHere, removeFile } from '../outside/storage'
 import { cabinetItem } from '../tables/cabinet'
 import { attachment, storedFile } from '../tables/files'
+import { accessLog } from '../tables/traces'
 import { teamTables } from '../teamTables'
 
 /** How long a form may hold files before it is saved, and how long a dropped file may come back with one. */
 const daysToWait = 30
 const longAgo = sql`localtimestamp - ${daysToWait} * interval '1 day'`
-
-/** Each is looked for in all that the team has written. Where a record gives up more, `tidyFiles` finds the rest. */
-const mostAtOnce = 100
 
 /** The files that rows name, in a column of their own or as a picture in a text. */
 export const filesIn = (rows: unknown) => JSON.stringify(rows ?? '').match(/\b[0-9a-f]{32}\b(\.[0-9a-z]+)?/g) ?? []
@@ -24,13 +22,7 @@ export async function dropFiles(db: Database, teamId: string, fileIds: readonly 
   if (!fileIds.length) return
   const isGiven = and(eq(storedFile.teamId, teamId), inArray(storedFile.fileId, [...fileIds]))
   // Who takes one of them at this moment has its row, and is waited for.
-  const files = await db
-    .select()
-    .from(storedFile)
-    .where(isGiven)
-    .orderBy(storedFile.fileId)
-    .limit(mostAtOnce)
-    .for('update')
+  const files = await db.select().from(storedFile).where(isGiven).orderBy(storedFile.fileId).for('update')
   const given = files.map(({ fileId }) => fileId)
   const needed = given.length ? await findNamed(db, teamId, given) : []
   const setAll = (fileIds: string[], values: { neededAt: SQL } | { droppedAt: SQL }) =>
@@ -42,18 +34,33 @@ export async function dropFiles(db: Database, teamId: string, fileIds: readonly 
   )
 }
 
-/** Which of these files the team's rows still name, whatever the table and wherever in a text. */
-async function findNamed(db: Database, teamId: string, fileIds: readonly string[]) {
-  const searches = teamTables
-    .filter(({ table }) => table !== storedFile)
+/** All that the team has written, table by table. Which pages people have opened is the longest, and names no file. */
+const textsOf = (teamId: string) =>
+  teamTables
+    .filter(({ table }) => table !== storedFile && table !== accessLog)
     .flatMap(({ table, teamId: ofTeam }) => {
       const texts = Object.values(getTableColumns(table)).filter((column) => /text|json/.test(column.getSQLType()))
-      const naming = texts.map((column) => sql`${column}::text like '%' || wanted.file || '%'`)
-      return naming.length ? [sql`exists (select from ${table} where ${and(eq(ofTeam, teamId), or(...naming))})`] : []
+      return texts.length ? [{ table, texts, isOfTeam: eq(ofTeam, teamId) }] : []
     })
-  const { rows } = (await db.execute(
-    sql`select file from unnest(${sql.param(fileIds)}::text[]) wanted (file) where ${or(...searches)}`,
-  )) as unknown as { rows: { file: string }[] }
+
+/** Looking for one file after the other is quicker than reading all names, up to so many. */
+const fewFiles = 5
+
+/** Which of these files the team's rows still name, whatever the table and wherever in a text. */
+async function findNamed(db: Database, teamId: string, fileIds: readonly string[]) {
+  const wanted = sql`unnest(${sql.param(fileIds)}::text[]) wanted (file)`
+  const looked = textsOf(teamId).map(({ table, texts, isOfTeam }) => {
+    const naming = texts.map((column) => sql`${column}::text like '%' || wanted.file || '%'`)
+    return sql`exists (select from ${table} where ${and(isOfTeam, or(...naming))})`
+  })
+  const named = textsOf(teamId).map(({ table, texts, isOfTeam }) => {
+    const text = sql`concat_ws(' ', ${sql.join(texts, sql`, `)})`
+    return sql`select found[1] from ${table}, regexp_matches(${text}, '[0-9a-f]{32}', 'g') found where ${isOfTeam}`
+  })
+  const isNamed = fileIds.length > fewFiles ? sql`left(file, 32) in (${sql.join(named, sql` union `)})` : or(...looked)
+  const { rows } = (await db.execute(sql`select file from ${wanted} where ${isNamed}`)) as unknown as {
+    rows: { file: string }[]
+  }
   return rows.map(({ file }) => file)
 }
 

@@ -169,6 +169,8 @@ test('a link opens the file for strangers for as long as its sharer may', async 
   const { text, address } = await open(linkId)
   expect(text).not.toContain('<b>页面')
   expect(text).not.toContain(fileId)
+  // Whoever types a password where none is asked for gets in as well.
+  expect((await open(linkId, 'k3x9')).address).toBeTruthy()
 
   const download = () => testServer.server.request(address!)
   const file = await download()
@@ -184,7 +186,8 @@ test('a link opens the file for strangers for as long as its sharer may', async 
   await permit(sun.userId)
   expect((await download()).status).toBe(200)
   await testServer.db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
-  expect((await download()).status).toBe(404)
+  const lasting = await testServer.server.request(`/files/${teamId}/${fileId}`)
+  expect([(await download()).status, lasting.status]).toEqual([404, 404])
   await testServer.db.update(team).set({ ifValue: 'Y' }).where(eq(team.teamId, teamId))
   await ask(zhao, 'file/delete', { fileId })
   expect([(await open(linkId)).status, (await download()).status]).toEqual([404, 404])

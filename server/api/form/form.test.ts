@@ -1,6 +1,8 @@
-import { eq } from 'drizzle-orm'
+import { eq, inArray } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { randomSecretId } from '../../randomIds'
 import { formRecord } from '../../tables/customForms'
+import { storedFile } from '../../tables/files'
 import { openSampleTeam, teamOf, type Caller } from '../../testing'
 
 const { testServer, lin, sun, zhou, outsider, teamId } = await openSampleTeam('form')
@@ -196,4 +198,25 @@ test('the records of a form open however much others have written into it', asyn
   expect(page.list.map(({ recNo }: { recNo: number }) => recNo)).toEqual(Array.from({ length: 120 }, (_, n) => 181 - n))
   expect(page.total).toBe(301)
   expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
+})
+
+test('with a form go the pictures of its records and of what was said about them', async () => {
+  const { formId, ...rest } = await design()
+  const [photo, comment, shared] = [0, 1, 2].map(() => `${randomSecretId()}.jpg`) as [string, string, string]
+  const file = { teamId, userId: lin.userId, fileType: '.jpg', fileSize: 1, storedAt: '2026-01-01 00:00:00' }
+  await testServer.db.insert(storedFile).values([photo, comment, shared].map((fileId) => ({ ...file, fileId })))
+  const recId = await fillIn(outsider, formId, { title: '蛋糕', photo })
+  await outsider('/form/recReply/create', { recId, detail: '像这样', fileId: comment, fileName: '样子.jpg' })
+  await fillIn(lin, formId, { title: '蛋糕', photo: shared })
+  await fillIn(lin, (await design()).formId, { title: '蛋糕', photo: shared })
+  // The field may be gone from the form, but not from its records.
+  const fieldList = rest.fieldList.filter(({ fieldId }) => fieldId !== 'photo')
+  await lin('/form/form/update', { ...rest, formId, fieldList })
+
+  await lin('/form/form/delete', { formId })
+  const files = await testServer.db
+    .select()
+    .from(storedFile)
+    .where(inArray(storedFile.fileId, [photo, comment, shared]))
+  expect(files.filter(({ droppedAt }) => !droppedAt).map(({ fileId }) => fileId)).toEqual([shared])
 })

@@ -7,9 +7,17 @@ import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
-import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../subjects/customForms'
+import {
+  filesOfRecords,
+  formAdministrator,
+  formVisitor,
+  rightsOn,
+  type CustomForm,
+  type Visitor,
+} from '../../subjects/customForms'
 import { fieldsOfTypes, withId } from '../../subjects/definedFields'
 import { requirePeople } from '../../subjects/flow'
+import { dropFiles, filesIn } from '../../subjects/unusedFiles'
 import { formTemplates } from '../../subjects/formTemplates'
 import { comment } from '../../tables/comments'
 import { customForm, formRecord } from '../../tables/customForms'
@@ -168,11 +176,14 @@ async function check(db: Database, { teamId }: Team, { wxFormId: _, ifStatus, ..
 }
 
 /** With all that was filled in. */
-const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record: { formId } }) => {
-  const recIds = db.select({ recId: formRecord.recId }).from(formRecord).where(eq(formRecord.formId, formId))
-  await db.delete(comment).where(inArray(comment.docId, recIds))
-  await db.delete(formRecord).where(eq(formRecord.formId, formId))
+const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record: { formId, teamId } }) => {
+  const isOfForm = eq(formRecord.formId, formId)
+  const files = await filesOfRecords(db, isOfForm)
+  const recIds = db.select({ recId: formRecord.recId }).from(formRecord).where(isOfForm)
+  const comments = await db.delete(comment).where(inArray(comment.docId, recIds)).returning({ fileId: comment.fileId })
+  await db.delete(formRecord).where(isOfForm)
   await db.delete(customForm).where(eq(customForm.formId, formId))
+  await dropFiles(db, teamId, [...files, ...filesIn(comments)])
   return deleted()
 })
 export { remove as delete }
