@@ -4,8 +4,8 @@ import { eq, sql } from 'drizzle-orm'
 import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
-import { createWriteStream, existsSync } from 'node:fs'
-import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { existsSync } from 'node:fs'
+import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -206,10 +206,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   const arriving = `${target}.${randomBytes(6).toString('hex')}`
   try {
     await mkdir(dirname(target), { recursive: true })
-    const written = createWriteStream(arriving, { flush: true })
-    // When the disk is full, the rest of the form must still be read before it can be answered.
-    await pipeline(content.iterator({ destroyOnReturn: false }), written)
-    if (written.bytesWritten !== allowed.size) return 400
+    if ((await write(arriving, content)) !== allowed.size) return 400
     // A form that is sent again after a lost answer changes nothing: stored files stay as they are.
     if (!existsSync(target)) await rename(arriving, target)
     await db
@@ -224,6 +221,24 @@ async function store(db: Database, form: Record<string, string>, content: Readab
     return 500
   } finally {
     await rm(arriving, { force: true })
+  }
+}
+
+/** Gives the number of bytes. A full disk ends the writing, not the reading: the form is answered when it is over. */
+async function write(path: string, content: Readable) {
+  const file = await open(path, 'w')
+  try {
+    let size = 0
+    let failure: { error: unknown } | undefined
+    for await (const chunk of content as AsyncIterable<Buffer>) {
+      size += chunk.length
+      if (!failure) await file.appendFile(chunk).catch((error) => (failure = { error }))
+    }
+    if (failure) throw failure.error
+    await file.sync()
+    return size
+  } finally {
+    await file.close()
   }
 }
 

@@ -1,5 +1,6 @@
 import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm'
-import { readdirSync, renameSync, symlinkSync, unlinkSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
+import { open, type FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { describe, expect, test, vi } from 'vitest'
@@ -134,15 +135,15 @@ test('an upload that breaks off leaves nothing behind', async () => {
 test('an upload that the disk has no room for is answered, and can be sent again', async () => {
   const content = 'x'.repeat(1_000_000)
   const { obj } = await sign('a.txt', content)
-  const teamFolder = join(settings.dataFolder, 'files', cashTeam)
-  renameSync(teamFolder, `${teamFolder}.away`)
-  // Nothing can be written there, whoever runs the tests.
-  symlinkSync('/proc', teamFolder)
+  const anyFile = await open(import.meta.filename)
+  const append = vi.spyOn(Object.getPrototypeOf(anyFile) as FileHandle, 'appendFile')
+  await anyFile.close()
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  const status = await post(formOf(obj, content)).finally(() => log.mockRestore())
-  unlinkSync(teamFolder)
-  renameSync(`${teamFolder}.away`, teamFolder)
-  expect([status, await post(formOf(obj, content))]).toEqual([500, 200])
+  append.mockRejectedValueOnce(new Error('no space left on device'))
+  const statuses = [await post(formOf(obj, content)), await post(formOf(obj, content))]
+  for (const spy of [append, log]) spy.mockRestore()
+  expect(statuses).toEqual([500, 200])
+  expect((await (await server.server.request(obj.fileUrl)).text()).length).toBe(content.length)
 })
 
 test('a signature needs a file, and a member', async () => {
