@@ -25,7 +25,7 @@ test('every permission and role that an endpoint asks for is one that its produc
   const unknown = rows.filter(({ who, projectId }) => {
     const product = products[projectId]
     const [, permits] = /^permit (.*)/.exec(who) ?? []
-    if (permits) return !product || permits.split(' or ').some((permit) => !allPermits(product).includes(permit))
+    if (permits) return !product || permits.split(/ or | and /).some((permit) => !allPermits(product).includes(permit))
     // "主管" is asked for on paths that all products share, also by those that have none.
     const roles = who.startsWith('管理员, ') ? who.split(', ').slice(1) : []
     return product && !roles.every((role) => role === '主管' || product.roles.includes(role))
