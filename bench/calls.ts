@@ -36,6 +36,12 @@ const customerCalls = [
   { name: 'follow-ups', path: '/crm/act/getList' },
   { name: 'follow-ups of a month, by day', path: '/crm/act/getList', body: { ...month, sort: 'actDate' } },
   { name: 'follow-ups of a month, report', path: '/crm/report/getActList', body: { actDate: lastMonth.ym } },
+  { name: 'entered in a month, by member', path: '/crm/report/getCusQtyList', body: month },
+  {
+    name: 'entered in a year, by month',
+    path: '/crm/report/getCusQtyListByYear',
+    body: { year: month.startDate.slice(0, 4) },
+  },
   { name: 'deals', path: '/crm/bizrecord/getListWithItem' },
   { name: 'deals of a month, by salesperson', path: '/crm/report/getAmtList', body: month },
   {
@@ -170,6 +176,14 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'deals', path: '/crm/bizrecord/getListWithItem' },
     { name: 'reminders', path: '/crm/remind/getTodayList' },
     { name: 'sign-ins', path: '/crm/outsign/getList' },
+    { name: 'report, entered in a month', path: '/crm/report/getCusQtyList', body: month },
+    {
+      name: 'report, entered in a year',
+      path: '/crm/report/getCusQtyListByYear',
+      body: { year: month.startDate.slice(0, 4) },
+    },
+    { name: 'report, owned', path: '/crm/report/getSalesCusQtyList' },
+    { name: 'report, follow-ups', path: '/crm/report/getActList', body: { actDate: lastMonth.ym } },
   ],
   proj: [
     { name: 'home', path: '/proj/project/getList', body: { ifFinish: 'N' } },

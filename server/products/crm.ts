@@ -1,4 +1,3 @@
-import { and, eq, sql } from 'drizzle-orm'
 import type { RecordKind } from '../../rules/crm'
 import { addSampleCustomers } from '../demo/crm'
 import { addSampleSelling } from '../demo/selling'
@@ -11,8 +10,8 @@ import { seesDeal } from '../subjects/crmDeals'
 import { seesOppt } from '../subjects/crmOppts'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/selling'
 import { sees, type CrmRecord } from '../subjects/crmRecords'
+import { workIn } from '../subjects/crmReports'
 import { settingsOf } from '../subjects/teamRecord'
-import { team as teams } from '../tables/teams'
 import { documentKind, type ProductWork } from './types'
 
 const status = (sysStatus: string, ...names: string[]) => ({ list: 'crm/cusstatus', details: { sysStatus }, names })
@@ -60,15 +59,15 @@ export default {
     }),
   },
 
-  async dailyReport(db, teamId, day) {
-    const { cusLabel } = settingsOf((await db.select().from(teams).where(eq(teams.teamId, teamId)))[0]!)
-    const createdOn = (ifCus: 'Y' | 'N') =>
-      and(eq(crmRecord.teamId, teamId), eq(crmRecord.ifCus, ifCus), sql`${crmRecord.createDate}::date = ${day}`)
+  async subscribedReport(db, membership, day) {
+    const { customers, leads, acts, deals } = await workIn(db, membership, { startDate: day, endDate: day })
+    const { cusLabel, jxcTeamId } = settingsOf(membership.team)
     const figures = [
-      [`新增${cusLabel}`, await db.$count(crmRecord, createdOn('Y')), '个'],
-      ['新增线索', await db.$count(crmRecord, createdOn('N')), '个'],
-      ['跟进', await db.$count(crmAct, and(eq(crmAct.teamId, teamId), sql`${crmAct.createDate}::date = ${day}`)), '次'],
-      ['签单', await db.$count(crmDeal, and(eq(crmDeal.teamId, teamId), eq(crmDeal.recDate, day))), '笔'],
+      [`新增${cusLabel}`, customers, '个'],
+      ['新增线索', leads, '个'],
+      ['跟进', acts, '次'],
+      // While the team is bound to an inventory, its deals are there.
+      ...(jxcTeamId ? [] : [['签单', deals.total, '笔'] as const]),
     ] as const
     if (figures.some(([, count]) => count)) return `今日${figures.map((figure) => figure.join('')).join('，')}`
   },

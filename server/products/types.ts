@@ -12,6 +12,8 @@ export interface ProductWork {
   addSampleRecords?(db: Database, teamId: string, people: SamplePeople): Promise<unknown>
   /** What its teams are told of a day; nothing for a quiet day. */
   dailyReport?(db: Database, teamId: string, day: string): Promise<string | undefined>
+  /** What a member who has subscribed to its reports is told of a day; nothing for a quiet day. */
+  subscribedReport?(db: Database, membership: Membership, day: string): Promise<string | undefined>
   /** What people comment on and like, by the `docType` of their calls. */
   documents?: Readonly<Record<string, DocumentKind>>
 }

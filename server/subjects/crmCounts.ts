@@ -24,5 +24,4 @@ export const countCreated = (db: Database, membership: Membership, ifCus: 'Y' | 
 interface CreatedDays {
   startDate: string
   endDate: string
-  salesId?: string
 }

@@ -215,6 +215,7 @@ export async function checkRepeat(db: Database, team: Team, kind: RecordKind, se
 interface Origin {
   ifPublic: 'Y' | 'N'
   creatorId: string
+  inviterId?: string
   agentId?: string
 }
 

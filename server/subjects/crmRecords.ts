@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, getTableColumns, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, between, desc, eq, getTableColumns, inArray, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { contains, orEmpty } from '../sqlText'
@@ -22,7 +22,7 @@ export type Place = 'claim' | 'public'
  * Whose records and work a member sees: supervisors those of everybody, others their own and those of colleagues that
  * were opened to them. `person` holds whose it is.
  */
-export const isByThoseSeen = (membership: Membership, person: PgColumn): SQL =>
+export const isByThoseSeen = (membership: Membership, person: SQLWrapper): SQL =>
   isSupervisor(membership) ? sql`true` : inArray(person, peopleSeen(membership))
 export const seesWorkOf = (membership: Membership, userId: string) =>
   isSupervisor(membership) || peopleSeen(membership).includes(userId)
@@ -80,7 +80,8 @@ const creatorAccount = alias(account, 'creator_account')
 const creatorMember = alias(teamMember, 'creator_member')
 
 const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
-  const { tags, customValues, statusSince, ownedSince, birthday, searchText, ...columns } = getTableColumns(crmRecord)
+  const { tags, customValues, statusSince, ownedSince, birthday, searchText, inviterId, leadCreatorId, ...columns } =
+    getTableColumns(crmRecord)
   return db
     .select({
       ...columns,
@@ -141,7 +142,7 @@ const textFilters = {
   tel: crmRecord.tel,
   sex: crmRecord.sex,
   idCardNo: crmRecord.idCardNo,
-  region: crmRecord.region,
+  region: sql`replace(${crmRecord.region}, ',', '')`,
   address: crmRecord.address,
   comeFrom: crmRecord.comeFrom,
   remark: crmRecord.remark,
@@ -168,10 +169,23 @@ export const recordFilters = {
   customFieldFilter: v.optional(v.pipe(v.array(customFilter, '搜索条件不正确'), v.maxLength(100, '搜索条件太多')), []),
   /** Only those with a place on the map. */
   ifLocated: fields.yesNoOrBoth,
+  /** Only those around a place: in the square that holds the circle. */
+  around: v.optional(
+    v.object({
+      gpsJd: fields.degrees('经度', 180),
+      gpsWd: fields.degrees('纬度', 90),
+      metres: fields.wholeNumber('距离', 1),
+    }),
+  ),
   ...(Object.fromEntries(Object.keys(textFilters).map((name) => [name, searched])) as Record<
     TextFilter,
     typeof searched
   >),
+  /** Pages show its parts with blanks between them. */
+  region: v.pipe(
+    searched,
+    v.transform((typed) => typed.replace(/[\s,，]/g, '')),
+  ),
 }
 export type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
 
@@ -205,6 +219,7 @@ function narrowedTo(membership: Membership, asked: RecordFilters) {
     tag ? sql`${tag} = any(${crmRecord.tags})` : undefined,
     level ? eq(crmRecord.level, level) : undefined,
     asked.ifLocated === 'Y' ? sql`${crmRecord.gpsJd} is not null` : undefined,
+    asked.around && isAround(asked.around),
     ...Object.entries(textFilters).map(([name, column]) => {
       const part = asked[name as TextFilter]
       return contains(part, column)
@@ -212,6 +227,17 @@ function narrowedTo(membership: Membership, asked: RecordFilters) {
     ...(asked.customFieldFilter ?? []).map(({ fieldId, value }) =>
       contains(value, sql`${crmRecord.customValues} ->> ${fieldId}::text`),
     ),
+  )
+}
+
+/** A little less than there are, so that nobody at the edge is left out. */
+const metresOfDegree = 111_000
+
+export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: number; metres: number }) {
+  const [north, east] = [metres / metresOfDegree, metres / metresOfDegree / Math.cos((gpsWd * Math.PI) / 180)]
+  return and(
+    between(crmRecord.gpsWd, String(gpsWd - north), String(gpsWd + north)),
+    between(crmRecord.gpsJd, String(gpsJd - east), String(gpsJd + east)),
   )
 }
 

@@ -1,5 +1,5 @@
-import { and, asc, eq, isNotNull, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, asc, between, count, eq, gt, gte, isNotNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { unionAll, type PgColumn } from 'drizzle-orm/pg-core'
 import { actTypes } from '../../rules/crm'
 import { monthEnd } from '../../rules/dates'
 import { compare, sum } from '../../rules/decimals'
@@ -12,8 +12,8 @@ import { crmAct, crmDeal } from '../tables/selling'
 import { teamMember } from '../tables/teams'
 import { crmTotal } from '../tables/totals'
 import { actsMatching } from './crmActs'
-import { dealsMatching } from './crmDeals'
-import { isByThoseSeen, recordsMatching, seenBy, type RecordFilters } from './crmRecords'
+import { dealsMatching, dealTotals } from './crmDeals'
+import { isByThoseSeen, seenBy } from './crmRecords'
 import { plainNumber } from './stock'
 
 /** A figure of somebody's work: one of its columns, or all there is. */
@@ -49,18 +49,66 @@ const amount = plainNumber(sql`sum(${crmDeal.amount})`)
 const monthOf = (time: PgColumn) => sql<string>`extract(month from ${time})::text`
 const wholeTime = sql<string>`''`
 
-const countRecords = (
-  db: Database,
-  membership: Membership,
-  ifCus: 'Y' | 'N' | undefined,
-  days: RecordFilters,
-  column: SQL<string>,
-) =>
-  db
-    .select({ userId: sql<string>`${crmRecord.salesId}::text`, column, value: counted })
-    .from(crmRecord)
-    .where(and(recordsMatching(membership, ifCus, { ...days, ifPublic: 'claim' }), isNotNull(crmRecord.salesId)))
+interface Days {
+  startDate?: string
+  endDate?: string
+}
+
+/**
+ * Leads and customers as members have entered them in these days, whoever has them now. One that came as a lead and
+ * became a customer was entered as each.
+ */
+function entriesOf(db: Database, { team }: Membership, { startDate, endDate }: Days) {
+  const { createDate, creatorId, inviterId, leadDate, leadCreatorId } = crmRecord
+  const isIn = (time: PgColumn) =>
+    and(
+      eq(crmRecord.teamId, team.teamId),
+      startDate ? gte(time, startDate) : undefined,
+      endDate ? sql`${time} < ${endDate}::date + 1` : undefined,
+    )
+  const entry = (ifCus: SQLWrapper, userId: SQLWrapper, time: PgColumn) => ({
+    ifCus: sql<'Y' | 'N'>`${ifCus}`.as('if_cus'),
+    userId: sql<string>`${userId}`.as('user_id'),
+    month: monthOf(time).as('month'),
+  })
+  return unionAll(
+    db
+      .select(entry(crmRecord.ifCus, sql`coalesce(${inviterId}, ${creatorId})`, createDate))
+      .from(crmRecord)
+      .where(isIn(createDate)),
+    db
+      .select(entry(sql`'N'`, leadCreatorId, leadDate))
+      .from(crmRecord)
+      .where(and(isIn(leadDate), isNotNull(leadDate))),
+  ).as('entry')
+}
+
+async function countEntries(db: Database, membership: Membership, days: Days, isByMonth = false) {
+  const entry = entriesOf(db, membership, days)
+  return db
+    .select({ userId: sql<string>`${entry.userId}::text`, column: isByMonth ? entry.month : wholeTime, value: counted })
+    .from(entry)
+    .where(isByThoseSeen(membership, entry.userId))
     .groupBy(sql`1`, sql`2`)
+}
+
+/** By the day of the contact, which some note later. */
+const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, salesId?: string) =>
+  and(actsMatching(membership, { salesId }), between(crmAct.actDate, startDate, endDate))
+
+/** What was done in these days by all whose work the member sees, or by one of them. */
+export async function workIn(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
+  const entry = entriesOf(db, membership, days)
+  const isWanted = userId ? eq(entry.userId, userId) : isByThoseSeen(membership, entry.userId)
+  const entered = await db.select({ ifCus: entry.ifCus, qty: count() }).from(entry).where(isWanted).groupBy(entry.ifCus)
+  const qtyOf = (wanted: 'Y' | 'N') => entered.find(({ ifCus }) => ifCus === wanted)?.qty ?? 0
+  return {
+    customers: qtyOf('Y'),
+    leads: qtyOf('N'),
+    acts: await db.$count(crmAct, actsIn(membership, days, userId)),
+    deals: await dealTotals(db, membership, { ...days, salesId: userId }),
+  }
+}
 
 const sumDeals = (db: Database, membership: Membership, days: Days, column: SQL<string>) =>
   db
@@ -69,21 +117,27 @@ const sumDeals = (db: Database, membership: Membership, days: Days, column: SQL<
     .where(dealsMatching(membership, days))
     .groupBy(sql`1`, sql`2`)
 
-interface Days {
-  startDate: string
-  endDate: string
-}
+const rank = async (db: Database, membership: Membership, figures: readonly Figure[]) =>
+  (await byMember(db, membership, figures)).map(({ userId, userName, total }) => ({
+    userId,
+    userName,
+    qty: Number(total),
+    total: Number(total),
+  }))
 
-/** How many leads and customers each salesperson has, or has got in these days. */
-export const rankByRecords = async (
-  db: Database,
-  membership: Membership,
-  ifCus?: 'Y' | 'N',
-  days: Partial<Days> = {},
-) =>
-  (await byMember(db, membership, await countRecords(db, membership, ifCus, days, wholeTime))).map(
-    ({ userId, userName, total }) => ({ userId, userName, qty: Number(total), total: Number(total) }),
-  )
+/** How many leads and customers each has entered in these days. */
+export const rankByEntries = async (db: Database, membership: Membership, days: Days) =>
+  rank(db, membership, await countEntries(db, membership, days))
+
+/** How many leads or customers each salesperson has now. */
+export async function rankByRecords(db: Database, membership: Membership, ifCus: 'Y' | 'N') {
+  const isOfKind = and(eq(crmTotal.ifCus, ifCus), eq(crmTotal.list, ''), gt(crmTotal.qty, 0))
+  const figures = await db
+    .select({ userId: crmTotal.salesId, column: wholeTime, value: plainNumber(sql`${crmTotal.qty}::numeric`) })
+    .from(crmTotal)
+    .where(and(seenBy(membership, 'claim', crmTotal), isOfKind))
+  return rank(db, membership, figures)
+}
 
 export const rankByDeals = async (db: Database, membership: Membership, days: Days) =>
   (await byMember(db, membership, await sumDeals(db, membership, days, wholeTime))).map(
@@ -115,8 +169,8 @@ async function byMonth(db: Database, membership: Membership, figures: readonly F
   }))
 }
 
-export const recordsByMonth = async (db: Database, membership: Membership, year: number) =>
-  byMonth(db, membership, await countRecords(db, membership, undefined, daysOf(year), monthOf(crmRecord.createDate)))
+export const entriesByMonth = async (db: Database, membership: Membership, year: number) =>
+  byMonth(db, membership, await countEntries(db, membership, daysOf(year), true))
 export const dealsByMonth = async (db: Database, membership: Membership, year: number) =>
   byMonth(db, membership, await sumDeals(db, membership, daysOf(year), monthOf(crmDeal.recDate)))
 
@@ -132,7 +186,7 @@ export async function actsInMonth(db: Database, membership: Membership, month: s
       value: counted,
     })
     .from(crmAct)
-    .where(actsMatching(membership, days))
+    .where(actsIn(membership, days))
     .groupBy(sql`1`, sql`2`)
   const rows = await byMember(db, membership, figures)
   const types = [...actTypes, ...(figures.some(({ column }) => column === untyped) ? [untyped] : [])]

@@ -1,25 +1,37 @@
-import { and, eq, inArray, isNull, lt, or, sql } from 'drizzle-orm'
+import { and, eq, exists, inArray, isNull, lt, or, sql } from 'drizzle-orm'
 import { now, today } from '../../rules/dates'
 import type { Database } from '../database'
 import { noticeTo } from '../outside/notices'
 import { productWork } from '../products'
+import type { ProductWork } from '../products/types'
 import { team, teamMember } from '../tables/teams'
 
-const reportedProducts = Object.keys(productWork).filter((projectId) => productWork[projectId]!.dailyReport)
+const productsWith = (report: keyof ProductWork) =>
+  Object.keys(productWork).filter((projectId) => productWork[projectId]![report])
 
 /** From this hour on the day's work counts as done. */
 const firstHour = '20'
 
 export async function sendDailyReports(db: Database, day = today(), hour = now().slice(11, 13)) {
   if (hour < firstHour) return
+  const isSubscribed = and(eq(teamMember.ifSubscribeReport, 'Y'), eq(teamMember.ifValue, 'Y'))
+  const subscribers = db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, team.teamId), isSubscribed))
   const waiting = and(
     eq(team.ifValue, 'Y'),
-    inArray(team.projectId, reportedProducts),
-    sql`${team.settings} ->> 'ifEnablePushDailyReport' = 'Y'`,
     or(isNull(team.reportedOn), lt(team.reportedOn, day)),
+    or(
+      and(
+        inArray(team.projectId, productsWith('dailyReport')),
+        sql`${team.settings} ->> 'ifEnablePushDailyReport' = 'Y'`,
+      ),
+      and(inArray(team.projectId, productsWith('subscribedReport')), exists(subscribers)),
+    ),
   )
   for (const { teamId } of await db.select({ teamId: team.teamId }).from(team).where(waiting)) {
-    const send = await db.transaction(async (transaction) => {
+    const sending = await db.transaction(async (transaction) => {
       const handle = transaction as unknown as Database
       // Taken by whoever marks it first, where several servers share the database.
       const [taken] = await handle
@@ -27,19 +39,32 @@ export async function sendDailyReports(db: Database, day = today(), hour = now()
         .set({ reportedOn: day })
         .where(and(eq(team.teamId, teamId), waiting))
         .returning()
-      return taken && prepare(handle, taken, day)
+      return taken ? prepare(handle, taken, day) : []
     })
-    await send?.()
+    for (const send of sending) await send().catch((error) => console.error('daily report not sent:', error))
   }
 }
 
-async function prepare(db: Database, { teamId, teamName, projectId }: typeof team.$inferSelect, day: string) {
-  const report = await productWork[projectId]!.dailyReport!(db, teamId, day)
-  if (!report) return
+async function prepare(db: Database, found: typeof team.$inferSelect, day: string) {
+  const { teamId, teamName, projectId } = found
+  const { dailyReport, subscribedReport } = productWork[projectId]!
   const members = await db
-    .select({ userId: teamMember.userId })
+    .select()
     .from(teamMember)
     .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y')))
-  const userIds = members.map(({ userId }) => userId)
-  return noticeTo(db, userIds, { text: `${teamName}：${report}`, page: `/${projectId}/home/main?teamId=${teamId}` })
+  const tell = (report: string, told: typeof members) =>
+    noticeTo(
+      db,
+      told.map(({ userId }) => userId),
+      { text: `${teamName}：${report}`, page: `/${projectId}/home/main?teamId=${teamId}` },
+    )
+
+  const sending = []
+  const forAll = await dailyReport?.(db, teamId, day)
+  if (forAll) sending.push(await tell(forAll, members))
+  for (const member of subscribedReport ? members.filter(({ ifSubscribeReport }) => ifSubscribeReport === 'Y') : []) {
+    const own = await subscribedReport!(db, { team: found, member }, day)
+    if (own) sending.push(await tell(own, [member]))
+  }
+  return sending
 }

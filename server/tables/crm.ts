@@ -50,10 +50,13 @@ export const crmRecord = pgTable(
     /** The customer of the bound inventory team that this one is. */
     jxcCusId: id(),
     creatorId: id().notNull(),
+    /** The member by whose invitation somebody outside the team has filled it in. */
+    inviterId: id(),
     /** For a lead that became a customer, when it did. */
     createDate: writtenAt(),
-    /** When it came in as a lead, if it did. */
+    /** When it came in as a lead, if it did, and by which member. */
     leadDate: dateTime(),
+    leadCreatorId: id(),
     /** All by which one looks for a record, in one text: a hundred thousand are read through for each search. */
     searchText: text().generatedAlwaysAs(
       sql`lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)`,
@@ -68,6 +71,10 @@ export const crmRecord = pgTable(
   },
   (table) => [
     index('crm_record_created').on(table.teamId, table.ifCus, table.ifPublic, table.createDate, table.cusId),
+    index('crm_record_entered').on(table.teamId, table.createDate),
+    index('crm_record_entered_as_lead')
+      .on(table.teamId, table.leadDate)
+      .where(sql`${table.leadDate} is not null`),
     index('crm_record_of_sales').on(table.teamId, table.salesId, table.ifCus, table.createDate, table.cusId),
     index('crm_record_status').on(table.teamId, table.cusStatus, table.statusSince),
     index('crm_record_birthday').on(table.teamId, table.birthday),

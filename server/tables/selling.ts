@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, day, degrees, id, money, quantity, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, day, degrees, id, money, recordId, writtenAt, yesNo } from '../columns'
 
 /** What was done about a lead or customer, and how. */
 export const crmAct = pgTable(
@@ -103,8 +103,9 @@ export const crmDealLine = pgTable(
     position: integer().notNull(),
     teamId: id().notNull(),
     prodId: id().notNull(),
-    qty: quantity().notNull(),
-    price: quantity().notNull(),
+    // Two decimals, as people read them: what is shown has to multiply out.
+    qty: money().notNull(),
+    price: money().notNull(),
     remark: text().notNull().default(''),
   },
   (table) => [primaryKey({ columns: [table.recId, table.position] }), index('crm_deal_line_goods').on(table.prodId)],

@@ -37,7 +37,7 @@ export const createFromExternal = command(
   async ({ db, team, userId, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
     const isMember = and(memberRow(team.teamId, inviterId), eq(teamMember.ifValue, 'Y'))
     const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId
-    const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId }
+    const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId, inviterId: salesId }
     const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)
     const { cusId } = outcome.obj
     if (!cusId) return outcome
@@ -77,8 +77,10 @@ export const changeToCus = command(
       .set({
         ifCus: 'Y',
         leadDate: record.createDate,
+        leadCreatorId: record.inviterId ?? record.creatorId,
         createDate: sql`localtimestamp(0)`,
         creatorId: member.userId,
+        inviterId: null,
       })
       .where(eq(crmRecord.cusId, record.cusId))
     const status = cusStatus ? { cusStatus } : {}

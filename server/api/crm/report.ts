@@ -10,10 +10,12 @@ import {
   actsInMonth,
   countByStatus,
   dealsByMonth,
+  entriesByMonth,
   rankByDeals,
+  rankByEntries,
   rankByRecords,
   rankCustomers,
-  recordsByMonth,
+  workIn,
 } from '../../subjects/crmReports'
 import { settingsOf } from '../../subjects/teamRecord'
 import { crmAct } from '../../tables/selling'
@@ -30,12 +32,8 @@ export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => 
 })
 
 export const getInfo = query(anyMember, {}, async ({ db, ...membership }) => {
-  const today = period('今日')
-  return {
-    todayAct: await db.$count(crmAct, actsMatching(membership, today)),
-    todayCus: await countCreated(db, membership, 'Y', today),
-    todayLead: await countCreated(db, membership, 'N', today),
-  }
+  const { acts, customers, leads } = await workIn(db, membership, period('今日'))
+  return { todayAct: acts, todayCus: customers, todayLead: leads }
 })
 
 export const getList = query(anyMember, {}, async ({ db, ...membership }) => ({
@@ -47,7 +45,7 @@ const days = { startDate: fields.optionalDate('开始日期'), endDate: fields.o
 const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 
 export const getCusQtyList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
-  rankByRecords(db, membership, undefined, { startDate, endDate }),
+  rankByEntries(db, membership, { startDate, endDate }),
 )
 export const getSalesCusQtyList = query(anyMember, {}, ({ db, ...membership }) => rankByRecords(db, membership, 'Y'))
 export const getLeadQtyList = query(anyMember, {}, ({ db, ...membership }) => rankByRecords(db, membership, 'N'))
@@ -58,7 +56,7 @@ export const getCusAmtList = query(anyMember, days, ({ db, ...membership }, { st
   rankCustomers(db, membership, { startDate, endDate }),
 )
 export const getCusQtyListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
-  recordsByMonth(db, membership, year),
+  entriesByMonth(db, membership, year),
 )
 export const getAmtListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
   dealsByMonth(db, membership, year),
@@ -79,16 +77,13 @@ const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报:
 >
 const reportTypes = Object.keys(periodOf) as (keyof typeof periodOf)[]
 
-/** What the caller has got in a period, in words for their work report. */
+/** What the caller has done in a period, in words for their work report. */
 export const getInfoByReptType = query(
   anyMember,
   { reptType: v.picklist(reportTypes, '报告类型不正确') },
   async ({ db, ...membership }, { reptType }) => {
-    const own = { ...period(periodOf[reptType]), salesId: membership.member.userId }
-    const customers = await countCreated(db, membership, 'Y', own)
-    const leads = await countCreated(db, membership, 'N', own)
-    const acts = await db.$count(crmAct, actsMatching(membership, own))
-    const deals = await dealTotals(db, membership, own)
+    const days = period(periodOf[reptType])
+    const { customers, leads, acts, deals } = await workIn(db, membership, days, membership.member.userId)
     const { cusLabel, jxcTeamId } = settingsOf(membership.team)
     return [
       `新增${cusLabel}：${customers}个`,

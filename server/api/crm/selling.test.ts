@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
-import crm from '../../products/crm'
+import { sendDailyReports } from '../../subjects/dailyReports'
 import { sendReminders } from '../../subjects/reminders'
 import { reminder } from '../../tables/selling'
 import { openSampleTeam, type Caller } from '../../testing'
 
-/** The administrator, a supervisor, and two salespeople. */
-const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('crm')
+/** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
+const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('crm')
 
 let count = 0
 const createCustomer = async (caller: Caller) => {
@@ -47,13 +47,19 @@ test('a deal sent twice is made once, whatever the lines say of their amounts', 
     salesId: sun.userId,
     recDate: today(),
     amount: '1,234.50',
-    itemList: [{ ...goods, qty: '1,000.00', price: '1.25', amt: '9' }],
+    itemList: [
+      { ...goods, qty: '1,000.00', price: '1.25', amt: '9' },
+      { ...goods, qty: '0.125', price: '100' },
+    ],
     formId: 'twice',
   }
   await Promise.all([sun('/crm/bizrecord/create', deal), sun('/crm/bizrecord/create', deal)])
   const { list, total, amt } = (await sun('/crm/bizrecord/getListWithItem', { teamId, cusId })).obj
   expect([total, amt, list[0].amount]).toEqual([1, '1234.50', '1234.50'])
-  expect(list[0].itemList).toMatchObject([{ prodName: goods.prodName, qty: '1000', price: '1.25', amt: '1250.00' }])
+  expect(list[0].itemList).toMatchObject([
+    { prodName: goods.prodName, qty: '1000', price: '1.25', amt: '1250.00' },
+    { qty: '0.13', price: '100', amt: '13.00' },
+  ])
 
   expect((await lin('/crm/prod/delete', { prodId: goods.prodId })).msg).toContain('不能删除')
   expect((await lin('/crm/cus/delete', { cusId })).msg).toContain('不能删除')
@@ -76,7 +82,6 @@ test('an opportunity may have neither amount nor date, and is open to those who 
 test('each report comes to what the lists behind it show, for managers and salespeople alike', async () => {
   const year = Number(today().slice(0, 4))
   const days = { startDate: `${year}-01-01`, endDate: `${year}-12-31` }
-  const month = { startDate: today().slice(0, 8) + '01', endDate: today() }
   const totals: Record<string, number>[] = []
   for (const caller of [zhao, sun]) {
     const ask = async (path: string, body = {}) => (await caller(`/crm/${path}`, { teamId, ...body })).obj
@@ -88,18 +93,23 @@ test('each report comes to what the lists behind it show, for managers and sales
     const [customers, leads] = [(await ask('cus/getList', claimed)).total, (await ask('lead/getList', claimed)).total]
     expect(await sumOf('getSalesCusQtyList', 'qty')).toBe(customers)
     expect(await sumOf('getLeadQtyList', 'qty')).toBe(leads)
-    const created = (await ask('cus/getList', { ...claimed, ...days })).total
-    const createdLeads = (await ask('lead/getList', { ...claimed, ...days })).total
-    expect(await sumOf('getCusQtyList', 'qty', days)).toBe(created + createdLeads)
-    expect(await sumOf('getCusQtyListByYear', 'total', { year })).toBe(created + createdLeads)
+    const inYear = { teamId, ...days, rows: 1000 }
+    const entered = [await zhao('/crm/cus/getList', inYear), await zhao('/crm/lead/getList', inYear)]
+      .flatMap(({ obj }) => obj.list)
+      .filter(({ creatorName }) => caller === zhao || creatorName === '孙芒种').length
+    expect(await sumOf('getCusQtyList', 'qty', days)).toBe(entered)
+    expect(await sumOf('getCusQtyListByYear', 'total', { year })).toBe(entered)
 
     const deals = Number((await ask('bizrecord/getListWithItem', days)).amt)
     expect(await sumOf('getAmtList', 'amt', days)).toBeCloseTo(deals)
     expect(await sumOf('getCusAmtList', 'amt', days)).toBeCloseTo(deals)
     expect(await sumOf('getAmtListByYear', 'total', { year: String(year) })).toBeCloseTo(deals)
 
-    const acts = (await ask('act/getList', month)).total
-    const { columnList, list } = await ask('report/getActList', { actDate: today().slice(0, 7) })
+    const month = today().slice(0, 7)
+    const acts = (await ask('act/getList', { rows: 1000 })).list.filter((act: any) =>
+      act.actDate.startsWith(month),
+    ).length
+    const { columnList, list } = await ask('report/getActList', { actDate: month })
     expect(list.reduce((sum: number, row: any) => sum + row.合计, 0)).toBe(acts)
     for (const row of list) {
       const types = columnList.slice(2).map((type: string) => row[type])
@@ -117,6 +127,29 @@ test('each report comes to what the lists behind it show, for managers and sales
     totals.push({ customers, deals, acts })
   }
   for (const name of Object.keys(totals[0]!)) expect(totals[0]![name]).toBeGreaterThan(totals[1]![name]!)
+})
+
+test('a report stays as it was, whoever gets the customers and whatever becomes of them', async () => {
+  const year = { teamId, year: today().slice(0, 4) }
+  const entered = async () =>
+    Object.fromEntries(
+      (await lin('/crm/report/getCusQtyListByYear', year)).obj.map((row: any) => [row.userName, Number(row.total)]),
+    )
+  const before = await entered()
+  const { cusId } = (await sun('/crm/lead/create', { teamId, cusName: '转来转去' })).obj
+  await outsider('/crm/lead/createFromExternal', { teamId, cusName: '扫码来的', salesId: sun.userId })
+  const withLeads = { ...before, 孙芒种: before.孙芒种 + 2 }
+  expect(await entered()).toEqual(withLeads)
+  await zhao('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId: zhou.userId })
+  await zhou('/crm/lead/sendBack', { cusId })
+  expect(await entered()).toEqual(withLeads)
+  await zhou('/crm/lead/claim', { teamId, cusIds: cusId })
+  await zhou('/crm/lead/changeToCus', { cusId, cusName: '转来转去', cusNo: 'ZZ1' })
+  expect(await entered()).toEqual({ ...withLeads, 周白露: before.周白露 + 1 })
+
+  await zhou('/crm/act/create', { cusId, actDate: '2020-01-31', detail: '补记' })
+  const { list } = (await zhou('/crm/report/getActList', { teamId, actDate: '2020-01' })).obj
+  expect(list).toMatchObject([{ 业务员: '周白露', 合计: 1 }])
 })
 
 test('a reminder reaches its owner once, at its time, and none is set for the past', async () => {
@@ -170,13 +203,16 @@ test('an activity’s customers are changed by whoever entered them and by super
   expect((await zhou('/crm/marketActCus/getList', { actId })).obj.list).toMatchObject([{ cusId, remark: '常客' }])
 })
 
-test('the daily report tells what the whole team did that day', async () => {
-  const report = () => crm.dailyReport(testServer.db, teamId, today())
-  const acts = async () => Number(/跟进(\d+)次/.exec((await report())!)![1])
-  const before = await acts()
-  await sun('/crm/act/create', { ...followUp, cusId: await createCustomer(sun) })
-  expect(await acts()).toBe(before + 1)
-  expect(await crm.dailyReport(testServer.db, teamId, '2001-01-01')).toBeUndefined()
+test('whoever has subscribed is told in the evening what those did whose work they see', async () => {
+  const reports = () => sentThings.filter(({ text }) => text.includes('：今日新增'))
+  await sendDailyReports(testServer.db, today(), '20')
+  expect(reports()).toEqual([])
+  for (const caller of [sun, zhou]) await caller('/crm/user/setSubscribe', { teamId })
+  await zhou('/crm/user/setUnSubscribe', { teamId })
+  const { todayAct, todayCus } = (await sun('/crm/report/getInfo', { teamId })).obj
+  await Promise.all([20, 21].map((hour) => sendDailyReports(testServer.db, today(), String(hour))))
+  expect(reports()).toMatchObject([{ to: '孙芒种' }])
+  expect(reports()[0]!.text).toMatch(new RegExp(`新增客户${todayCus}个，.*，跟进${todayAct}次，签单\\d+笔`))
 })
 
 test('the nearest customer is found within a walk', async () => {
@@ -185,4 +221,7 @@ test('the nearest customer is found within a walk', async () => {
   expect(await near(120.1485, 30.2595)).toEqual(['云栖咖啡'])
   expect(await near(120.1438, 30.2625)).toEqual(['湖畔书房', '云栖咖啡'])
   expect(await near(121, 31)).toEqual([])
+  const around = { gpsJd: 120.1485, gpsWd: 30.2595, metres: 500 }
+  const { list } = (await lin('/crm/cus/getList', { teamId, around })).obj
+  expect(list.map((customer: any) => customer.cusName)).toEqual(['云栖咖啡'])
 })

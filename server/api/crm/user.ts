@@ -2,6 +2,8 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { command, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { canNotify } from '../../outside/notices'
 import { updateMember } from '../../subjects/members'
 import { teamMember } from '../../tables/teams'
 
@@ -23,9 +25,10 @@ export const updatePermitUserIds = command(
 )
 
 /** Whether the caller gets the reports as messages. */
-export const setSubscribe = command(anyMember, {}, ({ db, team, member }) =>
-  updateMember(db, team, member.userId, { ifSubscribeReport: 'Y' }),
-)
+export const setSubscribe = command(anyMember, {}, ({ db, team, member }) => {
+  if (!canNotify()) refuse('服务器尚未设置通知服务，无法推送')
+  return updateMember(db, team, member.userId, { ifSubscribeReport: 'Y' })
+})
 export const setUnSubscribe = command(anyMember, {}, ({ db, team, member }) =>
   updateMember(db, team, member.userId, { ifSubscribeReport: 'N' }),
 )
