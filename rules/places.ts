@@ -1,4 +1,4 @@
-interface Position {
+export interface Position {
   latitude: number
   longitude: number
 }

@@ -40,6 +40,8 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     },
     /** Asks again for all that is shown, after something in it has changed. */
     reload: () => loadFirst(Math.max(list.rows.length + 1, rowsAPage)),
+    /** Asks for the next page, for whoever doesn't wait until the person has scrolled. */
+    loadMore: () => loadMore(),
   })
 
   function loadFirst(wanted: number) {

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Slot } from '../../rules/attendance'
-import { distanceBetween, type Position } from '../../rules/distance'
+import { metresBetween, type Position } from '../../rules/places'
 import type { Membership, Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
@@ -21,7 +21,7 @@ const tolerance = 500
 export function requireNear({ settings, gpsList }: Team, here: Position) {
   if (settings.pointType === 'none') return
   if (settings.pointType !== 'GPS') refuseMethod()
-  const distances = gpsList.map(({ jd, wd }) => distanceBetween(here, { longitude: Number(jd), latitude: Number(wd) }))
+  const distances = gpsList.map(({ jd, wd }) => metresBetween(here, { longitude: Number(jd), latitude: Number(wd) }))
   const nearest = Math.round(Math.min(...distances))
   if (nearest > tolerance) refuse(`您离打卡点还有${nearest}米，请到${tolerance}米以内打卡`)
 }

@@ -45,7 +45,7 @@ test('whoever is somewhere else can’t clock', async () => {
   await lin('/attend/team/updateMultiGPS', { teamId, gpsList: [{ ...office, jd: '100' }, office] })
   const answers = async (more: object) => (await clock(sun, 'Out', more)).msg
   expect(await answers({ ...here, gpsWd: '31.2348' })).toBe('打卡成功')
-  expect(await answers({ ...here, gpsWd: '31.2354' })).toBe('您离打卡点还有556米，请到500米以内打卡')
+  expect(await answers({ ...here, gpsWd: '31.2354' })).toBe('您离打卡点还有557米，请到500米以内打卡')
   for (const wrong of [{}, { ...here, gpsJd: '' }, { ...here, gpsWd: '91' }])
     expect(await answers(wrong)).toContain('不正确')
 

@@ -1,8 +1,8 @@
-import { and, between, eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { actTypeOf, actTypes, quickActTypes } from '../../../rules/crm'
 import { isDateTime } from '../../../rules/dates'
-import { distanceBetween } from '../../../rules/distance'
+import { metresBetween } from '../../../rules/places'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, supervisor } from '../../calls/guards'
@@ -10,7 +10,7 @@ import { refuse, refuseRight } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crmActs'
 import { mayChange } from '../../subjects/crmMarketing'
 import { seesOppt } from '../../subjects/crmOppts'
-import { chosenRecord, seenBy, sees } from '../../subjects/crmRecords'
+import { chosenRecord, isAround, seenBy, sees } from '../../subjects/crmRecords'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/selling'
@@ -113,14 +113,12 @@ export { remove as delete }
 
 /** Further away, nobody means that customer. */
 const mostMetres = 1000
-const metresOfDegree = 111_000
 
 /** Whom somebody at this place may be visiting, the nearest first. */
 export const getCusList = query(
   anyMember,
   { gpsJd: fields.degrees('经度', 180), gpsWd: fields.degrees('纬度', 90) },
   async ({ db, ...membership }, { gpsJd, gpsWd }) => {
-    const [north, east] = [mostMetres / metresOfDegree, mostMetres / metresOfDegree / Math.cos((gpsWd * Math.PI) / 180)]
     const around = await db
       .select({
         cusId: crmRecord.cusId,
@@ -129,19 +127,12 @@ export const getCusList = query(
         gpsWd: crmRecord.gpsWd,
       })
       .from(crmRecord)
-      .where(
-        and(
-          seenBy(membership),
-          eq(crmRecord.ifCus, 'Y'),
-          between(crmRecord.gpsWd, String(gpsWd - north), String(gpsWd + north)),
-          between(crmRecord.gpsJd, String(gpsJd - east), String(gpsJd + east)),
-        ),
-      )
+      .where(and(seenBy(membership), eq(crmRecord.ifCus, 'Y'), isAround({ gpsJd, gpsWd, metres: mostMetres })))
     const here = { longitude: gpsJd, latitude: gpsWd }
     return around
       .map(({ gpsJd, gpsWd, ...customer }) => ({
         ...customer,
-        metres: Math.round(distanceBetween(here, { longitude: Number(gpsJd), latitude: Number(gpsWd) })),
+        metres: Math.round(metresBetween(here, { longitude: Number(gpsJd), latitude: Number(gpsWd) })),
       }))
       .filter(({ metres }) => metres <= mostMetres)
       .sort((one, other) => one.metres - other.metres)
