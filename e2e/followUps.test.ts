@@ -57,3 +57,22 @@ test('a visit is noted on the spot with its customer and what comes next, and th
   if (!(await seller.shown('带贝果样品').count())) await seller.tap('未来')
   await seller.sees('带贝果样品')
 })
+
+test('one of a customer’s two numbers is called, and whoever gives the customer away is back at the list', async () => {
+  await seller.open(`/crm/cus/main_claim?teamId=${teamId}`)
+  const customer = top(seller).locator('.record').filter({ hasText: '湖畔书房' })
+  await customer.getByRole('button', { name: '打电话' }).click()
+  await seller.sees('拨打座机 0571-88001122')
+  await seller.tap('取消')
+
+  await seller.open(`/crm/cus/main_claim?teamId=${teamId}`)
+  await customer.getByText('湖畔书房').click()
+  await seller.tap('编辑')
+  await seller.tap('孙芒种')
+  await seller.tap('周白露')
+  await seller.tap('保存')
+  await seller.sees('保存成功')
+  await expect.poll(() => seller.page.url()).toContain('/crm/cus/main_claim')
+  await expect.poll(() => customer.count()).toBe(0)
+  expect(await seller.shown('您没有权限').count()).toBe(0)
+})

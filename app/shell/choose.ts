@@ -1,4 +1,4 @@
-import { createApp, h, ref } from 'vue'
+import { createApp, h, nextTick, ref } from 'vue'
 import { ActionSheet } from 'vant/es/action-sheet'
 import 'vant/es/action-sheet/style'
 
@@ -27,6 +27,7 @@ export function choose<Name extends string>(...names: Name[]) {
       }),
     )
     sheet.mount(root)
-    isOpen.value = true
+    // What the same tap opens lies below.
+    nextTick(() => (isOpen.value = true))
   })
 }

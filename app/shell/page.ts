@@ -44,12 +44,12 @@ export function usePage({ title, answers }: PageSettings = {}) {
     path: page.path,
     /**
      * Hands `value` to the method of the page below that the query names as `callback`, and goes back; nothing
-     * when the person has gone back already.
+     * when the person has gone back already. `pages` says how many close, this one and some below.
      */
-    close(value?: unknown) {
+    close(value?: unknown, pages = 1) {
       if (currentPage() !== page) return
       callPageBelow(page.query.callback, value)
-      back()
+      back(pages)
     },
   }
 }

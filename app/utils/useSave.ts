@@ -12,6 +12,8 @@ export interface SaveSettings<Reply> {
   busyText?: string
   /** What the caller of this page is handed; nothing when left out. */
   handBack?: (reply: Reply) => unknown
+  /** How many pages close after saving, where it may be more than this one. */
+  pagesToClose?: (reply: Reply) => Promise<number>
   /** Runs instead of showing the reply's message and going back to the caller. */
   then?: (reply: Reply) => unknown
   /** Whether an empty form follows, for the next record, instead of going back to the caller. */
@@ -27,7 +29,7 @@ export interface SaveSettings<Reply> {
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
-  { busyText = '保存中...', handBack, then, startsAnew, nextQuery }: SaveSettings<Awaited<Sent>> = {},
+  { busyText = '保存中...', handBack, pagesToClose, then, startsAnew, nextQuery }: SaveSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
@@ -50,9 +52,9 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       // Whoever has gone back meanwhile finds there what was saved, and is led nowhere else.
       if (!stack.includes(page)) return refreshShown()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
-      await pause(400)
+      const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
       page.holdsUnsaved = undefined
-      close(handBack?.(reply))
+      close(handBack?.(reply), pages)
     } finally {
       isSaving.value = false
     }

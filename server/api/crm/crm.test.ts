@@ -28,6 +28,18 @@ test('a record that was given away while its form was open is no longer changed 
   expect((await zhou('/crm/cus/update', { cusId, remark: '我的' })).state).toBe('success')
 })
 
+test('whoever enters a customer for a colleague adds its first contact, and nobody else does', async () => {
+  const cusId = await create(sun, 'cus', { salesId: zhao.userId })
+  const contact = { teamId, cusId, manName: '小陈' }
+  expect((await zhou('/crm/cusman/create', contact)).state).toBe('error')
+  expect((await sun('/crm/cusman/create', contact)).state).toBe('success')
+})
+
+test.each(['浙江省 杭州市', '杭州市西湖区', '杭州市,西湖'])('“%s” is found in a region', async (region) => {
+  const { list } = (await lin('/crm/cus/getList', { teamId, region, keyword: '云栖' })).obj
+  expect(list).toHaveLength(1)
+})
+
 test('whoever guesses a name learns neither number nor contact, and saves anyway when they want to', async () => {
   const known = { cusName: '保密公司', mobile: '13711112222', manName: '王总' }
   await create(sun, 'lead', known)

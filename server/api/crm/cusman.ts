@@ -88,15 +88,23 @@ const content = {
   remark: fields.text('备注', 5000),
 }
 
-async function requireSeen(db: Database, membership: Membership, cusId: string) {
-  if (!(await sees(db, membership, { cusId }))) refuseGone('客户或线索不存在，或已转给他人')
+/** Whoever enters a customer for a colleague adds its first contact as well. */
+async function requireKnown(db: Database, membership: Membership, cusId: string) {
+  const { team, member } = membership
+  const isOwnEntry = and(
+    eq(crmRecord.cusId, cusId),
+    eq(crmRecord.teamId, team.teamId),
+    eq(crmRecord.creatorId, member.userId),
+  )
+  if (!(await sees(db, membership, { cusId })) && !(await db.$count(crmRecord, isOwnEntry)))
+    refuseGone('客户或线索不存在，或已转给他人')
 }
 
 export const create = command(
   anyMember,
   { ...content, cusId: fields.optionalId },
   async ({ db, team, member }, { cusId, ...contact }) => {
-    if (cusId) await requireSeen(db, { team, member }, cusId)
+    if (cusId) await requireKnown(db, { team, member }, cusId)
     const [created] = await db
       .insert(crmContact)
       .values({ ...contact, cusId, teamId: team.teamId, editorId: member.userId })
