@@ -36,6 +36,12 @@ function kindByEnding(text: string) {
   return (Object.keys(endings) as (keyof typeof endings)[]).find((kind) => endings[kind].includes(ending))
 }
 
+/** The name that people gave a file, with the ending that says what it is. */
+export function savedName(fileName: string, fileId: string) {
+  const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
+  return fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
+}
+
 /** Name of the Vant icon that stands for the file. */
 export function fileIcon(nameOrAddress: string) {
   return icons[fileKind(nameOrAddress)]

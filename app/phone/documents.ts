@@ -5,10 +5,10 @@ import { whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 
 /** Shows a document in the phone's own viewer. */
-export async function openDocument(address: string) {
+export async function openDocument(address: string, name?: string) {
   let step = `下载文件出错:${address},`
   try {
-    const path = await whileBusy('下载中...', () => download(address))
+    const path = await whileBusy('下载中...', () => download(address, name))
     step = '打开文件出错:'
     await whileBusy('打开中...', () => FileViewer.openDocumentFromLocalPath({ path }))
   } catch (error) {
@@ -17,9 +17,9 @@ export async function openDocument(address: string) {
   }
 }
 
-async function download(address: string) {
-  const name = new URL(address).pathname.split('/').at(-1)!
-  const { uri } = await Filesystem.getUri({ directory: Directory.Cache, path: name })
+async function download(address: string, name = new URL(address).pathname.split('/').at(-1)!) {
+  const path = name.replace(/[\\/:*?"<>|]/g, '_')
+  const { uri } = await Filesystem.getUri({ directory: Directory.Cache, path })
   await FileTransfer.downloadFile({ url: address, path: uri, connectTimeout: 60_000, readTimeout: 60_000 })
   return uri
 }

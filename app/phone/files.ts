@@ -1,6 +1,6 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
-import { fileKind, fullPicture } from '@/rules/files'
+import { fileKind, fullPicture, savedName } from '@/rules/files'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
@@ -36,12 +36,16 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file as its kind asks. `log` is given for files of the file cabinet, which remembers who looked at them.
+ * Opens a file as its kind asks. The file cabinet says which of its own it is: it remembers who looked at them, and
+ * people save them under their names.
  */
-export async function openFile(given: string, log?: { teamId: string; fileId: string }) {
+export async function openFile(given: string, own?: { teamId: string; fileId: string; fileName: string }) {
   // An app on https shows nothing that comes without.
   const address = siteAddress.startsWith('https:') ? given.replace('http://', 'https://') : given
-  if (log) send('/filing/file/addLog', { ...log, actType: '查看' }, { silent: true }).catch(() => undefined)
+  if (own) {
+    const { teamId, fileId } = own
+    send('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
+  }
   switch (fileKind(address)) {
     case 'picture':
       return showPictures([address])
@@ -51,7 +55,7 @@ export async function openFile(given: string, log?: { teamId: string; fileId: st
     case 'text':
       return open('/office/forum/video', { url: address, title: '文件' })
     case 'document':
-      return download(address)
+      return download(address, own && savedName(own.fileName, own.fileId))
     default: {
       // Without an address of its own the server names its files by their path alone.
       const { href } = new URL(address, siteAddress)
@@ -95,8 +99,8 @@ export function openAmong(files: readonly { fileUrl: string }[], file: { fileUrl
   )
 }
 
-async function download(address: string) {
-  if (isPhoneApp) return (await import('./documents')).openDocument(address)
+async function download(address: string, name?: string) {
+  if (isPhoneApp) return (await import('./documents')).openDocument(address, name)
   Object.assign(document.createElement('a'), { href: address, target: '_blank', rel: 'noopener' }).click()
 }
 

@@ -9,11 +9,12 @@ import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { fileKind } from '../../rules/files'
+import { fileKind, savedName } from '../../rules/files'
 import type { Database } from '../database'
 import { redraw } from '../redraw'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
+import { cabinetItem } from '../tables/cabinet'
 import { storedFile } from '../tables/files'
 import { team } from '../tables/teams'
 
@@ -110,14 +111,15 @@ export function diskStorage(db: Database) {
     const [fileId = '', isSmall] = name.split('@!')
     // People's own pictures have no row.
     const [file] = await db
-      .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue })
+      .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue, fileName: cabinetItem.itemName })
       .from(storedFile)
       .innerJoin(team, eq(team.teamId, storedFile.teamId))
+      .leftJoin(cabinetItem, eq(cabinetItem.itemId, storedFile.fileId))
       .where(eq(storedFile.fileId, fileId))
     if (file && (file.droppedAt || file.ifTeamValue === 'N')) return context.notFound()
     const whole = join(folder(), teamId, fileId)
     const path = isSmall === undefined ? whole : await smallPictureOf(whole)
-    return fromDisk(path, fileId)(context, next)
+    return fromDisk(path, fileId, file?.fileName ?? undefined)(context, next)
   })
 
   return storage
@@ -127,7 +129,9 @@ const fromDisk = (path: string, fileId: string, fileName?: string) =>
   serveStatic({
     path,
     onFound: (_path, context) => {
-      context.header('cache-control', 'private, max-age=31536000, immutable')
+      // What pages show never changes; what people save may have got another name.
+      const isPartOfPages = ['picture', 'video', 'sound'].includes(fileKind(fileId))
+      context.header('cache-control', isPartOfPages ? 'private, max-age=31536000, immutable' : 'private, no-cache')
       for (const [name, value] of Object.entries(safeHeaders(fileId, fileName))) context.header(name, value)
     },
   })
@@ -135,7 +139,8 @@ const fromDisk = (path: string, fileId: string, fileName?: string) =>
 /** Whatever the bytes are, the browser takes them for what the ending says, and runs nothing. */
 function safeHeaders(fileId: string, fileName?: string) {
   const type = shownInBrowser(fileId)
-  const name = fileName && `; filename*=UTF-8''${encodeURIComponent(fileName).replaceAll("'", '%27')}`
+  const encoded = fileName && encodeURIComponent(savedName(fileName, fileId)).replaceAll("'", '%27')
+  const name = encoded && `; filename*=UTF-8''${encoded}`
   return {
     'x-content-type-options': 'nosniff',
     'content-type': type ?? 'application/octet-stream',
@@ -145,11 +150,8 @@ function safeHeaders(fileId: string, fileName?: string) {
 
 /** Answers with a file under the name that people gave it, without telling its lasting address. */
 export async function sendStored(context: Context, teamId: string, fileId: string, fileName: string) {
-  // A name may end differently from what the file is.
-  const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
-  const name = fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
   if (isStoredHere()) {
-    const sent = await fromDisk(join(folder(), teamId, fileId), fileId, name)(context, async () => {})
+    const sent = await fromDisk(join(folder(), teamId, fileId), fileId, fileName)(context, async () => {})
     return sent ?? context.notFound()
   }
   const range = context.req.header('range')
@@ -164,7 +166,7 @@ export async function sendStored(context: Context, teamId: string, fileId: strin
   })
   return new Response(stored.body, {
     status: stored.status,
-    headers: { ...Object.fromEntries(kept), ...safeHeaders(fileId, name) },
+    headers: { ...Object.fromEntries(kept), ...safeHeaders(fileId, fileName) },
   })
 }
 

@@ -29,7 +29,7 @@ export function useFileActs(list: { reload(): unknown }) {
     查看日志: ({ fileId }: CabinetFile) => open('/filing/log/main', { fileId, teamId }),
   }
   return {
-    show: ({ fileUrl, fileId }: CabinetFile) => openFile(fileUrl, { teamId, fileId }),
+    show: ({ fileUrl, fileId, fileName }: CabinetFile) => openFile(fileUrl, { teamId, fileId, fileName }),
     async offer(file: CabinetFile, ...names: (keyof typeof acts)[]) {
       const chosen = await choose(...names)
       if (chosen) await acts[chosen](file)

@@ -123,9 +123,11 @@ test('folders move with all that is in them, and never below themselves', async 
     expect((await call(sun, path, { folderId: outer, ...body })).msg).toMatch('其他成员的文件')
   }
 
-  const { fileUrl } = await ask(sun, 'file/getInfo', { fileId })
+  const { fileUrl, fileName } = await ask(sun, 'file/getInfo', { fileId })
   const open = async () => (await testServer.server.request(fileUrl)).status
   expect(await open()).toBe(200)
+  const { headers } = await testServer.server.request(fileUrl)
+  expect(headers.get('content-disposition')).toBe(`inline; filename*=UTF-8''${encodeURIComponent(fileName)}`)
   await ask(zhao, 'folder/delete', { folderId: outer })
   expect(await open()).toBe(404)
   expect(await namesIn(zhao, to)).toEqual([])
