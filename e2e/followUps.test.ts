@@ -36,7 +36,6 @@ test('a visit is noted on the spot with its customer and what comes next, and th
   await seller.type('跟进内容', '早餐区想加一款贝果')
   await seller.tap('添加下次跟进提醒')
   await seller.tap('提醒时间')
-  await seller.tap('下一步')
   await seller.tap('确定')
   await seller.type('跟进内容', '带贝果样品')
   await seller.page.locator('.van-dialog__confirm').filter({ visible: true }).click()

@@ -16,8 +16,7 @@ it.each<[DateUnit, text: string, opensOn: string]>([
   ['day', '2023-02-30', '2024-02-29'],
   ['day', '不限', '2024-02-29'],
 ])('opens the wheels for a %s on "%s" at %s', (unit, text, opensOn) => {
-  const [date, time] = toWheels(text, unit, now)
-  expect(fromWheels(unit === 'minute' ? [date, time] : [date])).toBe(opensOn)
+  expect(fromWheels(toWheels(text, unit, now))).toBe(opensOn)
 })
 
 it.each([
@@ -28,5 +27,5 @@ it.each([
 })
 
 it('opens on today until midnight', () => {
-  expect(fromWheels([toWheels('', 'day', new Date('2024-02-29T23:30'))[0]])).toBe('2024-02-29')
+  expect(fromWheels(toWheels('', 'day', new Date('2024-02-29T23:30')))).toBe('2024-02-29')
 })

@@ -5,13 +5,43 @@ const patterns = { year: 'YYYY', month: 'YYYY-MM', day: 'YYYY-MM-DD', minute: 'Y
 export type DateUnit = keyof typeof patterns
 
 /** Where the wheels stand: on the given text, or, when it is empty or no date, on today or the next full hour. */
-export function toWheels(text: string, unit: DateUnit, now = new Date()): [date: string[], time: string[]] {
+export function toWheels(text: string, unit: DateUnit, now = new Date()): string[] {
   const known = formatDate(text, patterns[unit])
   const isKnown = known && text.startsWith(known)
   const nextStart = unit === 'minute' ? dayjs(now).add(1, 'hour').startOf('hour') : dayjs(now)
   const moment = isKnown ? formatDate(text, patterns.minute) : nextStart.format(patterns.minute)
   const [year, month, day, hour, minute] = moment.split(/\D/) as [string, string, string, string, string]
-  return [[year, month, day].slice(0, patterns[unit].split('-').length), [hour, minute === '00' ? '00' : '30']]
+  return [year, month, day, hour, minute === '00' ? '00' : '30'].slice(0, patterns[unit].split(/\W/).length)
 }
 
-export const fromWheels = ([date, time]: string[][]) => date!.join('-') + (time ? ` ${time.join(':')}` : '')
+export function fromWheels(wheels: readonly string[]) {
+  const [date, time] = [wheels.slice(0, 3).join('-'), wheels.slice(3).join(':')]
+  return time ? `${date} ${time}` : date
+}
+
+const daysIn = ([year, month]: readonly string[]) => dayjs(`${year}-${month}-01`).daysInMonth()
+
+/** The last day of the month in place of one that it hasn't got. */
+export const withinMonth = (wheels: readonly string[]) =>
+  wheels.map((value, place) => (place === 2 && Number(value) > daysIn(wheels) ? String(daysIn(wheels)) : value))
+
+const column = (first: number, last: number, label: string, step = 1) =>
+  Array.from({ length: (last - first) / step + 1 }, (_, place) => {
+    const value = String(first + place * step).padStart(2, '0')
+    return { value, text: value + label }
+  })
+const [years, months, hours, halfHours] = [
+  column(2000, 2500, '年'),
+  column(1, 12, '月'),
+  column(0, 23, '时'),
+  column(0, 30, '分', 30),
+]
+
+/** What the wheels for a moment offer, with as many days as the month has where they stand. */
+export const momentColumns = (wheels: readonly string[]) => [
+  years,
+  months,
+  column(1, daysIn(wheels), '日'),
+  hours,
+  halfHours,
+]
