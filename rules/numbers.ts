@@ -20,9 +20,12 @@ export function formatPrice(value: NumberLike) {
 }
 
 /** At most two decimals, none without need: 1,234 or 1,234.5 */
-export function formatQuantity(value: NumberLike) {
-  return formatMoney(value).replace(/\.?0+$/, '')
-}
+export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
+
+/** As exactly as stock is kept, with at most four decimals: 0.0045 */
+export const formatStock = (value: NumberLike) => withoutZeros(formatPrice(value))
+
+const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')
 
 /** Fixed decimals without commas. Halves round away from zero, as PostgreSQL's numeric does. */
 export const formatNumber = (value: NumberLike, decimals: number) => round(decimalText(value), decimals)

@@ -15,7 +15,7 @@ import { teamMember } from '../tables/teams'
 import { changeCards } from './cards'
 import { withPicture } from './goods'
 import { nextNumber } from './numbering'
-import { lockGoods, moneyText, plainNumber, refuseHuge } from './stock'
+import { lockGoods, moneyText, plainNumber, refuseDisabled, refuseHuge } from './stock'
 import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Charge = typeof charge.$inferSelect
@@ -58,12 +58,20 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
   return { chargeAmt: total, recAmt: total }
 }
 
-async function writeLines(db: Database, team: Team, record: Charge, { itemList }: Content) {
+/** Services that are out of use are sold no more; those that the charge `had` may stay. */
+async function writeLines(
+  db: Database,
+  team: Team,
+  record: Charge,
+  { itemList }: Content,
+  had: readonly { prodId: string }[] = [],
+) {
   if (record.chargeType === 'amt') return
-  await lockGoods(
+  const prodIds = itemList.map(({ prodId }) => prodId)
+  await lockGoods(db, team, prodIds)
+  await refuseDisabled(
     db,
-    team,
-    itemList.map(({ prodId }) => prodId),
+    prodIds.filter((prodId) => !had.some((line) => line.prodId === prodId)),
   )
   const { chargeId, teamId } = record
   const lines = itemList.map((line, position) => ({ ...line, price: line.price || '0', chargeId, teamId, position }))
@@ -77,7 +85,8 @@ export function createCharge(db: Database, { team, member }: Membership, body: C
   const { teamId } = team
   const { chargeType, cusId, chargeDate, remark } = body
   const money = moneyOf(chargeType, body)
-  return changeCards(db, team, cusId, async ({ salesId }) => {
+  return changeCards(db, team, cusId, async ({ salesId, ifSanke, cusName }) => {
+    if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能充值`, 'cusId')
     const chargeNo = await nextNumber(db, teamId, 'CZ', charge.chargeNo, chargeDate)
     const head = { teamId, chargeNo, chargeType, cusId, salesId, chargeDate, remark, creatorId: member.userId }
     const [created] = await db
@@ -96,8 +105,9 @@ export function updateCharge(db: Database, team: Team, record: Charge, body: Con
       .update(charge)
       .set({ ...money, remark: body.remark })
       .where(eq(charge.chargeId, record.chargeId))
-    await db.delete(chargeLine).where(eq(chargeLine.chargeId, record.chargeId))
-    await writeLines(db, team, record, body)
+    const isOfCharge = eq(chargeLine.chargeId, record.chargeId)
+    const had = await db.delete(chargeLine).where(isOfCharge).returning({ prodId: chargeLine.prodId })
+    await writeLines(db, team, record, body, had)
   })
 }
 

@@ -1,7 +1,8 @@
 import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { compare } from '../../rules/decimals'
+import { add, compare, subtract } from '../../rules/decimals'
+import type { Money } from '../../rules/money'
 import { formatMoney } from '../../rules/numbers'
 import { addUpSale, mostFromCard, priceLine, shareOut } from '../../rules/sale'
 import * as fields from '../calls/fields'
@@ -19,7 +20,7 @@ import { changeCards, timesLeft } from './cards'
 import { withPicture } from './goods'
 import { levelPrices } from './levelPrices'
 import { nextNumber } from './numbering'
-import { changeStock, plainNumber, refuseHuge } from './stock'
+import { changeStock, plainNumber, refuseDisabled, refuseHuge } from './stock'
 import { goodsOfLine, isSalesOf } from './storeDocuments'
 
 type Sale = typeof sale.$inferSelect
@@ -60,8 +61,9 @@ export async function createSale(db: Database, { team, member }: Membership, bod
   const { teamId } = team
   const { bizType, ifSo, saleDate } = body
   const { head, lines } = reckon(body, { bizType, wxPayAmt: '0' })
-  return changeCards(db, team, body.cusId ?? (await walkInOf(db, teamId)), ({ cusId, salesId }) =>
-    changeStock(db, team, prodIdsOf(lines), async () => {
+  return changeCards(db, team, body.cusId ?? (await walkInOf(db, teamId)), ({ cusId, salesId }) => {
+    const write = async () => {
+      if (bizType === 'amt') await refuseDisabled(db, prodIdsOf(lines))
       const [created] = await db
         .insert(sale)
         .values({
@@ -78,8 +80,9 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         .insert(saleLine)
         .values(lines.map((line) => ({ ...line, saleId, teamId, ifSo, leftOn: leaves(line.prodId) })))
       return created!
-    }),
-  )
+    }
+    return changeStock(db, team, prodIdsOf(lines), write, saleDate)
+  })
 }
 
 async function walkInOf(db: Database, teamId: string) {
@@ -101,13 +104,34 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
     const leaves = ifSo === 'N' ? leavingOn(line.prodId, saleDate) : leftOn
     return { ...line, saleId, teamId, ifSo, sdId, leftOn: leaves }
   })
-  await changeCards(db, team, record.cusId, () =>
-    changeStock(db, team, prodIdsOf([...before, ...lines]), async () => {
-      await db.update(sale).set(head).where(eq(sale.saleId, saleId))
-      await db.delete(saleLine).where(eq(saleLine.saleId, saleId))
-      await db.insert(saleLine).values(rows)
-    }),
-  )
+  const write = async () => {
+    const added = prodIdsOf(lines).filter((prodId) => !prodIdsOf(before).includes(prodId))
+    if (record.bizType === 'amt') await refuseDisabled(db, added)
+    if ('recAmt' in head) await correctRepayments(db, saleId, subtract(head.recAmt, record.recAmt))
+    await db.update(sale).set(head).where(eq(sale.saleId, saleId))
+    await db.delete(saleLine).where(eq(saleLine.saleId, saleId))
+    await db.insert(saleLine).values(rows)
+  }
+  const prodIds = prodIdsOf([...before, ...lines])
+  await changeCards(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
+}
+
+/** Whoever corrects the cash of a sale takes back what came last: it never counts on the day on which it was noted. */
+async function correctRepayments(db: Database, saleId: string, correction: Money) {
+  const isOfSale = eq(repayment.saleId, saleId)
+  const latestFirst = await db.select().from(repayment).where(isOfSale).orderBy(desc(repayment.repaymentId))
+  for (const { repaymentId, recAmt } of latestFirst) {
+    // What is given back corrects what was paid, and the other way round.
+    if (compare(recAmt, '0') !== -compare(correction, '0')) continue
+    const isThis = eq(repayment.repaymentId, repaymentId)
+    const rest = add(recAmt, correction)
+    if (compare(rest, '0') === compare(recAmt, '0')) {
+      await db.update(repayment).set({ recAmt: rest }).where(isThis)
+      return
+    }
+    await db.delete(repayment).where(isThis)
+    correction = rest
+  }
 }
 
 export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sale) {

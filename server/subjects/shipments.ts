@@ -23,7 +23,7 @@ export async function ship(
   if (ifSo === 'N') refuse('只有销售订单需要发货')
   const prodIds = [...new Set(goods)]
   await touchSale(db, saleId)
-  return changeStock(db, team, prodIds, async () => {
+  const write = async () => {
     const parcel = { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }
     const [created] = await db
       .insert(shipment)
@@ -37,5 +37,6 @@ export async function ship(
       .returning({ prodId: saleLine.prodId })
     if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')
     return created!
-  })
+  }
+  return changeStock(db, team, prodIds, write, sdDate)
 }

@@ -69,11 +69,14 @@ test('a week of moves gives the figures that one reckons by hand', async () => {
   expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '0'])
 })
 
-test('goods are worth the same in every list, also what was there before it had a price', async () => {
+test('goods are worth the same in every list, also what was there before it had the right price', async () => {
   const wire = await add('铁丝', { initQty: 3 })
   const update = (more: object) => lin('/stock/prod/update', { prodId: wire, prodName: '铁丝', ...more })
+  await update({ initQty: 3, inPrice: 200 })
   await update({ initQty: 3, inPrice: 2 })
-  await update({ initQty: 3, inPrice: 5 })
+  // From now on one pays more; what was there at first is worth what it was.
+  await update({ initQty: 3, inPrice: 5, initPrice: 2 })
+  await update({ initQty: 3, inPrice: 6 })
   await note(lin, 'in', '', [wire, 3, '1.3367'])
   await note(lin, 'out', '', [wire, 3])
   // 6 + 4.01 = 10.01 for six; three of them are worth 5.005.
@@ -116,6 +119,29 @@ test('nothing leaves below zero unless the team allows it, also when many take a
   // What is below zero may still be brought nearer to it.
   expect((await note(lin, 'in', '', [butter, 0.5])).state).toBe('success')
   expect(await stockOf(butter)).toBe('-0.5')
+})
+
+test('what leaves was there on its day and since; what came in may be noted late, and what was wrong corrected', async () => {
+  const salt = await add('盐', { unit: '袋' })
+  await note(lin, 'in', '2026-03-05', [salt, '10'])
+  await note(lin, 'out', '2026-03-07', [salt, '9.9955'])
+  await note(lin, 'in', '2026-03-09', [salt, '5'])
+  const out = async (date: string, qty: string) => (await note(lin, 'out', date, [salt, qty])).msg
+  expect(await out('2026-03-04', '1')).toBe('“盐”在2026-03-04库存不足，当天只有0袋')
+  expect(await out('2026-03-05', '1')).toBe('“盐”在2026-03-07库存不足，当天只有0.0045袋')
+  expect(await out('2026-03-09', '6')).toBe('“盐”库存不足，现有5.0045袋')
+  expect(await out('2026-03-05', '0.0045')).toBe('保存成功')
+
+  expect((await note(lin, 'in', '2026-03-02', [salt, '1'])).state).toBe('success')
+  const { obj: taken } = await note(lin, 'out', '2026-03-08', [salt, '1'])
+  const correct = (outDate: string, qty: string) =>
+    lin('/stock/stockout/update', { ...taken, outDate, itemList: [{ prodId: salt, qty }] })
+  expect((await correct('2026-03-01', '1')).msg).toContain('在2026-03-01库存不足')
+  await lin('/stock/team/setEnableNegativeStock', { teamId })
+  await note(lin, 'out', '2026-03-08', [salt, '2'])
+  await lin('/stock/team/setUnEnableNegativeStock', { teamId })
+  expect((await correct('2026-03-08', '1.1')).msg).toBe('“盐”在2026-03-08库存不足，当天只有-2袋')
+  expect((await correct('2026-03-08', '0.5')).state).toBe('success')
 })
 
 test('numbers are given without doubles or gaps to many at once', async () => {

@@ -1,10 +1,11 @@
-import { and, asc, eq, inArray, sql, type SQLWrapper } from 'drizzle-orm'
-import { compare } from '../../rules/decimals'
-import { formatQuantity } from '../../rules/numbers'
+import { and, asc, desc, eq, gt, inArray, sql, type SQLWrapper } from 'drizzle-orm'
+import { compare, subtract } from '../../rules/decimals'
+import { formatStock } from '../../rules/numbers'
 import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
-import { goods } from '../tables/goods'
+import { groupBy } from '../groupBy'
+import { goods, stockMove } from '../tables/goods'
 import { lend, lendLine } from '../tables/lending'
 import { stockTotal } from '../tables/totals'
 
@@ -84,25 +85,65 @@ export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: 
   return locked
 }
 
+/** Ends the call when one of the goods is out of use: whoever began a document before that may have it on theirs. */
+export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
+  const isDisabled = and(inArray(goods.prodId, [...prodIds]), eq(goods.ifValue, 'N'))
+  const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isDisabled).limit(1)
+  if (disabled) refuse(`“${disabled.prodName}”已禁用，请先从单据中删除`)
+}
+
 /**
  * Does a change of the stock of these goods, which nobody else changes meanwhile; also one that only adds to it, or two
  * could wait for each other. It ends the call when they are not all the team's, or when more would leave than is there
- * and the team hasn't allowed that.
+ * and the team hasn't allowed that. What is `takenOn` a day must have been there then, and on every day since.
  */
-export async function changeStock<T>(db: Database, team: Team, ids: readonly string[], change: () => Promise<T>) {
+export async function changeStock<T>(
+  db: Database,
+  team: Team,
+  ids: readonly string[],
+  change: () => Promise<T>,
+  takenOn?: string,
+) {
   const locked = await lockGoods(db, team, ids)
   if (!locked.length || team.settings.ifEnableNegativeStock === 'Y') return change()
 
   const prodIds = locked.map(({ prodId }) => prodId)
-  const before = await stockByGoods(db, team.teamId, prodIds)
+  const before = await stockSince(db, team.teamId, prodIds, takenOn)
   const result = await change()
-  const after = await stockByGoods(db, team.teamId, prodIds)
+  const after = await stockSince(db, team.teamId, prodIds, takenOn)
   for (const { prodId, prodName, unit } of locked) {
-    const [had = '0', has = '0'] = [before.get(prodId)?.stockQty, after.get(prodId)?.stockQty]
-    // Stock that was below zero already may be brought nearer to it.
-    if (compare(has, '0') < 0 && compare(has, had) < 0) {
-      refuse(`“${prodName}”库存不足，现有${formatQuantity(had)}${unit}`)
+    for (const { day, qty } of after(prodId)) {
+      const had = before(prodId).findLast((each) => each.day <= day)!.qty
+      // Stock that was below zero already may be brought nearer to it.
+      if (compare(qty, '0') >= 0 || compare(qty, had) >= 0) continue
+      const isNow = day === after(prodId).at(-1)!.day
+      refuse(`“${prodName}”${isNow ? '库存不足，现有' : `在${day}库存不足，当天只有`}${formatStock(had)}${unit}`)
     }
   }
   return result
+}
+
+/** How much there is of each of the goods: since a day, at its end and at that of each on which some moved; else just now. */
+async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
+  const now = await stockByGoods(db, teamId, prodIds)
+  const { prodId, recDate, qty } = stockMove
+  const isLater = and(eq(stockMove.teamId, teamId), inArray(prodId, [...prodIds]), gt(recDate, since))
+  const moves = since
+    ? await db
+        .select({ prodId, day: recDate, qty: plainNumber(sql`sum(${qty})`) })
+        .from(stockMove)
+        .where(isLater)
+        .groupBy(prodId, recDate)
+        .orderBy(desc(recDate))
+    : []
+  const movesOf = groupBy(moves, 'prodId')
+  return (prodId: string) => {
+    let left = now.get(prodId)?.stockQty ?? '0'
+    const days = movesOf(prodId).map(({ day, qty }) => {
+      const atItsEnd = { day, qty: left }
+      left = subtract(left, qty)
+      return atItsEnd
+    })
+    return [...days, { day: since, qty: left }].reverse()
+  }
 }

@@ -18,7 +18,7 @@ import { goods, partner, stockNote, stockNoteLine } from '../tables/goods'
 import { teamMember } from '../tables/teams'
 import { nextNumber } from './numbering'
 import { totalOf } from './documentTotals'
-import { changeStock, moneyText, plainNumber, refuseHuge } from './stock'
+import { changeStock, moneyText, plainNumber, refuseDisabled, refuseHuge } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
 export const noteContent = {
@@ -44,7 +44,7 @@ type Note = typeof stockNote.$inferSelect
 export async function createNote(db: Database, { team, member }: Membership, direction: Direction, body: Content) {
   const { teamId } = team
   const head = await headOf(db, team, body)
-  return changeStock(db, team, prodIdsOf(body.itemList), async () => {
+  const write = async () => {
     const prefix = direction === 'in' ? 'RK' : 'CK'
     const noteNo = await nextNumber(db, teamId, prefix, stockNote.noteNo, head.noteDate)
     const [note] = await db
@@ -53,21 +53,28 @@ export async function createNote(db: Database, { team, member }: Membership, dir
       .returning({ noteId: stockNote.noteId })
     await writeLines(db, teamId, note!.noteId, body)
     return note!
-  })
+  }
+  return changeStock(db, team, prodIdsOf(body.itemList), write, takenOn({ ...head, direction }))
 }
+
+/** What came in may be noted late, whatever was written meanwhile. */
+const takenOn = ({ direction, noteDate }: Pick<Note, 'direction' | 'noteDate'>) =>
+  direction === 'out' ? noteDate : undefined
 
 export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: Content) {
   const { noteId } = note
   const head = await headOf(db, team, body)
   const before = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
-  await changeStock(db, team, prodIdsOf([...before, ...body.itemList]), async () => {
+  const write = async () => {
     await db
       .update(stockNote)
       .set({ ...head, editorId: member.userId, editDate: sql`localtimestamp` })
       .where(eq(stockNote.noteId, noteId))
     await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
     await writeLines(db, team.teamId, noteId, body, prodIdsOf(before))
-  })
+  }
+  const prodIds = prodIdsOf([...before, ...body.itemList])
+  await changeStock(db, team, prodIds, write, takenOn({ ...note, ...head }))
 }
 
 export async function removeNote(db: Database, team: Team, { noteId }: Note) {
@@ -101,9 +108,7 @@ async function writeLines(
   if (place >= 0) refuse(`第${place + 1}行商品的数量必须大于0`)
   refuseHuge(...itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   const added = prodIdsOf(itemList).filter((prodId) => !had.includes(prodId))
-  const isOutOfUse = and(inArray(goods.prodId, added), eq(goods.ifValue, 'N'))
-  const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isOutOfUse).limit(1)
-  if (disabled) refuse(`“${disabled.prodName}”已禁用，请先从单据中删除`)
+  await refuseDisabled(db, added)
   await db.insert(stockNoteLine).values(
     itemList.map(({ prodId, qty, price, remark }, position) => ({
       noteId,

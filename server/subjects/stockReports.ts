@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, gte, lt, lte, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, desc, eq, gt, gte, lte, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as fields from '../calls/fields'
 import type { Team } from '../calls/guards'
@@ -32,8 +32,7 @@ const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? pla
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
   const { page, rows } = wanted
   const moved = movedIn(db, team, wanted)
-  const figure = (name: keyof Figures) =>
-    name === 'outAmt' ? sql`${moved.openAmt} + ${moved.inAmt} - ${moved.closeAmt}` : sql`${moved[name]}`
+  const figure = (name: keyof Figures) => sql`${moved[name]}`
   const select = (value: (name: keyof Figures) => SQL) =>
     Object.fromEntries(figures.map((name) => [name, figureText(name, sql`coalesce(${value(name)}, 0)`)])) as Record<
       keyof Figures,
@@ -62,7 +61,7 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
 }
 
 /** Reckons back from what is there now: a period costs as much as has moved since, not as a company's whole past. */
-function movedIn(db: Database, { teamId }: Team, { startDate, endDate }: Period) {
+function movedIn(db: Database, { teamId }: Team, { startDate, endDate, prodId }: Period & { prodId?: string }) {
   const { qty, amount, recDate } = stockMove
   // Without a first day, the period begins after the opening stock.
   const isSinceStart = startDate ? gte(recDate, startDate) : gt(recDate, openingDate)
@@ -81,7 +80,13 @@ function movedIn(db: Database, { teamId }: Team, { startDate, endDate }: Period)
       laterInAmount: sum(amount, and(isAfterEnd, cameIn)).as('later_in_amount'),
     })
     .from(stockMove)
-    .where(and(eq(stockMove.teamId, teamId), endDate && endDate < startDate ? isAfterEnd : isSinceStart))
+    .where(
+      and(
+        eq(stockMove.teamId, teamId),
+        prodId ? eq(stockMove.prodId, prodId) : undefined,
+        endDate && endDate < startDate ? isAfterEnd : isSinceStart,
+      ),
+    )
     .groupBy(stockMove.prodId)
     .as('since')
 
@@ -106,17 +111,19 @@ function movedIn(db: Database, { teamId }: Team, { startDate, endDate }: Period)
       outQty: sql`${open.qty} + ${close.inQty} - ${open.inQty} - ${close.qty}`.as('out_qty'),
       closeQty: sql`${close.qty}`.as('close_qty'),
       closeAmt: valueOf(close).as('close_amt'),
+      outAmt: sql`${valueOf(open)} + ${close.inAmount} - ${open.inAmount} - ${valueOf(close)}`.as('out_amt'),
     })
     .from(stockTotal)
     .leftJoin(since, eq(since.prodId, stockTotal.prodId))
-    .where(eq(stockTotal.teamId, teamId))
+    .where(and(eq(stockTotal.teamId, teamId), prodId ? eq(stockTotal.prodId, prodId) : undefined))
     .as('moved')
 }
 
 /** The moves of all goods or of one, newest first, with how much came in and left in all. */
-export async function stockMoves(db: Database, { teamId }: Team, wanted: Period & Paging & { prodId?: string }) {
+export async function stockMoves(db: Database, team: Team, wanted: Period & Paging & { prodId?: string }) {
+  const { teamId } = team
   const { startDate, endDate, prodId, page, rows } = wanted
-  const { qty, amount, recDate } = stockMove
+  const { recDate } = stockMove
   const matches = and(
     eq(stockMove.teamId, teamId),
     prodId ? eq(stockMove.prodId, prodId) : undefined,
@@ -152,16 +159,17 @@ export async function stockMoves(db: Database, { teamId }: Team, wanted: Period 
     .leftJoin(sale, eq(sale.saleId, move.refId))
     .leftJoin(customer, eq(customer.cusId, sale.cusId))
     .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
-  const sumWhere = (column: typeof qty | typeof amount, condition: SQL) =>
-    sql`abs(coalesce(sum(${column}) filter (where ${condition}), 0))`
+  const moved = movedIn(db, team, wanted)
+  // Without a first day, what was there at first counts as having come in.
+  const cameIn = (inside: SQLWrapper, atFirst: SQLWrapper) =>
+    sql`coalesce(sum(${startDate ? inside : sql`${inside} + ${atFirst}`}), 0)`
   const [totals] = await db
     .select({
-      inQty: plainNumber(sumWhere(qty, gt(qty, '0'))),
-      outQty: plainNumber(sumWhere(qty, lt(qty, '0'))),
-      inAmt: moneyText(sumWhere(amount, gt(qty, '0'))),
-      outAmt: moneyText(sumWhere(amount, lt(qty, '0'))),
+      inQty: plainNumber(cameIn(moved.inQty, moved.openQty)),
+      outQty: plainNumber(sql`coalesce(sum(${moved.outQty}), 0)`),
+      inAmt: moneyText(cameIn(moved.inAmt, moved.openAmt)),
+      outAmt: moneyText(sql`coalesce(sum(${moved.outAmt}), 0)`),
     })
-    .from(stockMove)
-    .where(matches)
+    .from(moved)
   return { list, ...totals! }
 }

@@ -141,8 +141,9 @@ const edited = ownerOf(goods, 'prodId', may('prod_edit', 'prod_edit'))
 export const update = command(edited, content, async ({ db, team, record, sent }, body) => {
   const { prodId } = record
   const row = await asRow(db, team, body, prodId)
-  const hadNoWorth = multiply(record.initQty, record.initPrice) === '0'
-  if (hadNoWorth) row.initPrice ??= row.inPrice
+  // Whoever corrects the price that the opening stock was valued at corrects its value too.
+  const isOpeningPrice = record.initPrice === record.inPrice || multiply(record.initQty, record.initPrice) === '0'
+  if (isOpeningPrice) row.initPrice ??= row.inPrice
   await changeStock(db, team, [prodId], () => db.update(goods).set(row).where(eq(goods.prodId, prodId)))
   await keepLevelPrices(db, team, prodId, sent)
   return saved()

@@ -45,6 +45,8 @@ test('members have numbers, levels and phones of their own, and “散客” sta
     2,
   ])
   expect(await msg('/vip/cus/delete', { cusId: list[0].cusId })).toContain('散客')
+  const charge = { cusId: list[0].cusId, chargeType: 'amt', chargeAmt: '100' }
+  expect(await msg('/vip/charge/create', charge)).toBe('“散客”代表所有非会员，不能充值')
   expect(await msg('/vip/cuslevel/delete', { levelId })).toContain('不能删除')
 
   await chargeCard(cusId, '5')
@@ -193,4 +195,9 @@ test('whoever buys without being a member is “散客”, and what can’t be r
     expect(await msg('/vip/sale/create', sell({ itemList }))).toBe(why)
   }
   expect(await msg('/vip/sale/create', sell({ cusId: '1' }))).toContain('会员不存在')
+
+  // Goods that were disabled while a form was open stay on what was sold before.
+  await obj('/vip/prod/updateIfValue', { prodIds: pen, ifValue: 'N' })
+  expect(await msg('/vip/sale/create', sell({}))).toBe('“笔”已禁用，请先从单据中删除')
+  expect(await msg('/vip/sale/update', { saleId, itemList: [{ ...line, qty: 3 }] })).toBe('保存成功')
 })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { today } from '../../../rules/dates'
+import { addDays, today } from '../../../rules/dates'
 import { dailyTakings } from '../../subjects/storeReports'
 import { openTestServer } from '../../testing'
 
@@ -99,6 +99,41 @@ test('the evening’s figures are those that one reckons by hand', async () => {
   expect(await report('getCusChargeAmt')).toMatchObject({ amt: '800.00', list: [{ cusName: '王芳' }] })
   expect(await report('getSalesChargeAmt')).toMatchObject({ amt: '1300.00', list: [{ userName: '林小满' }] })
   expect(await obj('/vip/charge/getListWithItem', period)).toMatchObject({ chargeAmt: '1300.00' })
+})
+
+test('cash that was noted by mistake counts on no day once the sale is corrected', async () => {
+  const { tea } = await newShop()
+  await obj('/vip/prod/update', { prodId: tea, prodName: '茶', initQty: 9 })
+  const before = addDays(today(), -2)
+  const content = { itemList: [{ prodId: tea, qty: 2, stdPrice: '100' }], recAmt: '50' }
+  const { saleId } = await obj('/vip/sale/create', { bizType: 'amt', saleDate: before, ...content })
+  const takings = async () => [
+    await dailyTakings(testServer.db, teamId, before),
+    await dailyTakings(testServer.db, teamId, today()),
+  ]
+  for (const recAmt of ['30', '100', '20']) await obj('/vip/sale/addRecAmt', { saleId, recAmt })
+  expect(await takings()).toEqual(['今日销售200.00元，收款50.00元', '今日收款150.00元'])
+  await obj('/vip/sale/update', { saleId, ...content, recAmt: '80' })
+  expect(await takings()).toEqual(['今日销售200.00元，收款50.00元', '今日收款30.00元'])
+  await obj('/vip/sale/update', { saleId, ...content, recAmt: '40' })
+  expect(await takings()).toEqual(['今日销售200.00元，收款40.00元', undefined])
+})
+
+test('what left is worth the same in both reports, whatever it was sold for', async () => {
+  const { tea, cup } = await newShop()
+  const buy = (prodId: string, qty: number, price: string, inDate = '') =>
+    obj('/vip/stockin/create', { inDate, itemList: [{ prodId, qty, price }] })
+  await buy(tea, 5, '30', addDays(today(), -40))
+  await buy(tea, 5, '40')
+  await buy(cup, 1, '5')
+  await obj('/vip/sale/create', { bizType: 'amt', itemList: [{ prodId: tea, qty: 2, stdPrice: '58' }] })
+  await obj('/vip/stockout/create', { itemList: [{ prodId: cup, qty: 1, price: '99' }] })
+  const wanted = { startDate: addDays(today(), -30), endDate: today() }
+  // Ten of tea cost 35 each: eight are worth 280. There were 150 and came 200.
+  const figures = { inQty: '6', inAmt: '205.00', outQty: '3', outAmt: '75.00' }
+  expect(await obj('/vip/report/getStockReport', wanted)).toMatchObject(figures)
+  expect(await obj('/vip/stock/getStockRecList', wanted)).toMatchObject(figures)
+  expect(await obj('/vip/stock/getStockRecList', { ...wanted, prodId: cup })).toMatchObject({ outAmt: '5.00' })
 })
 
 test('an order leaves the stock when it is shipped, each line once, services never', async () => {
