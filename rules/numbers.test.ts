@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatMoney, formatNumber, formatPrice, formatQuantity, toNumber } from './numbers'
+import { formatMoney, formatNumber, formatPrice, formatQuantity, formatStock, toNumber } from './numbers'
 
 test.each([
   [2.345, '2.35'],
@@ -30,6 +30,13 @@ test.each([
   [0, '0'],
   [0.001, '0'],
 ])('quantity %s shows %s', (value, shown) => expect(formatQuantity(value)).toBe(shown))
+
+test.each([
+  [0.0045, '0.0045'],
+  ['2.00010', '2.0001'],
+  [1200, '1,200'],
+  [0.00004, '0'],
+])('stock of %s shows %s', (value, shown) => expect(formatStock(value)).toBe(shown))
 
 test('prices have four decimals, other numbers as many as asked', () => {
   expect(formatPrice('1234.56785')).toBe('1,234.5679')

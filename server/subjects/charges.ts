@@ -31,7 +31,7 @@ export const chargeContent = {
       v.array(
         v.object({
           prodId: fields.id,
-          qty: fields.decimal('数量'),
+          qty: fields.decimal('数量', 2),
           price: v.optional(fields.positiveDecimal('单价'), ''),
           remark: fields.text('备注', 500),
         }),

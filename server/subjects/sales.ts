@@ -40,7 +40,7 @@ export const saleContent = {
     v.array(
       v.object({
         prodId: fields.id,
-        qty: fields.decimal('数量'),
+        qty: fields.decimal('数量', 2),
         stdPrice: v.optional(fields.positiveDecimal('标价')),
         disRate: v.optional(fields.positiveDecimal('折扣'), '1'),
         remark: fields.text('备注', 500),

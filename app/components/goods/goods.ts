@@ -1,6 +1,6 @@
 import type { Privilege } from '@/products'
 import type { ObjOf } from '@/app/utils/request'
-import { formatQuantity } from '@/rules/numbers'
+import { formatStock } from '@/rules/numbers'
 import { priceLine } from '@/rules/sale'
 import { lineAmount } from '@/rules/stock'
 import { readNumber, type CartLine } from './cart'
@@ -28,7 +28,7 @@ export type GoodsLine = CartLine &
 /** A line in a few words. */
 export const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
   [
-    `${prodName} ${formatQuantity(qty)}${unit}`,
+    `${prodName} ${formatStock(qty)}${unit}`,
     showsPrice && `单价${price}`,
     Number(disRate) !== 1 && `折扣${disRate}`,
     remark,

@@ -1,5 +1,6 @@
+import { shallowRef } from 'vue'
 import { usePage } from '@/app/shell/page'
-import { request } from '@/app/utils/request'
+import { request, type ObjOf } from '@/app/utils/request'
 import { useForm } from '@/app/utils/useForm'
 import { useDeletion } from '@/app/utils/useSave'
 import { productOf } from '@/app/utils/useTeam'
@@ -20,8 +21,11 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
   const { teamId = '', prodId } = query
   const product = productOf({ path, query }) as 'stock'
 
+  /** The goods as they were loaded. */
+  const saved = shallowRef<ObjOf<'/stock/prod/getInfo'>>()
   async function load() {
     const { obj } = await request(`/${product}/prod/getInfo`, { prodId: prodId! })
+    saved.value = obj
     const levelPrices = Object.fromEntries(Object.entries(obj).filter(([name]) => name.endsWith('_price')))
     const detail = obj.detail && decodeURIComponent(obj.detail)
     return { obj: { ...obj, detail, levelPrices } as object as Partial<Fields> }
@@ -47,5 +51,5 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
   if (code && !prodId) proposeCode(code)
 
   const remove = useDeletion(() => request(`/${product}/prod/delete`, { prodId: prodId! }))
-  return { form, remove }
+  return { form, saved, remove }
 }

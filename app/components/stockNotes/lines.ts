@@ -1,5 +1,5 @@
 import type { RecordLine } from '@/app/components/records/RecordLines.vue'
-import { formatMoney, formatQuantity } from '@/rules/numbers'
+import { formatMoney, formatStock } from '@/rules/numbers'
 
 interface Line {
   prodName: string
@@ -17,7 +17,7 @@ export function goodsLine(
   { prodName, prodSpec, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
   showsPrice: boolean,
 ): RecordLine {
-  const quantity = formatQuantity(qty) + unit
+  const quantity = formatStock(qty) + unit
   return {
     name: prodName,
     picture: imgFileUrl,
