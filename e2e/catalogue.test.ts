@@ -73,6 +73,7 @@ test('customers read a description as it was written', async () => {
   await page.getByLabel('图文内容').locator('img').waitFor()
   await tap('保存')
   await sees('保存成功')
+  await page.waitForURL('**/vip/prod/main*')
 
   const { obj } = await app.server.post('/vip/prod/getList', { teamId, keyword: '吐司' }, session)
   await lin.open(`/vip/prod/info?teamId=${teamId}&prodId=${obj.list[0].prodId}`)

@@ -112,18 +112,21 @@ export async function changeStock<T>(
   const result = await change()
   const after = await stockSince(db, team.teamId, prodIds, takenOn)
   for (const { prodId, prodName, unit } of locked) {
-    for (const { day, qty } of after(prodId)) {
-      const had = before(prodId).findLast((each) => each.day <= day)!.qty
-      // Stock that was below zero already may be brought nearer to it.
-      if (compare(qty, '0') >= 0 || compare(qty, had) >= 0) continue
-      const isNow = day === after(prodId).at(-1)!.day
-      refuse(`“${prodName}”${isNow ? '库存不足，现有' : `在${day}库存不足，当天只有`}${formatStock(had)}${unit}`)
-    }
+    const days = after(prodId)
+    const short = days.filter(({ qty }) => compare(qty, '0') < 0)
+    if (!short.length) continue
+    const daysBefore = before(prodId)
+    const hadOn = (wanted: string) => daysBefore.findLast(({ day }) => day <= wanted)!.qty
+    // Stock that was below zero already may be brought nearer to it.
+    const worse = short.find(({ day, qty }) => compare(qty, hadOn(day)) < 0)
+    if (!worse) continue
+    const when = worse === days.at(-1) ? '库存不足，现有' : `在${worse.day}库存不足，当天只有`
+    refuse(`“${prodName}”${when}${formatStock(hadOn(worse.day))}${unit}`)
   }
   return result
 }
 
-/** How much there is of each of the goods: since a day, at its end and at that of each on which some moved; else just now. */
+/** How much there is of each of the goods: now or, since a day, at its end and at that of each on which some moved. */
 async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
   const now = await stockByGoods(db, teamId, prodIds)
   const { prodId, recDate, qty } = stockMove
