@@ -8,6 +8,7 @@ import { crmFocus } from '../tables/crm'
 import { storedFile } from '../tables/files'
 import { noticeReading } from '../tables/notices'
 import { reminder } from '../tables/selling'
+import { acctTotal } from '../tables/totals'
 import { accessLog } from '../tables/traces'
 import { teamTables } from '../teamTables'
 
@@ -25,7 +26,8 @@ const unwatched: readonly PgTable[] = [
   ...[storedFile, like, noticeReading, accessLog, reminder, crmFocus, apprFavorForm],
   ...[cabinetFavorite, cabinetLog, cabinetLink],
 ]
-const watched = teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table))
+/** What the books come to is decided on as a whole: it tells of vouchers that have gone, too. */
+const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table)), acctTotal]
 
 /** New tables are watched from the start after which they are there. */
 export async function watchRows(db: Database) {

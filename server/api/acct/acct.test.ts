@@ -140,19 +140,27 @@ test('who carries profit and loss forward by hand keeps the profit statement', a
   expect((await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt).toBe('0.00')
 })
 
-test('nobody closes a month over vouchers that they haven’t seen', async () => {
+test('nobody closes a month, or carries its profit, over vouchers that have come or gone since they looked', async () => {
   const teamId = await newBooks()
-  const { asOf } = await lin('/acct/settle/getInfo', { teamId })
-  const { vId } = (
-    await book(teamId, monthStart(), [
-      ['1001', '5', ''],
-      ['1002', '', '5'],
-    ])
-  ).obj
-  await lin('/acct/voucher/approve', { vId })
-  expect(await lin('/acct/settle/settle', { teamId, asOf })).toMatchObject({ isOutdated: true })
-  const { asOf: now } = await lin('/acct/settle/getInfo', { teamId })
-  expect((await lin('/acct/settle/settle', { teamId, asOf: now })).state).toBe('success')
+  const look = async () => (await lin('/acct/settle/getInfo', { teamId })).asOf
+  const sell = async () =>
+    (
+      await book(teamId, monthStart(), [
+        ['1001', '5', ''],
+        ['5001', '', '5'],
+      ])
+    ).obj
+  const before = await look()
+  const { vId } = await sell()
+  await sell()
+  const between = await look()
+  await lin('/acct/voucher/delete', { vId })
+  for (const asOf of [before, between]) {
+    for (const step of ['settleProfitLoss', 'settle']) {
+      expect(await lin(`/acct/settle/${step}`, { teamId, asOf }), step).toMatchObject({ isOutdated: true })
+    }
+  }
+  expect((await lin('/acct/settle/settleProfitLoss', { teamId, asOf: await look() })).state).toBe('success')
 })
 
 test('an opening balance that was emptied doesn’t come back with a page from before', async () => {

@@ -9,6 +9,7 @@ import { firstDayOf, lockBooks, openPeriod, periodOf } from '../../subjects/book
 import { carryProfit, profitToCarry } from '../../subjects/settlement'
 import { isNone } from '../../subjects/vouchers'
 import { acctVoucher } from '../../tables/accounting'
+import { acctTotal } from '../../tables/totals'
 
 export const getInfo = query(anyMember, {}, async ({ db, team }) => {
   const nowPeriod = String(team.settings.nowPeriod)
@@ -23,18 +24,18 @@ export const getInfo = query(anyMember, {}, async ({ db, team }) => {
 
 export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team: { teamId }, member }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
+  await decideOnBooks(db, teamId, nowPeriod)
   await carryProfit(db, teamId, nowPeriod, member.userId)
   return saved(null, '生成成功')
 })
 
 export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
+  await decideOnBooks(db, teamId, nowPeriod)
   const unapproved = await countUnapproved(db, teamId, nowPeriod)
   if (unapproved) refuse(`还有${unapproved}张凭证待审批，不能结账`)
   const profit = await profitToCarry(db, teamId, nowPeriod)
   if (!isNone(profit)) refuse(`还有未结转损益${formatMoney(profit)}，请先生成结转凭证`)
-  // Written once more as they are: nobody closes a month over vouchers that they haven't seen.
-  await db.update(acctVoucher).set({ period: nowPeriod }).where(vouchersOf(teamId, nowPeriod))
   await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
   return saved(null, '结帐成功')
 })
@@ -42,10 +43,23 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
 /** Opens the month before again. */
 export const settleBack = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
+  await decideOnBooks(db, teamId, nowPeriod)
   if (nowPeriod <= startPeriod) refuse('当前期间是启用期间，没有可以反结账的期间')
   await openPeriod(db, teamId, monthFrom(nowPeriod, -1))
   return saved(null, '反结帐成功')
 })
+
+/**
+ * Writes once more, as they are, which month is open and what its vouchers come to: nobody decides on books that they
+ * haven't seen.
+ */
+async function decideOnBooks(db: Database, teamId: string, nowPeriod: string) {
+  await openPeriod(db, teamId, nowPeriod)
+  await db
+    .update(acctTotal)
+    .set({ period: nowPeriod })
+    .where(and(eq(acctTotal.teamId, teamId), eq(acctTotal.period, nowPeriod)))
+}
 
 const monthFrom = (period: string, offset: number) => periodOf(monthStart(offset, firstDayOf(period)))
 
