@@ -178,7 +178,10 @@ function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
   if (!lendActs(record.lendStatus, anybody).includes(act))
     refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
-  if (!lendActs(record.lendStatus, viewer).includes(act)) refuseRight()
+  // Whoever asks for goods may change that only until it is approved.
+  if (!lendActs(record.lendStatus, viewer).includes(act)) {
+    refuseRight(isApplicant ? `该记录现在是“${record.lendStatus}”，您不能再操作` : '')
+  }
 }
 
 const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof lend>) =>
