@@ -95,6 +95,22 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       Object.assign(record, asTyped(fields))
       if (isUntouched) remember()
     },
+    /** Fills in a number that is free, and the next one when somebody takes it before this form is saved. */
+    async propose<N extends Name>(name: N, next: () => Promise<{ obj: Fields[N] }>) {
+      const { obj: value } = await next()
+      proposed.set(name, { value, next })
+      if (!record[name]) form.suggest({ [name]: value } as unknown as Partial<Fields>)
+    },
+    /** Whether the field had a proposed number that was free no more, and has got another. */
+    async proposeAnew(name: string) {
+      const proposal = proposed.get(name)
+      if (!proposal || record[name as Name] !== proposal.value) return false
+      const { obj: value } = await proposal.next()
+      if (value === proposal.value) return false
+      Object.assign(proposal, { value })
+      record[name as Name] = value
+      return true
+    },
     save: () => trySaving(sendFirst),
     /** What both have changed, until the person has chosen: `DisputeSheet`, which is part of `RecordForm`, asks. */
     dispute: undefined as Dispute | undefined,
@@ -105,6 +121,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
   })
   let isGoingOn = false
+  const proposed = new Map<string, { value: Fields[Name]; next: () => Promise<{ obj: Fields[Name] }> }>()
 
   let known = JSON.stringify(record)
   const remember = () => (known = JSON.stringify(record))
@@ -201,6 +218,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       }
       if (stack.includes(page) && error instanceof HandledError) {
         if (bound.has(error.field ?? '')) error.isTold = true
+        if (await form.proposeAnew(error.field ?? '')) return trySaving(saveAgain)
         const marked = Object.entries(error.mistakes).filter(([name]) => bound.has(name))
         Object.assign(errors, Object.fromEntries(marked))
       }

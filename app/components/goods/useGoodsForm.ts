@@ -44,11 +44,8 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
     },
   )
 
-  async function proposeCode(field: typeof code & string) {
-    const { obj } = await request(`/${product}/prod/getNewNo`, { teamId }, { silent: true })
-    if (!form.record[field]) form.suggest({ [field]: obj } as Partial<Fields>)
-  }
-  if (code && !prodId) proposeCode(code)
+  const nextCode = () => request(`/${product}/prod/getNewNo`, { teamId }, { silent: true })
+  if (code && !prodId) form.propose(code, nextCode as () => Promise<{ obj: any }>)
 
   const remove = useDeletion(() => request(`/${product}/prod/delete`, { prodId: prodId! }))
   return { form, saved, remove }
