@@ -19,6 +19,8 @@ type Fields = typeof before
 test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fields)[]]>([
   ['different fields', { remark: '好' }, { price: '2' }, { remark: '好', price: '2' }],
   ['the same field alike', { price: '2' }, { price: '2' }, { price: '2' }],
+  ['the same amount, written with more or fewer zeros', { price: '2' }, { price: '2.00' }, { price: '2' }],
+  ['nothing of a price that was only written anew', { price: '1.0' }, { price: '2.00' }, { price: '2.00' }],
   ['the same field differently', { price: '2' }, { price: '3' }, ['price']],
   ['an id and its name', { catId: '2', catName: '蛋糕' }, { catId: '3', catName: '饮料' }, ['catId', 'catName']],
   [

@@ -32,6 +32,13 @@ const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', peo
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
+/** People type "200" where the server says "200.00". */
+const meansSame = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
+const withoutZeros = (value: unknown) =>
+  JSON.stringify(value, (_, part) =>
+    typeof part === 'string' ? part.replace(/^(-?\d+)(?:\.0+|(\.\d*[1-9])0+)$/, '$1$2') : part,
+  )
+
 /**
  * Joins both people's changes. What both have changed, and differently, is in `disputed` by the names of the fields: it
  * stays as it is in `mine`, while `yielding` has it as it is in `theirs`.
@@ -44,9 +51,10 @@ export function joinChanges<Fields extends object>(
   const disputed: Name<Fields>[][] = []
   for (const names of groupsOf(Object.keys(mine) as Name<Fields>[], together)) {
     const [was, ours, others] = [before, mine, theirs].map((record) => names.map((name) => record[name]))
-    if (isSame(others, was) || isSame(ours, others)) continue
+    const isChanged = !meansSame(ours, was)
+    if (isChanged && (meansSame(others, was) || meansSame(ours, others))) continue
     for (const name of names) yielding[name] = theirs[name]
-    if (isSame(ours, was)) {
+    if (!isChanged) {
       for (const name of names) joined[name] = theirs[name]
       continue
     }
@@ -117,7 +125,7 @@ function joinEntries(
     const one = (ours ?? others)!
     const hasGone = was && !(ours && others)
     if (hasGone && isSame(one, was)) continue
-    const isAlike = !ours || !others || isSame(ours, others)
+    const isAlike = !ours || !others || meansSame(ours, others)
     const entry = hasGone
       ? { joined: ours, yielding: others, isDisputed: true }
       : isAlike
