@@ -1,3 +1,4 @@
+import type { SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProjectId } from '../../products/types'
@@ -5,7 +6,7 @@ import type { Database } from '../database'
 import { Refusal } from './refusal'
 import { refuseEndless } from './defaultLimits'
 import { answerOnce } from './repeats'
-import { nameState, tellOutdated } from './outdated'
+import { nameState, refuseAfterLook, tellOutdated } from './outdated'
 import { dropFiles, filesIn } from '../subjects/unusedFiles'
 
 /** Who is calling, and where. */
@@ -22,8 +23,11 @@ export interface Call {
   address: string
   /** Asked from this very machine, where stand-ins for outside services may answer. */
   isLocal: boolean
-  /** Set while a command runs: what its guard has found must not change under it. */
-  writes?: true
+  /**
+   * There while a command runs: what its guard finds must not change under it. For each of the records it has a statement
+   * that writes them as they are.
+   */
+  held?: SQL[]
 }
 
 export type Fields = v.ObjectEntries
@@ -123,10 +127,12 @@ export function command<G extends Fields, C, F extends Fields, R>(
       steps.length = 0
       const db = transaction as Database
       const wrote = await nameState(db, asOf)
-      const context = await guard.admit(db, { ...call, writes: true }, asked)
+      const held: SQL[] = []
+      const context = await guard.admit(db, { ...call, held }, asked)
       const body = readBody()
       const answer = async () => {
-        const result = await work({ ...context, db, afterwards, call, sent }, body)
+        const working = work({ ...context, db, afterwards, call, sent }, body)
+        const result = await working.catch((error) => refuseAfterLook(db, held, error))
         await dropFormerFiles(db, context)
         return { asOf: call.asOf, ...envelope(result), wrote }
       }

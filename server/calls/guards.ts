@@ -204,13 +204,15 @@ export const narrowed = <F extends Fields, C>(
 
 async function load<T extends PgTable>(db: Database, call: Call, table: T, isWanted: SQL, only = {}) {
   const columns = getTableColumns(table)
+  const matches = and(isWanted, ...Object.entries(only).map(([name, value]) => eq(columns[name]!, value)))
+  call.held?.push(sql`update ${table} set team_id = team_id where ${matches}`)
   const wanted = db
     .select()
     .from(table as PgTable)
-    .where(and(isWanted, ...Object.entries(only).map(([name, value]) => eq(columns[name]!, value))))
+    .where(matches)
     // Always in one order: two calls that lock the same rows would otherwise wait for each other.
     .orderBy(getPrimaryKey(table))
-  return (await (call.writes ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
+  return (await (call.held ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
 }
 
 const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!

@@ -57,6 +57,26 @@ test('a form whose reply was lost isn’t outdated by itself', async () => {
   expect(await save('6', form)).toEqual(first)
 })
 
+test('whoever changes a form whose reply was lost is no stranger to what they have saved', async () => {
+  const form = { formId: 'lost and changed', asOf: await look() }
+  await save('6', form)
+  const { field, wrote } = await save('7', form)
+  expect(field).toBe('formId')
+  expect(await save('7', { asOf: `${form.asOf}:${wrote}` })).toMatchObject({ state: 'success' })
+})
+
+test('what speaks against a call only since its caller looked is shown before it is told', async () => {
+  const teamId = await teamOf(lin, 'vip')
+  const { prodId } = (await lin('/vip/prod/create', { teamId, prodName: '面粉', unit: '袋', initQty: 9 })).obj
+  const sale = { teamId, bizType: 'amt', itemList: [{ prodId, qty: 1, stdPrice: 100 }] }
+  const { saleId } = (await lin('/vip/sale/create', sale)).obj
+  const { asOf } = await lin('/vip/sale/getInfo', { saleId })
+  await lin('/vip/sale/addRecAmt', { saleId, recAmt: '60' })
+  const repay = (asOf?: string) => lin('/vip/sale/addRecAmt', { saleId, recAmt: '100', asOf })
+  expect(await repay(asOf)).toMatchObject(refused)
+  expect((await repay((await lin('/vip/sale/getInfo', { saleId })).asOf)).isOutdated).toBeUndefined()
+})
+
 test('one number of a form sent to two paths does the work of both', async () => {
   const form = { formId: 'both', teamId }
   const create = (path: string, more: object) => lin(path, { ...form, ...more })

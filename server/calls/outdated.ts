@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { sql, type SQL } from 'drizzle-orm'
 import type { Database } from '../database'
 import { outdatedCode } from '../database/outdated'
 import { Refusal } from './refusal'
@@ -27,6 +27,15 @@ export async function letFollow(db: Database, write: () => Promise<unknown>) {
   await name('')
   await write()
   await name(rows[0]!.state ?? '')
+}
+
+/**
+ * What speaks against a call may have come up since its caller looked, such as a debt that was paid meanwhile. Then they
+ * are told that, and shown the records as they are now.
+ */
+export async function refuseAfterLook(db: Database, held: readonly SQL[], refusal: unknown): Promise<never> {
+  if (refusal instanceof Refusal && !refusal.about.isGone) for (const write of held) await db.execute(write)
+  throw refusal
 }
 
 /** The page shows the record as it is now, and asks what shall become of what was typed. */

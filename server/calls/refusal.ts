@@ -15,6 +15,8 @@ export class Refusal extends Error {
       mistakes?: Record<string, string>
       isGone?: true
       isOutdated?: true
+      /** The earlier call by which the caller themselves has changed what they now see. */
+      wrote?: string
     } = {},
   ) {
     super(message)

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
-import { refuse } from './refusal'
+import { Refusal } from './refusal'
 
 /**
  * Does the work of a form once. The form's row is written first, so that a second copy arriving at the
@@ -29,7 +29,9 @@ export async function answerOnce(
   if (!first) {
     const [answered] = await db.select().from(answeredForm).where(thisForm)
     if (answered!.contentHash !== contentHash) {
-      refuse('刚才提交的内容其实已经保存，后来的修改还没有。请先返回查看，或再次保存现在的内容', 'formId')
+      const { wrote } = answered!.reply as { wrote?: string }
+      const message = '刚才提交的内容其实已经保存，后来的修改还没有。请先返回查看，或再次保存现在的内容'
+      throw new Refusal('error', message, { field: 'formId', wrote })
     }
     return answered!.reply as object
   }

@@ -62,7 +62,7 @@ const cabinetId = v.pipe(
 
 /** Whoever changes a team's tree has it alone until the call ends: two moves could otherwise make a circle. */
 const lockTree = (db: Database, call: Call, teamId: string) =>
-  call.writes && db.execute(sql`select pg_advisory_xact_lock(hashtext(${`cabinet ${teamId}`}))`)
+  call.held && db.execute(sql`select pg_advisory_xact_lock(hashtext(${`cabinet ${teamId}`}))`)
 
 type Named<Key extends string> = { teamId: typeof id } & Record<Key, typeof cabinetId>
 
