@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { decisions, flowActs, type Decision, type FlowAct } from '../../rules/flow'
 import { isAdministrator, type Membership } from '../calls/guards'
-import { refuse, refuseGone, refuseRight } from '../calls/refusal'
+import { Refusal, refuse, refuseGone, refuseRight } from '../calls/refusal'
 import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { flow, flowCopy, flowStep } from '../tables/flow'
@@ -151,7 +151,7 @@ async function requireAct(db: Database, membership: Membership, docId: string, a
   const [found] = await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
   if (!found) refuseGone()
   const { applyStatus, stepId, applicantId } = found
-  if (seenStepId && seenStepId !== stepId) refuseLate(applyStatus)
+  const hasMovedOn = !!seenStepId && seenStepId !== stepId
   const [open] = stepId ? await db.select().from(flowStep).where(eq(flowStep.stepId, stepId)) : []
   const isApplicant = applicantId === userId
   const viewer = {
@@ -159,11 +159,17 @@ async function requireAct(db: Database, membership: Membership, docId: string, a
     isApprover: open?.approverId === userId,
     isAdministrator: isAdministrator(membership),
   }
-  if (!flowActs(applyStatus, viewer).includes(act)) return isApplicant ? refuseLate(applyStatus) : refuseRight()
+  if (!flowActs(applyStatus, viewer).includes(act)) {
+    return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseRight()
+  }
+  // It is theirs again, but not as they have it before them.
+  if (hasMovedOn) refuseLate(applyStatus, { isOutdated: true })
   return open
 }
 
-const refuseLate = (applyStatus: string) => refuse(`申请已有新的进展，现在是“${applyStatus}”，请查看后再操作`)
+function refuseLate(applyStatus: string, about: Refusal['about'] = {}): never {
+  throw new Refusal('error', `申请已有新的进展，现在是“${applyStatus}”，请查看后再操作`, about)
+}
 
 const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
 

@@ -118,7 +118,8 @@ test('a change comes too late once its step is decided, though the same person h
   const { stepId } = await read(applyId)
   await allow(zhao, applyId, { stepId })
   const changed = { applyId, stepId, ...contentFor('zhao zhao', { subject: '买糖' }) }
-  expect((await zhao('/appr/applyApprove/update', changed)).msg).toContain('申请已有新的进展，现在是“审批中”')
+  const late = await zhao('/appr/applyApprove/update', changed)
+  expect(late).toMatchObject({ isOutdated: true, msg: expect.stringContaining('申请已有新的进展，现在是“审批中”') })
   expect((await read(applyId)).subject).toBe('买面粉')
 })
 
