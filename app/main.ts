@@ -6,6 +6,7 @@ import { isPhoneApp } from './phone/platform'
 import { ignoreSecondHalves } from './shell/doubleTaps'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
+import { rememberSharer } from './utils/sharer'
 
 // The person has been told of these; nobody needs to catch them.
 const isHandled = (error: unknown) => error instanceof HandledError
@@ -15,6 +16,8 @@ window.addEventListener('unhandledrejection', (event) => isHandled(event.reason)
 window.addEventListener('storage', ({ key, newValue }) => {
   if (key === 'ALL.userId' && newValue) relaunch(homePath)
 })
+
+router.afterEach(({ query }) => rememberSharer(query))
 
 const app = createApp(App).use(router)
 app.config.errorHandler = (error) => {

@@ -12,7 +12,7 @@ interface Message {
   FromUserName: string
   /** In seconds. */
   CreateTime: number
-  MsgId: number
+  MsgId: string
   MsgType: string
   Content?: string
 }
@@ -24,6 +24,9 @@ export function miniProgramOf(projectId: string) {
   const { miniPrograms } = settings.customerService
   return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
 }
+
+/** Its number has more digits than a number in JavaScript: it is read as text. */
+const readMessage = (body: string) => JSON.parse(body.replace(/("MsgId"\s*:\s*)(\d+)/, '$1"$2"')) as Message
 
 /** WeChat brings here what people write to the customer service of a product's mini program. */
 export function customerService(db: Database) {
@@ -41,16 +44,15 @@ export function customerService(db: Database) {
   service.get('/wechat/messages', (context) => context.text(context.req.query('echostr') ?? ''))
 
   service.post('/wechat/messages', async (context) => {
-    const message = await context.req.json<Message>()
+    const message = readMessage(await context.req.text())
     const content = message.MsgType === 'text' ? message.Content : otherKinds[message.MsgType]
     const projectId = miniPrograms[message.ToUserName]
     if (content && projectId) {
       const at = dayjs.unix(message.CreateTime).format('YYYY-MM-DD HH:mm:ss')
-      const messageId = String(message.MsgId)
       // It comes again when our answer was lost.
       await db
         .insert(serviceMessage)
-        .values({ messageId, userOpenId: message.FromUserName, projectId, content, at })
+        .values({ messageId: message.MsgId, userOpenId: message.FromUserName, projectId, content, at })
         .onConflictDoNothing()
     }
     return context.text('success')

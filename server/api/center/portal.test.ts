@@ -61,22 +61,19 @@ test('an avatar comes as a form, and only as a picture', async () => {
 test('customer messages are taken from WeChat alone, each once', async () => {
   const tell = (message: object, token = 'token') => {
     const signature = createHash('sha1').update([token, '1', '2'].sort().join('')).digest('hex')
-    const body = JSON.stringify({
-      ToUserName: 'gh_crm',
-      FromUserName: 'sun',
-      CreateTime: 1,
-      MsgType: 'text',
-      ...message,
-    })
+    const text = { ToUserName: 'gh_crm', FromUserName: 'sun', CreateTime: 1, MsgType: 'text', ...message }
+    const body = JSON.stringify(text).replace(/"MsgId":"(\d+)"/, '"MsgId":$1')
     return testServer.server.request(`/wechat/messages?signature=${signature}&timestamp=1&nonce=2`, {
       method: 'POST',
       body,
     })
   }
-  expect((await tell({ MsgId: 1, Content: '假的' }, 'guess')).status).toBe(403)
-  for (const MsgId of [2, 2, 3])
-    expect(await (await tell({ MsgId, CreateTime: MsgId, Content: `第${MsgId}条` })).text()).toBe('success')
-  await tell({ MsgId: 4, MsgType: 'event' })
+  expect((await tell({ MsgId: '1', Content: '假的' }, 'guess')).status).toBe(403)
+  for (const last of [2, 2, 3]) {
+    const message = { MsgId: `2345678901234567${last}`, CreateTime: last, Content: `第${last}条` }
+    expect(await (await tell(message)).text()).toBe('success')
+  }
+  await tell({ MsgId: '4', MsgType: 'event' })
 
   const { list } = (await zhao('/admin/userMessage/getList')).obj
   expect(list).toMatchObject([{ userOpenId: 'sun', userName: '孙芒种', projectId: 'crm', lastContent: '第3条' }])
