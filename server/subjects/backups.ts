@@ -1,6 +1,6 @@
 import { and, eq, getTableColumns, getTableName, sql, type SQL } from 'drizzle-orm'
 import { getTableConfig, type PgTable } from 'drizzle-orm/pg-core'
-import { strToU8, Zip, ZipDeflate } from 'fflate'
+import { Zip, ZipDeflate } from 'fflate'
 import { createWriteStream } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -65,6 +65,9 @@ function fileNameOf({ teamName }: Team) {
   return `${day}_${time.replaceAll(':', '')}_${teamName.replace(/[^\p{L}\p{N}]+/gu, '')}.zip`
 }
 
+/** What is packed in a few milliseconds. */
+const bytesAtOnce = 100_000
+
 async function* archiveOf(inDatabase: InDatabase, teamId: string) {
   const packed: Uint8Array[] = []
   const zip = new Zip((error, bytes) => {
@@ -75,8 +78,13 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
     const file = new ZipDeflate(`${getTableName(table)}.csv`)
     zip.add(file)
     for await (const lines of csvOf(inDatabase, table, and(eq(ofTeam, teamId), withoutPersonal(table))!)) {
-      file.push(strToU8(lines))
-      yield* packed.splice(0)
+      const bytes = Buffer.from(lines)
+      for (let place = 0; place < bytes.length; place += bytesAtOnce) {
+        file.push(bytes.subarray(place, place + bytesAtOnce))
+        yield* packed.splice(0)
+        // Lets others in, whose calls wait at the network.
+        await setImmediate()
+      }
     }
     file.push(new Uint8Array(), true)
   }
@@ -115,8 +123,6 @@ async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
       // Without knowing the table, the database would sort the whole team again for each slice.
       if (!last && slice.length === rowsAtOnce) await inDatabase((db) => db.execute(sql`analyze ${table}`))
       last = end
-      // Lets others in, whose calls wait at the network.
-      await setImmediate()
     }
   } while (slice.length === rowsAtOnce)
 }
