@@ -82,6 +82,17 @@ test('what is counted becomes a note of the loss, also where nothing is left', a
   await sees('数量:5盒 单价:38')
   await tap('保存')
   await page.waitForURL('**/stocktake/main*')
+
+  // A surplus of what was scanned is worth what one pays for it.
+  await tap('扫码添加')
+  await lin.type('输入编码', '100005')
+  await page.keyboard.press('Enter')
+  await tap('完成')
+  await page.getByLabel('六寸蛋糕盒的盘点数').fill('999.0045')
+  await page.getByRole('button', { name: /生成盘盈单/ }).click()
+  await sees(/^数量:[\d.]+0045个 单价:3.2$/)
+  await tap('保存')
+  await page.waitForURL('**/stocktake/main*')
   await page.goBack()
   await tap('库存')
   await sees('0盒')
