@@ -1,4 +1,6 @@
 import { or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { toSnakeCase } from 'drizzle-orm/casing'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 
 /** One of these texts contains the part, in capitals or not. Without a part, nothing is asked of them. */
 export const contains = (part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined =>
@@ -6,3 +8,12 @@ export const contains = (part: string | undefined, ...texts: SQLWrapper[]): SQL 
 
 /** As text; "" where there is nothing. */
 export const orEmpty = (value: SQLWrapper) => sql<string>`coalesce(${value}::text, '')`
+
+/** For rows that are there already: gives these columns what was to be inserted. */
+export const asInserted = (...columns: PgColumn[]) =>
+  Object.fromEntries(columns.map(({ name }) => [name, sql.raw(`excluded.${toSnakeCase(name)}`)]))
+
+/** Of rows with the same key the last: one statement can't write the same row twice. */
+export const lastOfEach = <Row>(rows: readonly Row[], keyOf: (row: Row) => unknown) => [
+  ...new Map(rows.map((row) => [keyOf(row), row])).values(),
+]

@@ -84,10 +84,10 @@ export async function withLikes<Key extends string, Row extends Record<Key, stri
   })
 }
 
-/** For a document that is being deleted. */
-export async function removeReactions(db: Database, teamId: string, docId: string) {
-  const comments = await db.delete(comment).where(eq(comment.docId, docId)).returning()
-  await db.delete(like).where(eq(like.docId, docId))
+/** For documents that are being deleted. */
+export async function removeReactions(db: Database, teamId: string, ...docIds: string[]) {
+  const comments = await db.delete(comment).where(inArray(comment.docId, docIds)).returning()
+  await db.delete(like).where(inArray(like.docId, docIds))
   await dropFiles(db, teamId, filesIn(comments))
 }
 

@@ -7,6 +7,7 @@ import type { Team } from '../calls/guards'
 import type { YesNo } from '../columns'
 import type { Database } from '../database'
 import { crmField } from '../tables/crm'
+import { asInserted, lastOfEach } from '../sqlText'
 import { changeSettings, settingsOf } from './teamRecord'
 
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
@@ -103,15 +104,24 @@ export async function saveFields(
       .set({ ifValue: 'N' })
       .where(and(ofTeam, inArray(crmField.fieldId, removed)))
   }
-  for (const [sort, { fieldId, ifCus, ifLead, ...definition }] of definitions.entries()) {
-    const values = { ...definition, sort, ifCus: ifCus || ('N' as const), ifLead: ifLead || ('N' as const) }
-    if (!fieldId) await db.insert(crmField).values({ teamId, ...values })
-    // One that a colleague has removed meanwhile stays removed.
-    else
-      await db
-        .update(crmField)
-        .set(values)
-        .where(and(ofTeam, eq(crmField.fieldId, fieldId)))
+  // One that a colleague has removed meanwhile stays removed.
+  const there = await db.select({ fieldId: crmField.fieldId }).from(crmField).where(ofTeam).for('update')
+  const thereIds = new Set(there.map(({ fieldId }) => fieldId))
+  const rows = definitions
+    .map((definition, sort) => ({
+      ...{ ...definition, teamId, sort },
+      ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
+    }))
+    .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
+  if (rows.length) {
+    const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort } = crmField
+    await db
+      .insert(crmField)
+      .values(lastOfEach(rows, ({ fieldId, sort }) => fieldId ?? sort))
+      .onConflictDoUpdate({
+        target: crmField.fieldId,
+        set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort),
+      })
   }
   return saved(null, '设置成功')
 }

@@ -1,15 +1,18 @@
-import { and, eq, inArray, ne, notInArray, or, sql } from 'drizzle-orm'
+import { and, eq, inArray, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { add, divide, round, sum, type Decimal } from '../../rules/decimals'
 import { lineAmount } from '../../rules/stock'
 import * as fields from '../calls/fields'
+import type { Team } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { randomSecretId } from '../randomIds'
+import { asInserted, lastOfEach } from '../sqlText'
 import { dictionaryEntry } from '../tables/dictionary'
 import { inventoryCustomer, inventoryLevel, inventorySale, quotation, type QuotationLine } from '../tables/inventory'
 import { team as teams, teamMember } from '../tables/teams'
 import { removeReactions } from './comments'
+import { addMembers } from './members'
 import { refuseHuge } from './stock'
 
 /**
@@ -72,6 +75,25 @@ export async function lockInventory(db: Database, teamId: string) {
   return team ?? refuse('没有这个进销存团队')
 }
 
+/** Gives members what they may do, and takes in those who never were members: whoever has left is let in by people. */
+export async function saveMembers(
+  db: Database,
+  team: Team,
+  people: readonly { userId: string; userName: string }[],
+  members: readonly { userId: string; permitActs: string[] }[],
+) {
+  const permitsOf = Object.fromEntries(members.map(({ userId, permitActs }) => [userId, permitActs]))
+  const isNamed = and(eq(teamMember.teamId, team.teamId), inArray(teamMember.userId, Object.keys(permitsOf)))
+  const known = await db.select({ userId: teamMember.userId }).from(teamMember).where(isNamed)
+  const knownIds = new Set(known.map(({ userId }) => userId))
+  const added = people.filter(({ userId }) => !knownIds.has(userId))
+  await addMembers(db, team, added)
+  await db
+    .update(teamMember)
+    .set({ permitActs: sql`${JSON.stringify(permitsOf)}::jsonb -> ${teamMember.userId}::text` })
+    .where(isNamed)
+}
+
 /** The levels of customers, in this order; whoever had one that is left out has none. */
 export async function replaceLevels(db: Database, teamId: string, names: readonly string[]) {
   const ofTeam = eq(inventoryLevel.teamId, teamId)
@@ -82,11 +104,17 @@ export async function replaceLevels(db: Database, teamId: string, names: readonl
     .update(inventoryCustomer)
     .set({ levelId: null })
     .where(and(eq(inventoryCustomer.teamId, teamId), inArray(inventoryCustomer.levelId, overIds)))
-  for (const [sort, levelName] of names.entries()) {
-    const isNamed = and(ofTeam, eq(inventoryLevel.levelName, levelName))
-    const known = await db.update(inventoryLevel).set({ sort }).where(isNamed).returning()
-    if (!known.length) await db.insert(inventoryLevel).values({ teamId, levelName, sort })
-  }
+  const known = await db
+    .update(inventoryLevel)
+    .set({ sort: sql`array_position(${sql.param(names)}::text[], ${inventoryLevel.levelName})` })
+    .where(ofTeam)
+    .returning({ levelName: inventoryLevel.levelName })
+  const knownNames = new Set(known.map(({ levelName }) => levelName))
+  const added = [...new Set(names)].filter((levelName) => !knownNames.has(levelName))
+  if (!added.length) return
+  await db
+    .insert(inventoryLevel)
+    .values(added.map((levelName) => ({ teamId, levelName, sort: names.indexOf(levelName) + 1 })))
 }
 
 export async function saveSales(
@@ -96,13 +124,17 @@ export async function saveSales(
   sales: readonly v.InferOutput<typeof sentSale>[],
 ) {
   const customerOf = await customersNamed(db, teamId, sales)
-  for (const { docNo, docDate, taxAmt, cusNo } of sales) {
-    const values = { docDate, taxAmt, cusId: customerOf(cusNo).cusId }
-    await db
-      .insert(inventorySale)
-      .values({ teamId, kind, docNo, ...values })
-      .onConflictDoUpdate({ target: [inventorySale.teamId, inventorySale.kind, inventorySale.docNo], set: values })
-  }
+  if (!sales.length) return
+  const rows = lastOfEach(sales, ({ docNo }) => docNo).map(({ docNo, docDate, taxAmt, cusNo }) => {
+    return { teamId, kind, docNo, docDate, taxAmt, cusId: customerOf(cusNo).cusId }
+  })
+  await db
+    .insert(inventorySale)
+    .values(rows)
+    .onConflictDoUpdate({
+      target: [inventorySale.teamId, inventorySale.kind, inventorySale.docNo],
+      set: asInserted(inventorySale.docDate, inventorySale.taxAmt, inventorySale.cusId),
+    })
 }
 
 export const removeSales = (db: Database, teamId: string, kind: 'so' | 'sd', numbers: readonly string[]) =>
@@ -121,41 +153,53 @@ export async function saveQuotations(
   const branchIdOf = await branchesNamed(db, teamId, quotations)
   const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(eq(teamMember.teamId, teamId))
   const memberIds = new Set(members.map(({ userId }) => userId))
-  for (const { quoNo, quoDate, cusNo, branchName, vatRate, remark, ifApprove, userName, ...sent } of quotations) {
+  const rows = lastOfEach(quotations, ({ quoNo }) => quoNo).map(({ cusNo, branchName, userName, ...sent }) => {
     const { cusId, salesId } = customerOf(cusNo)
-    if (sent.salesId && !memberIds.has(sent.salesId)) refuse(`报价单“${quoNo}”的业务员不在团队中`)
-    const itemList = sent.itemList.map((line) => priced(line, vatRate))
-    const amounts = {
-      amt: round(sum(itemList.map(({ amt }) => amt)), 2),
-      taxAmt: round(sum(itemList.map(({ taxAmt }) => taxAmt)), 2),
+    if (sent.salesId && !memberIds.has(sent.salesId)) refuse(`报价单“${sent.quoNo}”的业务员不在团队中`)
+    const itemList = sent.itemList.map((line) => priced(line, sent.vatRate))
+    const taxAmt = round(sum(itemList.map(({ taxAmt }) => taxAmt)), 2)
+    refuseHuge(taxAmt)
+    return {
+      ...{ ...sent, teamId, cusId, salesId: sent.salesId ?? salesId, branchId: branchIdOf(branchName), itemList },
+      ...{ amt: round(sum(itemList.map(({ amt }) => amt)), 2), taxAmt },
+      ...{ guid: randomSecretId(), createUserName: userName },
     }
-    refuseHuge(amounts.taxAmt)
-    const content = {
-      ...{ quoDate, cusId, salesId: sent.salesId ?? salesId, branchId: branchIdOf(branchName) },
-      ...{ vatRate, remark, itemList, ...amounts },
-    }
-    const isChanged = sql`(${quotation.quoDate}, ${quotation.cusId}, ${quotation.salesId}, ${quotation.branchId},
-        ${quotation.vatRate}, ${quotation.remark}, ${quotation.itemList}) is distinct from
-      (excluded.quo_date, excluded.cus_id, excluded.sales_id, excluded.branch_id,
-        excluded.vat_rate, excluded.remark, excluded.item_list)`
-    await db
-      .insert(quotation)
-      .values({ teamId, quoNo, ...content, ifApprove, guid: randomSecretId(), createUserName: userName })
-      .onConflictDoUpdate({
-        target: [quotation.teamId, quotation.quoNo],
-        set: {
-          ...content,
-          ifApprove: ifApprove ?? 'N',
-          editUserName: userName,
-          editDate: sql`date_trunc('second', localtimestamp)`,
-        },
-        setWhere: or(isChanged, ifApprove && ne(quotation.ifApprove, ifApprove)),
-      })
-  }
+  })
+  await writeQuotations(
+    db,
+    rows.filter(({ ifApprove }) => ifApprove),
+    sql`${quotation.ifApprove} <> excluded.if_approve`,
+  )
+  await writeQuotations(
+    db,
+    rows.filter(({ ifApprove }) => !ifApprove),
+  )
+}
+
+const { quoDate, cusId, salesId, branchId, vatRate, remark, itemList, amt, taxAmt, ifApprove } = quotation
+const contentColumns = [quoDate, cusId, salesId, branchId, vatRate, remark, itemList]
+
+/** Quotations that are there already stay as they are unless their content or something else differs. */
+async function writeQuotations(db: Database, rows: (typeof quotation.$inferInsert)[], otherwiseDiffers?: SQL) {
+  if (!rows.length) return
+  const isChanged = sql`(${sql.join(contentColumns, sql`, `)}) is distinct from
+    (${sql.join(Object.values(asInserted(...contentColumns)), sql`, `)})`
+  await db
+    .insert(quotation)
+    .values(rows)
+    .onConflictDoUpdate({
+      target: [quotation.teamId, quotation.quoNo],
+      set: {
+        ...asInserted(...contentColumns, amt, taxAmt, ifApprove),
+        editUserName: sql`excluded.create_user_name`,
+        editDate: sql`date_trunc('second', localtimestamp)`,
+      },
+      setWhere: or(isChanged, otherwiseDiffers),
+    })
 }
 
 export async function removeQuotations(db: Database, teamId: string, quoIds: readonly string[]) {
-  for (const quoId of quoIds) await removeReactions(db, teamId, quoId)
+  await removeReactions(db, teamId, ...quoIds)
   await db.delete(quotation).where(inArray(quotation.quoId, [...quoIds]))
 }
 
@@ -180,13 +224,15 @@ async function customersNamed(db: Database, teamId: string, named: readonly { cu
     .select()
     .from(inventoryCustomer)
     .where(and(eq(inventoryCustomer.teamId, teamId), inArray(inventoryCustomer.cusNo, [...names.keys()])))
-  const customers = new Map(known.map((customer) => [customer.cusNo, customer]))
-  for (const [cusNo, cusName] of names) {
-    if (customers.has(cusNo)) continue
-    if (!cusName) refuse(`没有编号为“${cusNo}”的客户，请同时传入客户名称`)
-    const [added] = await db.insert(inventoryCustomer).values({ teamId, cusNo, cusName }).returning()
-    customers.set(cusNo, added!)
+  const knownNumbers = new Set(known.map(({ cusNo }) => cusNo))
+  const added = [...names].filter(([cusNo]) => !knownNumbers.has(cusNo))
+  const nameless = added.find(([, cusName]) => !cusName)
+  if (nameless) refuse(`没有编号为“${nameless[0]}”的客户，请同时传入客户名称`)
+  if (added.length) {
+    const rows = added.map(([cusNo, cusName]) => ({ teamId, cusNo, cusName }))
+    known.push(...(await db.insert(inventoryCustomer).values(rows).returning()))
   }
+  const customers = new Map(known.map((customer) => [customer.cusNo, customer]))
   return (cusNo: string) => customers.get(cusNo)!
 }
 
@@ -195,11 +241,12 @@ export const branchList = 'jxc/branch'
 async function branchesNamed(db: Database, teamId: string, named: readonly { branchName: string }[]) {
   const isBranch = and(eq(dictionaryEntry.teamId, teamId), eq(dictionaryEntry.list, branchList))
   const known = await db.select().from(dictionaryEntry).where(isBranch)
-  const branches = new Map(known.map(({ name, entryId }) => [name, entryId]))
-  for (const { branchName: name } of named) {
-    if (!name || branches.has(name)) continue
-    const [added] = await db.insert(dictionaryEntry).values({ teamId, list: branchList, name }).returning()
-    branches.set(name, added!.entryId)
+  const knownNames = new Set(['', ...known.map(({ name }) => name)])
+  const added = [...new Set(named.map(({ branchName }) => branchName))].filter((name) => !knownNames.has(name))
+  if (added.length) {
+    const rows = added.map((name) => ({ teamId, list: branchList, name }))
+    known.push(...(await db.insert(dictionaryEntry).values(rows).returning()))
   }
+  const branches = new Map(known.map(({ name, entryId }) => [name, entryId]))
   return (name: string) => branches.get(name) ?? null
 }

@@ -3,7 +3,7 @@ import { alias, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import type { Database } from '../database'
 import type { Team } from '../calls/guards'
-import { orEmpty } from '../sqlText'
+import { asInserted, orEmpty } from '../sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
 import { account } from '../tables/people'
@@ -113,36 +113,41 @@ interface NewMember {
 }
 
 /** Takes somebody in, or back in with what a new member may do. Who is a member already stays as they are. */
-export async function addMember(db: Database, team: Team, { userId, userName, role, groupName = '' }: NewMember) {
+export const addMember = (db: Database, team: Team, one: NewMember) => addMembers(db, team, [one])
+
+export async function addMembers(db: Database, team: Team, people: readonly NewMember[]) {
+  if (!people.length) return
   const product = products[team.projectId]!
-  const given = role || ordinaryRole(product)
-  if (!acceptsRole(product, given)) refuse('请选择角色')
-  const values = {
-    ...named(userName),
-    role: given,
-    groupName,
-    permitActs: [...newMemberPermits(product, given)],
-    permitUserIds: [],
-    ...backIn,
-    ifHidden: 'N' as const,
-  }
+  const rows = people.map(({ userId, userName, role, groupName = '' }) => {
+    const given = role || ordinaryRole(product)
+    if (!acceptsRole(product, given)) refuse('请选择角色')
+    return {
+      ...{ teamId: team.teamId, userId, ...named(userName), role: given, groupName },
+      ...{ permitActs: [...newMemberPermits(product, given)], permitUserIds: [], ifHidden: 'N' as const },
+    }
+  })
+  const { userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden } = teamMember
   await db
     .insert(teamMember)
-    .values({ teamId: team.teamId, userId, ...values, leftAndBack: [] })
+    .values(rows)
     .onConflictDoUpdate({
       target: [teamMember.teamId, teamMember.userId],
-      set: values,
+      set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...backIn },
       setWhere: eq(teamMember.ifValue, 'N'),
     })
-  await settleApplication(db, team.teamId, userId)
+  await settleApplications(
+    db,
+    team.teamId,
+    people.map(({ userId }) => userId),
+  )
 }
 
 /** Who has come in on another way no longer stands among the applicants. */
-export const settleApplication = (db: Database, teamId: string, userId: string) =>
+export const settleApplications = (db: Database, teamId: string, userIds: string[]) =>
   db
     .update(teamApply)
     .set({ status: 'approved', decidedAt: sql`localtimestamp` })
-    .where(and(eq(teamApply.teamId, teamId), eq(teamApply.userId, userId), eq(teamApply.status, 'pending')))
+    .where(and(eq(teamApply.teamId, teamId), inArray(teamApply.userId, userIds), eq(teamApply.status, 'pending')))
 
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {

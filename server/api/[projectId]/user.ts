@@ -22,7 +22,7 @@ import {
   memberRow,
   named,
   selectMembers,
-  settleApplication,
+  settleApplications,
   updateMember,
 } from '../../subjects/members'
 import { noticeTo } from '../../outside/notices'
@@ -166,7 +166,7 @@ export const setValue = command(administrator, { userId: fields.id }, async ({ d
     .where(memberRow(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')
-  await settleApplication(db, teamId, userId)
+  await settleApplications(db, teamId, [userId])
 })
 
 export const updateUserName = command(

@@ -7,6 +7,7 @@ import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { accountNumber, amountOrEmpty, bookedAmount, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/books'
 import { isNone } from '../../subjects/vouchers'
+import { lastOfEach } from '../../sqlText'
 import { acctAccount, acctOpening } from '../../tables/accounting'
 
 /** Every account, with what it held when the books began. */
@@ -50,7 +51,7 @@ export const update = command(
       if (!isNone(debit) && !isNone(credit)) refuse(`“${account.acName}”不能同时有借方和贷方余额`)
     }
     const before = await db.select().from(acctOpening).where(eq(acctOpening.teamId, teamId))
-    const changed = list.filter(({ acId, debit, credit }) => {
+    const changed = lastOfEach(list, ({ acId }) => acId).filter(({ acId, debit, credit }) => {
       const was = before.find((each) => each.acId === acId)
       return compareMoney(debit, was?.debit ?? '0') || compareMoney(credit, was?.credit ?? '0')
     })

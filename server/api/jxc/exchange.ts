@@ -14,26 +14,28 @@ import {
   removeQuotations,
   removeSales,
   replaceLevels,
+  saveMembers,
   saveQuotations,
   saveSales,
   sentQuotation,
   sentSale,
 } from '../../subjects/inventoryExchange'
-import { addMember, memberRow } from '../../subjects/members'
 import { startTeam } from '../../subjects/newTeam'
 import { changeSettings } from '../../subjects/teamRecord'
 import { quotation } from '../../tables/inventory'
 import { account } from '../../tables/people'
-import { team as teams, teamMember } from '../../tables/teams'
+import { team as teams } from '../../tables/teams'
 
 /** The calls of companies' own programs; exchange.md tells their makers of them. */
 
 const ofTeam = { teamId: fields.id }
 const numbers = v.optional(listOf('单号', fields.requiredText('单号', 50)), [])
 
-async function personOf(db: Database, userId: string) {
-  const [person] = await db.select().from(account).where(eq(account.userId, userId)).for('update')
-  return person ?? refuse(`没有用户ID为${userId}的用户`)
+async function peopleNamed(db: Database, userIds: readonly string[]) {
+  const isNamed = inArray(account.userId, [...userIds])
+  const found = await db.select().from(account).where(isNamed).orderBy(account.userId).for('update')
+  const people = new Map(found.map((person) => [person.userId, person]))
+  return [...new Set(userIds)].map((userId) => people.get(userId) ?? refuse(`没有用户ID为${userId}的用户`))
 }
 
 /** Makes the team, or finds the one of this name and administrator, and sets what is sent. */
@@ -58,7 +60,7 @@ export const saveTeam = command(
     ),
   },
   async ({ db }, { teamName, adminId, coName, memberList, ...switches }) => {
-    const administrator = await personOf(db, adminId)
+    const [administrator, ...people] = await peopleNamed(db, [adminId, ...memberList.map(({ userId }) => userId)])
     const company = (await companiesOf(db, adminId)).find((company) => company.coName === coName)
     if (coName && !company) refuse(`管理员不在公司“${coName}”`)
     const isIt = and(eq(teams.projectId, 'jxc'), eq(teams.teamName, teamName), eq(teams.adminId, adminId))
@@ -68,15 +70,9 @@ export const saveTeam = command(
       .where(and(isIt, eq(teams.ifValue, 'Y')))
     const team =
       known ??
-      (await startTeam(db, { projectId: 'jxc', teamName, coId: company?.coId, adminId }, administrator.userName))
+      (await startTeam(db, { projectId: 'jxc', teamName, coId: company?.coId, adminId }, administrator!.userName))
     await changeSettings(db, team, switches as Record<string, string>)
-    for (const { userId, permitActs } of memberList) {
-      const { userName } = await personOf(db, userId)
-      const row = memberRow(team.teamId, userId)
-      // Whoever has left stays out until a person takes them back in.
-      if (!(await db.$count(teamMember, row))) await addMember(db, team, { userId, userName })
-      await db.update(teamMember).set({ permitActs }).where(row)
-    }
+    await saveMembers(db, team, people, memberList)
     return saved({ teamId: team.teamId })
   },
 )
