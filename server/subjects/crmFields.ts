@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray } from 'drizzle-orm'
+import { and, asc, eq, inArray, or } from 'drizzle-orm'
 import * as v from 'valibot'
 import { customFieldTypes, fieldSettings, systemFieldsOf, type CustomFieldType, type RecordKind } from '../../rules/crm'
 import { saved } from '../calls/endpoint'
@@ -73,7 +73,7 @@ export const fieldChoice = {
     v.transform((sent) => sent.filter((definition) => definition !== null)),
   ),
   /** Which fields the page had found: only of those can one be missing because somebody has removed it. */
-  loaded: v.optional(fields.ids, ''),
+  loaded: v.optional(fields.ids),
 }
 type FieldChoice = { [Name in keyof typeof fieldChoice]: v.InferOutput<(typeof fieldChoice)[Name]> }
 
@@ -97,30 +97,37 @@ export async function saveFields(
 
   const ofTeam = and(eq(crmField.teamId, teamId), eq(crmField.ifValue, 'Y'))
   const kept = new Set(definitions.map(({ fieldId }) => fieldId))
-  const removed = loaded.filter((fieldId) => !kept.has(fieldId))
+  const removed = (loaded ?? []).filter((fieldId) => !kept.has(fieldId))
   if (removed.length) {
     await db
       .update(crmField)
       .set({ ifValue: 'N' })
       .where(and(ofTeam, inArray(crmField.fieldId, removed)))
   }
-  // One that a colleague has removed meanwhile stays removed.
-  const there = await db.select({ fieldId: crmField.fieldId }).from(crmField).where(ofTeam).for('update')
+  // One that a colleague has removed stays removed, unless the person knows of that and wants it all the same.
+  const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
+  const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
+  const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))
+  const there = await db
+    .select({ fieldId: crmField.fieldId })
+    .from(crmField)
+    .where(and(eq(crmField.teamId, teamId), isThere))
+    .for('update')
   const thereIds = new Set(there.map(({ fieldId }) => fieldId))
   const rows = definitions
     .map((definition, sort) => ({
-      ...{ ...definition, teamId, sort },
+      ...{ ...definition, teamId, sort, ifValue: 'Y' as const },
       ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
     }))
     .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
   if (rows.length) {
-    const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort } = crmField
+    const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue } = crmField
     await db
       .insert(crmField)
       .values(lastOfEach(rows, ({ fieldId, sort }) => fieldId ?? sort))
       .onConflictDoUpdate({
         target: crmField.fieldId,
-        set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort),
+        set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),
       })
   }
   return saved(null, '设置成功')

@@ -155,6 +155,11 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   await save([null as unknown as object], [fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   expect((await infoOf(cusId)).valueList).toEqual([{ fieldId, value: 'HT-1' }])
+  // Only who knows that it was removed can want it back.
+  await save([...stale, added], [...idsOf(stale), fieldId])
+  expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
+  await save([...stale, added])
+  expect(idsOf((await fieldsNow()).cusFieldList)).toEqual([...idsOf(stale), fieldId])
   expect((await lin('/crm/cusField/save', { teamId })).state).toBe('error')
 })
 
