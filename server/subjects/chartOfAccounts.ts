@@ -103,6 +103,8 @@ const secondLevel: Record<string, readonly string[]> = {
 
 /** The year's profit, to which each month's is carried. */
 export const profitOfYear = '3103'
+/** Where profit and loss end up: the year's profit, and what is done with it. */
+export const retainedProfit = [profitOfYear, '3104']
 
 const creditAssets = ['1407', '1602', '1622', '1702']
 const income = ['5001', '5051', '5111', '5301']

@@ -7,7 +7,7 @@ import type { Database } from '../database'
 import { acctAccount, acctLine, acctVoucher } from '../tables/accounting'
 import { dictionaryEntry } from '../tables/dictionary'
 import { ifCanVoucher, periodOf } from './books'
-import { profitOfYear } from './chartOfAccounts'
+import { retainedProfit } from './chartOfAccounts'
 
 export interface VoucherLine {
   acId: string
@@ -60,14 +60,14 @@ async function addLines(db: Database, { vId, teamId, period, flag }: Voucher, li
 
 type Account = Pick<typeof acctAccount.$inferSelect, 'type' | 'path'>
 
-/** Whoever wrote it: a voucher does so when it has profit and loss on one side, and the year's profit on the other. */
+/** Whoever wrote it: a voucher does so when it has profit and loss on one side, and retained profit on the other. */
 function carriesProfit(accounts: readonly Account[]) {
   const isProfitAndLoss = ({ type }: Account) => type === '损益'
-  const isProfitOfYear = ({ path }: Account) => path.split('-')[1] === profitOfYear
+  const isRetained = ({ path }: Account) => retainedProfit.includes(path.split('-')[1]!)
   return (
     accounts.some(isProfitAndLoss) &&
-    accounts.some(isProfitOfYear) &&
-    accounts.every((account) => isProfitAndLoss(account) || isProfitOfYear(account))
+    accounts.some(isRetained) &&
+    accounts.every((account) => isProfitAndLoss(account) || isRetained(account))
   )
 }
 
