@@ -140,7 +140,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
       return keepsNoReply ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
     }
-    const reply = await pool.transaction(write).catch(tellOutdated)
+    const reply = await pool.transaction(write).catch((error) => tellOutdated(error))
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
   })

@@ -65,7 +65,7 @@ test('whoever changes a form whose reply was lost is no stranger to what they ha
   expect(await save('7', { asOf: `${form.asOf}:${wrote}` })).toMatchObject({ state: 'success' })
 })
 
-test('what speaks against a call only since its caller looked is shown before it is told', async () => {
+test('what speaks against a call only since its caller looked is told with the record as it is now', async () => {
   const teamId = await teamOf(lin, 'vip')
   const { prodId } = (await lin('/vip/prod/create', { teamId, prodName: '面粉', unit: '袋', initQty: 9 })).obj
   const sale = { teamId, bizType: 'amt', itemList: [{ prodId, qty: 1, stdPrice: 100 }] }
@@ -74,7 +74,8 @@ test('what speaks against a call only since its caller looked is shown before it
   await lin('/vip/sale/addRecAmt', { saleId, recAmt: '60' })
   const repay = (asOf?: string) => lin('/vip/sale/addRecAmt', { saleId, recAmt: '100', asOf })
   expect(await repay(asOf)).toMatchObject(refused)
-  expect((await repay((await lin('/vip/sale/getInfo', { saleId })).asOf)).isOutdated).toBeUndefined()
+  const { isOutdated, msg } = await repay((await lin('/vip/sale/getInfo', { saleId })).asOf)
+  expect([isOutdated, (await repay(asOf)).msg]).toEqual([undefined, msg])
 })
 
 test('one number of a form sent to two paths does the work of both', async () => {

@@ -31,16 +31,18 @@ export async function letFollow(db: Database, write: () => Promise<unknown>) {
 
 /**
  * What speaks against a call may have come up since its caller looked, such as a debt that was paid meanwhile. Then they
- * are told that, and shown the records as they are now.
+ * are told it together with the records as they are now.
  */
 export async function refuseAfterLook(db: Database, held: readonly SQL[], refusal: unknown): Promise<never> {
-  if (refusal instanceof Refusal && !refusal.about.isGone) for (const write of held) await db.execute(write)
+  if (refusal instanceof Refusal && !refusal.about.isGone) {
+    for (const write of held) await db.execute(write).catch((error) => tellOutdated(error, refusal.message))
+  }
   throw refusal
 }
 
 /** The page shows the record as it is now, and asks what shall become of what was typed. */
-export function tellOutdated(error: unknown): never {
+export function tellOutdated(error: unknown, reason = ''): never {
   const { code } = ((error as Error).cause ?? error) as { code?: string }
   if (code !== outdatedCode) throw error
-  throw new Refusal('error', '内容刚刚被修改过，请看过现在的内容后再操作', { isOutdated: true })
+  throw new Refusal('error', reason || '内容刚刚被修改过，请看过现在的内容后再操作', { isOutdated: true })
 }
