@@ -29,6 +29,7 @@ export function pagesByFolder(): Plugin {
     },
     transform(code, id) {
       if (!id.includes('vue-router/auto-routes')) return
+      if (!code.match(importOfPage)) throw new Error('The router names its pages in another way than this build knows')
       if (!isBuild) return code.replace(importOfPage, '{ load: $& }')
 
       const routes = code

@@ -48,8 +48,12 @@ writeFileSync('phone/capacitor.config.json', JSON.stringify(config, null, 2))
 // Capacitor finds its plugins by this list.
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
 writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dependencies }))
+const capacitor = 'node ../node_modules/@capacitor/cli/bin/capacitor'
+const addProjects = `${capacitor} add android && ${capacitor} add ios`
+// It refuses an older Node than 22.
+const isNodeNewEnough = Number(process.versions.node.split('.')[0]) >= 22
 execSync(
-  'npx --yes --loglevel=error --ignore-scripts=false -p node@22 -p @capacitor/cli@8 -c "cap add android && cap add ios"',
+  isNodeNewEnough ? addProjects : `npx --yes --loglevel=error --ignore-scripts=false -p node@22 -c "${addProjects}"`,
   { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'] },
 )
 

@@ -9,6 +9,7 @@ import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { findSecret } from './secret'
 import { tidyFiles } from './subjects/unusedFiles'
+import { inTransaction } from './database/inTransaction'
 
 /** All that lasts while the server runs. */
 export interface ServerData {
@@ -19,8 +20,7 @@ export interface ServerData {
 
 export async function openServerData(place?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
   const { db, close } = await openDatabase(place)
-  const secret = await db.transaction(async (transaction) => {
-    const open = transaction as unknown as Database
+  const secret = await inTransaction(db, async (open) => {
     // Of several servers that start together, one begins the data.
     await open.execute(sql`select pg_advisory_xact_lock(hashtext('first start'))`)
     await addDemoCompany(open)

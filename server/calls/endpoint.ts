@@ -8,6 +8,7 @@ import { refuseEndless } from './defaultLimits'
 import { answerOnce } from './repeats'
 import { nameState, refuseAfterLook, tellOutdated } from './outdated'
 import { dropFiles, filesIn } from '../subjects/unusedFiles'
+import { inTransaction } from '../database/inTransaction'
 
 /** Who is calling, and where. */
 export interface Call {
@@ -122,10 +123,9 @@ export function command<G extends Fields, C, F extends Fields, R>(
   return posted(guard, fields, async (pool, call, asked, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
-    const write = async (transaction: unknown) => {
+    const write = async (db: Database) => {
       // It may have begun before, and come to nothing.
       steps.length = 0
-      const db = transaction as Database
       const wrote = await nameState(db, asOf)
       const held: SQL[] = []
       const context = await guard.admit(db, { ...call, held }, asked)
@@ -140,7 +140,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
       return keepsNoReply ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
     }
-    const reply = await pool.transaction(write).catch((error) => tellOutdated(error))
+    const reply = await inTransaction(pool, write).catch((error) => tellOutdated(error))
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
   })
@@ -168,7 +168,7 @@ export function errand<G extends Fields, C, F extends Fields, R>(
 ): Endpoint<Sent<G & F>, R> {
   return posted(guard, fields, async (pool, call, asked, readBody) => {
     const context = await guard.admit(pool, call, asked)
-    const inDatabase: InDatabase = (step) => pool.transaction((transaction) => step(transaction as unknown as Database))
+    const inDatabase: InDatabase = (step) => inTransaction(pool, step)
     const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
     return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
   })

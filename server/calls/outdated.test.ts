@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, inject, test } from 'vitest'
-import type { Database } from '../database'
 import { cashRecord } from '../tables/cash'
 import { openSampleTeam, teamOf } from '../testing'
 import { nameState, tellOutdated } from './outdated'
+import { inTransaction } from '../database/inTransaction'
 
 const { testServer, lin, zhao, teamId } = await openSampleTeam('cash')
 const refused = { state: 'error', isOutdated: true }
@@ -41,8 +41,7 @@ test('of several who save at the same moment, one does', async () => {
 
 test.skipIf(!inject('samples').postgres)('whoever began first but saves last is refused, too', async () => {
   const asOf = await look()
-  const late = testServer.db.transaction(async (open) => {
-    const db = open as unknown as Database
+  const late = inTransaction(testServer.db, async (db) => {
     await nameState(db, asOf)
     await save('9')
     await db.update(cashRecord).set({ amount: '10' }).where(eq(cashRecord.recId, recId))

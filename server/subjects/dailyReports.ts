@@ -5,6 +5,7 @@ import { noticeTo } from '../outside/notices'
 import { productWork } from '../products'
 import type { ProductWork } from '../products/types'
 import { team, teamMember } from '../tables/teams'
+import { inTransaction } from '../database/inTransaction'
 
 const productsWith = (report: keyof ProductWork) =>
   Object.keys(productWork).filter((projectId) => productWork[projectId]![report])
@@ -31,8 +32,7 @@ export async function sendDailyReports(db: Database, day = today(), hour = now()
     ),
   )
   for (const { teamId } of await db.select({ teamId: team.teamId }).from(team).where(waiting)) {
-    const sending = await db.transaction(async (transaction) => {
-      const handle = transaction as unknown as Database
+    const sending = await inTransaction(db, async (handle) => {
       // Taken by whoever marks it first, where several servers share the database.
       const [taken] = await handle
         .update(team)

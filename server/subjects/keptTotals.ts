@@ -1,5 +1,6 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Database } from '../database'
+import { inTransaction } from '../database/inTransaction'
 
 /** Totals that the database keeps itself as documents change, each with what it has to equal. */
 const keptTotals = [
@@ -75,8 +76,7 @@ export async function recount(db: Database) {
     ) missing`
     if (!(await rowsOf(db, sql`select from ${missing} limit 1`)).length) continue
 
-    await db.transaction(async (transaction) => {
-      const open = transaction as unknown as Database
+    await inTransaction(db, async (open) => {
       // Whoever saves something waits, and adds it to what is right then.
       await open.execute(sql`lock table ${total} in share row exclusive mode`)
       await open.execute(sql`insert into ${total} (${key}) select ${key} from ${missing} where is_new`)

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChanges, type SettingChange } from '../../products'
-import type { Database } from '../database'
 import { sentThings } from '../outside/standIns'
 import { newCode } from './mobileProof'
 import { openTestServer, teamOf, type Caller } from '../testing'
+import { inTransaction } from '../database/inTransaction'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -116,9 +116,7 @@ describe('a phone number', () => {
     ['one address', 100, (n: number) => ({ userId: String(1000 + n), address: '198.51.100.7' })],
   ])('%s gets codes for %i numbers a day', async (_name, most, asking) => {
     const ask = (n: number) =>
-      testServer.db.transaction((open) =>
-        newCode(open as unknown as Database, asking(n), `150${10_000_000 + most + n}`),
-      )
+      inTransaction(testServer.db, (open) => newCode(open, asking(n), `150${10_000_000 + most + n}`))
     const codes = await Promise.allSettled(Array.from({ length: most + 5 }, (_, n) => ask(n)))
     expect(codes.filter(({ status }) => status === 'fulfilled')).toHaveLength(most)
   })

@@ -7,6 +7,7 @@ import { orEmpty } from '../sqlText'
 import { crmRecord } from '../tables/crm'
 import { reminder } from '../tables/selling'
 import { team as teams, teamMember } from '../tables/teams'
+import { inTransaction } from '../database/inTransaction'
 
 /** When reminders are due, with the order in which people look at them. */
 const whens = {
@@ -61,8 +62,7 @@ export const countTodays = (db: Database, membership: Membership) =>
 
 /** Tells people what they wanted to be told by now. */
 export async function sendReminders(db: Database) {
-  const sending = await db.transaction(async (transaction) => {
-    const open = transaction as unknown as Database
+  const sending = await inTransaction(db, async (open) => {
     // Taken by whoever marks them first, where several servers share the database.
     const due = await open
       .update(reminder)

@@ -6,6 +6,7 @@ import { cabinetItem } from '../tables/cabinet'
 import { attachment, storedFile } from '../tables/files'
 import { accessLog } from '../tables/traces'
 import { teamTables } from '../teamTables'
+import { inTransaction } from '../database/inTransaction'
 
 /** How long a form may hold files before it is saved, and how long a dropped file may come back with one. */
 const daysToWait = 30
@@ -85,7 +86,7 @@ export async function tidyFiles(db: Database) {
   const ofTeam = groupBy(doubtful, 'teamId')
   for (const teamId of new Set(doubtful.map((file) => file.teamId))) {
     const fileIds = ofTeam(teamId).map(({ fileId }) => fileId)
-    await db.transaction((open) => dropFiles(open as unknown as Database, teamId, fileIds))
+    await inTransaction(db, (open) => dropFiles(open, teamId, fileIds))
   }
   const gone = await db.delete(storedFile).where(lt(storedFile.droppedAt, longAgo)).returning()
   for (const { teamId, fileId } of gone) await removeFile(teamId, fileId)
