@@ -32,10 +32,13 @@ export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team:
 export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
   await decideOnBooks(db, teamId, nowPeriod)
-  const unapproved = await countUnapproved(db, teamId, nowPeriod)
-  if (unapproved) refuse(`还有${unapproved}张凭证待审批，不能结账`)
   const profit = await profitToCarry(db, teamId, nowPeriod)
-  if (!isNone(profit)) refuse(`还有未结转损益${formatMoney(profit)}，请先生成结转凭证`)
+  // The voucher that carries the profit waits for approval too: whoever makes it first approves all in one go.
+  const steps = [
+    !isNone(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
+    (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
+  ].filter(Boolean)
+  if (steps.length) refuse(`请先${steps.join('，再')}`)
   await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
   return saved(null, '结帐成功')
 })
