@@ -1,4 +1,4 @@
-import { ref, type Ref } from 'vue'
+import { ref, watch, type Ref } from 'vue'
 import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
@@ -94,9 +94,21 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
   }
 }
 
+/** What the server has against a dialog's fields; it stands there, not in a second dialog over the first. */
+export async function mistakeIn(saving: Promise<unknown>) {
+  try {
+    await saving
+  } catch (error) {
+    if (!(error instanceof HandledError && error.field)) return ''
+    error.isTold = true
+    return error.message
+  }
+  return ''
+}
+
 /**
  * Saves what a dialog holds, which stays open, with what was typed, until all has arrived.
- * Gives the dialog's `before-close`.
+ * Gives the dialog's `before-close`, and what is wrong with its fields.
  */
 export function useDialogSave(
   isOpen: Ref<boolean>,
@@ -110,8 +122,11 @@ export function useDialogSave(
       toast(msg)
     },
   })
-  return async (action: string) => {
-    if (action === 'confirm') await save().catch(() => undefined)
+  const mistake = ref('')
+  watch(isOpen, () => (mistake.value = ''))
+  async function mayClose(action: string) {
+    if (action === 'confirm') mistake.value = await mistakeIn(save())
     return action === 'cancel'
   }
+  return { mayClose, mistake }
 }

@@ -109,6 +109,13 @@ test('what a database can’t hold is left out of texts', async () => {
   expect(JSON.stringify(obj)).toContain('"零钱"')
 })
 
+test('all that is wrong with a form is told at once', async () => {
+  expect(await lin('/crm/oppt/create', { cusId: '', opptName: '', expectAmt: '-1' })).toMatchObject({
+    field: 'cusId',
+    mistakes: { cusId: '请选择客户', opptName: '请输入名称', expectAmt: '预计销售金额不能小于0' },
+  })
+})
+
 test('an unknown path is not found', async () => {
   expect((await lin('/cash/nothing/here')).state).toBe('HTTP 404')
 })

@@ -197,7 +197,7 @@ function posted<G extends Fields, F extends Fields, R>(
   fields: F,
   answer: Answering<G, F>,
 ): Endpoint<Sent<G & F>, R> {
-  const [readAsked, readRest] = [reader(guard.fields), reader(fields)]
+  const [readAsked, readRest] = [reader(guard.fields, fields), reader(fields)]
   return {
     method: 'POST',
     guard,
@@ -210,12 +210,15 @@ function posted<G extends Fields, F extends Fields, R>(
   }
 }
 
-function reader<F extends Fields>(fields: F) {
+/** Whoever has made a mistake in `fields` is told of those `beside` them too. */
+function reader<F extends Fields>(fields: F, beside: Fields = {}) {
+  const readAll = Object.keys(beside).length ? reader({ ...fields, ...beside }) : undefined
   const schema = v.object(fields, '请求内容不正确')
   return (sent: unknown) => {
     refuseEndless(fields, sent)
     const checked = v.safeParse(schema, sent, { abortPipeEarly: true })
     if (checked.success) return checked.output
+    readAll?.(sent)
     const [first] = checked.issues
     const mistakes: Record<string, string> = {}
     for (const issue of checked.issues) mistakes[fieldOf(issue)] ??= messageOf(issue)

@@ -25,7 +25,7 @@ export const create = command(
   async ({ db, userId, call }, { teamName, coId }) => {
     if (!products[call.projectId!]!.group) refuse('这种团队由公司的其他系统创建，请联系公司的管理员')
     const [person] = await db.select().from(account).where(eq(account.userId, userId))
-    if (!person!.mobile) refuse('请绑定手机号')
+    if (!person!.mobile) refuse('请绑定手机号', 'mobile')
     if (coId && !(await companiesOf(db, userId)).some((company) => company.coId === coId)) refuse('请选择您所在的公司')
     const values = { projectId: call.projectId!, teamName, coId, adminId: userId }
     const { teamId } = await startTeam(db, values, person!.userName)

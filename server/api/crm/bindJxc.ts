@@ -5,7 +5,7 @@ import { bindTeam, sendBindingCode } from '../../subjects/boundTeams'
 import { dropForeignLinks, pageOfSales } from '../../subjects/inventory'
 import { changeSettings } from '../../subjects/teamRecord'
 
-const other = { jxcTeamId: fields.id, mobile: fields.mobile }
+const other = { jxcTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
 
 export const sendSmsForBind = errand(signedIn, other, ({ inDatabase, call }, { jxcTeamId: teamId, mobile }) =>
   sendBindingCode(inDatabase, call, { projectId: 'jxc', teamId, mobile }),

@@ -4,7 +4,7 @@ import { administrator, signedIn } from '../../calls/guards'
 import { bindTeam, sendBindingCode } from '../../subjects/boundTeams'
 import { changeSettings } from '../../subjects/teamRecord'
 
-const other = { workreptTeamId: fields.id, mobile: fields.mobile }
+const other = { workreptTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
 
 export const sendSmsForBind = errand(signedIn, other, ({ inDatabase, call }, { workreptTeamId: teamId, mobile }) =>
   sendBindingCode(inDatabase, call, { projectId: 'workrept', teamId, mobile }),
