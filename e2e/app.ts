@@ -79,8 +79,8 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
 }
 
 /** The server and a browser in which everybody has a phone of their own; its camera shows the file `seen.mjpeg`. */
-export async function startApp() {
-  const server = await startServer()
+export async function startApp(settings: Record<string, string> = {}) {
+  const server = await startServer(settings)
   const seen = join(server.folder, 'seen.mjpeg')
   const camera = ['ui-for-media-stream', 'device-for-media-stream'].map((name) => `--use-fake-${name}`)
   const browser = await openBrowser([...camera, `--use-file-for-fake-video-capture=${seen}`])
@@ -104,6 +104,10 @@ export async function startApp() {
 /** What a person does with a phone. Only what is on screen counts: pages below stay in the document. */
 export function phoneWith(page: Page) {
   const shown = (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true })
+  let underWay = 0
+  page.on('request', () => underWay++)
+  page.on('requestfinished', () => underWay--)
+  page.on('requestfailed', () => underWay--)
   return {
     page,
     shown,
@@ -113,6 +117,20 @@ export function phoneWith(page: Page) {
       page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),
     /** Ends when the text is there. */
     sees: (text: string | RegExp) => shown(text).last().waitFor(),
+    /** Ends when the page on top has shown all that it asked for. */
+    async hasLoaded() {
+      let isQuiet = false
+      while (!isQuiet) {
+        await page.waitForFunction(() => {
+          const top = document.querySelector('.page:not(.under)')
+          return top?.querySelector('.van-pull-refresh__track > *') && !top.querySelector('.load-waiting')
+        })
+        const wasQuiet = !underWay
+        // What has arrived may ask for more.
+        await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 20))))
+        isQuiet = wasQuiet && !underWay
+      }
+    },
     /** The title of the page on top. */
     title: () => page.locator('.page:not(.under) .van-nav-bar__title').innerText(),
     /** Signs in as the demo account, or as one of the sample people by name. */

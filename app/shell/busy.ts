@@ -1,9 +1,12 @@
 import { closeToast, showLoadingToast, showToast } from 'vant/es/toast'
 import 'vant/es/toast/style'
 
+// Vant takes them for dialogs, which keep screen readers from the page.
+const isNotice = { role: 'status' }
+
 /** Says what is being done, and keeps taps from the page until it has ended. */
 export async function whileBusy<T>(message: string, work: () => Promise<T>) {
-  showLoadingToast({ message, forbidClick: true, duration: 0 })
+  showLoadingToast({ ...isNotice, message, forbidClick: true, duration: 0 })
   try {
     return await work()
   } finally {
@@ -11,4 +14,4 @@ export async function whileBusy<T>(message: string, work: () => Promise<T>) {
   }
 }
 
-export const toast = (message: string) => message && showToast(message)
+export const toast = (message: string) => message && showToast({ ...isNotice, message })

@@ -13,6 +13,7 @@ export function choose<Name extends string>(...names: Name[]) {
         show: isOpen.value,
         actions: names.map((name) => ({ name })),
         cancelText: '取消',
+        'aria-label': '请选择',
         closeOnPopstate: true,
         'onUpdate:show': (show: boolean) => (isOpen.value = show),
         onSelect: ({ name }: { name: string }) => {

@@ -1,0 +1,3 @@
+import { everybodyReads } from './readable'
+
+everybodyReads('customers')

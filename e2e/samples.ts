@@ -1,0 +1,49 @@
+import type { Phone } from './app'
+
+type Row = Record<string, unknown>
+
+/** Wherever in a reply it stands. */
+function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefined {
+  if (!reply || typeof reply !== 'object') return undefined
+  if (isWanted(reply as Row)) return reply as Row
+  for (const part of Object.values(reply)) {
+    const found = findRow(part, isWanted)
+    if (found) return found
+  }
+}
+
+/** The records of the sample company, as far as the person with this phone may see them. */
+export async function openSamples({ page }: Phone) {
+  const ask = async (path: string, data: object = {}) => {
+    const reply = await page.request.post(path, { data })
+    return reply.ok() ? reply.json() : {}
+  }
+  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
+  const teams: { projectId: string; teamId: string }[] = companies.flatMap(
+    ({ teamList }: { teamList: object[] }) => teamList,
+  )
+  const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)?.teamId ?? ''
+
+  async function findIn(product: string, list: string, isWanted: (row: Row) => boolean, asked = {}) {
+    const body = { teamId: teamOf(product), page: 1, rows: 100, ...asked }
+    return findRow(await ask(list.startsWith('/') ? list : `/${product}/${list}`, body), isWanted)
+  }
+
+  return {
+    ask,
+    teamOf,
+    /** The first of a list such as "cus/getList" that has an id of this name, and what else is asked of it. */
+    find: (product: string, list: string, idName: string, which: object = {}) =>
+      findIn(
+        product,
+        list,
+        (row) => !!row[idName] && Object.entries(which).every(([name, value]) => row[name] === value),
+      ),
+    /** All ids of the first record of a list; none where there is no such list. */
+    async ids(product: string, list: string, asked: object = {}) {
+      const idsOf = (row: Row) => Object.entries(row).filter(([name, value]) => /(?<!^team)Id$/.test(name) && value)
+      const found = await findIn(product, list, (row) => idsOf(row).length > 0, asked)
+      return Object.fromEntries(idsOf(found ?? {}).map(([name, id]) => [name, String(id)]))
+    },
+  }
+}
