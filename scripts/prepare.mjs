@@ -4,10 +4,13 @@ import { delimiter, join } from 'node:path'
 
 process.chdir(join(import.meta.dirname, '..'))
 
-/** Runs a command of this project and ends with it when it fails. */
+/** Runs a command of this project and ends with it when it fails, which not every command says by itself. */
 export function run(command, ...args) {
-  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
-  if (status !== 0) process.exit(status ?? 1)
+  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
+  if (status === 0) return
+  const reason = error?.message ?? (signal ? `stopped from outside (${signal})` : `exit code ${status}`)
+  console.error(`\n${[command, ...args].join(' ')} failed: ${reason}`)
+  process.exit(status ?? 1)
 }
 
 const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
