@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { command, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
@@ -12,14 +12,13 @@ export const updatePermitUserIds = command(
   administrator,
   { userId: fields.id, permitUserIds: fields.text('可看用户', 200_000) },
   async ({ db, team }, { userId, permitUserIds }) => {
-    const sent = permitUserIds.split(',').filter((id) => /^\d{1,18}$/.test(id))
-    const members = sent.length
-      ? await db
-          .select({ userId: teamMember.userId })
-          .from(teamMember)
-          .where(and(eq(teamMember.teamId, team.teamId), inArray(teamMember.userId, sent)))
-      : []
-    await updateMember(db, team, userId, { permitUserIds: members.map((member) => member.userId) })
+    const sent = new Set(permitUserIds.split(','))
+    const members = await db
+      .select({ userId: teamMember.userId })
+      .from(teamMember)
+      .where(eq(teamMember.teamId, team.teamId))
+    const chosen = members.map((member) => member.userId).filter((id) => sent.has(id))
+    await updateMember(db, team, userId, { permitUserIds: chosen })
     return saved()
   },
 )
