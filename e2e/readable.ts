@@ -141,8 +141,7 @@ export function everybodyReads(part: keyof typeof parts) {
     await phone.page.evaluate(checker)
     const found = await phone.page.evaluate(async (options) => {
       const { axe: check } = globalThis as unknown as { axe: typeof axe }
-      // Vant's calendar has cells without rows.
-      const { violations } = await check.run({ exclude: ['.van-calendar__days'] }, options)
+      const { violations } = await check.run(options)
       const refusals = [...document.querySelectorAll<HTMLElement>('.page:not(.under) .load-failed, .van-dialog')]
         .map((refusal) => refusal.innerText)
         .filter((text) => /^(加载失败|提示)/.test(text))
