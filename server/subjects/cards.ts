@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { Database } from '../database'
-import { compare, negate } from '../../rules/decimals'
+import { compare, negate, round } from '../../rules/decimals'
 import { formatMoney, formatQuantity } from '../../rules/numbers'
 import { refuse } from '../calls/refusal'
 import type { Team } from '../calls/guards'
@@ -40,6 +40,12 @@ export async function changeCards<T>(
   const [short] = await timesLeft(db, cusId, sql`sum(${timesMove.qty}) < 0`).limit(1)
   if (short) refuse(`“${short.prodName}”的剩余次数不足，还差${formatQuantity(negate(short.noUseTimes))}次`)
   return result
+}
+
+/** Services are used a whole number of times, so that no part of one is bought either. */
+export function refusePartOfUse(itemList: readonly { qty: string }[]) {
+  const place = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
+  if (place >= 0) refuse(`第${place + 1}行服务的次数必须是整数`)
 }
 
 /** The services that a member has bought uses of, each with how many were bought and how many are left. */

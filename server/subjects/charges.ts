@@ -12,7 +12,7 @@ import { orEmpty } from '../sqlText'
 import { goods } from '../tables/goods'
 import { charge, chargeLine, customer, customerLevel } from '../tables/store'
 import { teamMember } from '../tables/teams'
-import { changeCards } from './cards'
+import { changeCards, refusePartOfUse } from './cards'
 import { withPicture } from './goods'
 import { nextNumber } from './numbering'
 import { lockGoods, moneyText, plainNumber, refuseDisabled, refuseHuge } from './stock'
@@ -53,6 +53,7 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
   if (!itemList.length) refuse('请选择服务')
   const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
   if (place >= 0) refuse(`第${place + 1}行服务的数量必须大于0`)
+  refusePartOfUse(itemList)
   const total = sumMoney(itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   refuseHuge(total)
   return { chargeAmt: total, recAmt: total }

@@ -16,7 +16,7 @@ import { orEmpty } from '../sqlText'
 import { goods } from '../tables/goods'
 import { customer, repayment, sale, saleLine } from '../tables/store'
 import { teamMember } from '../tables/teams'
-import { changeCards, timesLeft } from './cards'
+import { changeCards, refusePartOfUse, timesLeft } from './cards'
 import { withPicture } from './goods'
 import { levelPrices } from './levelPrices'
 import { nextNumber } from './numbering'
@@ -162,6 +162,7 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
     if (itemList.findIndex((other) => other.prodId === prodId) < place) refuse(`${line}重复，请合并成一行`)
   }
   if (bizType === 'times') {
+    refusePartOfUse(itemList)
     const lines = itemList.map(({ prodId, qty, remark }, position) => ({ prodId, qty, remark, position }))
     return { head: texts, lines }
   }

@@ -49,6 +49,10 @@ export function worthOf({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = 
   return priceLine({ qty: readNumber(qty), stdPrice: readNumber(price), disRate: readNumber(disRate) })
 }
 
+/** What is wrong with a line of services that are used, or bought, a number of times. */
+export const partOfUse = ({ prodName, qty }: GoodsLine) =>
+  readNumber(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
+
 /** What goods cost for members of a level. */
 export const levelPrice = (goods: GoodsRow, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice

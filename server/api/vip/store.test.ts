@@ -168,6 +168,9 @@ test('uses of services that were paid ahead are spent, and no more than there ar
     itemList: [{ qty: '2', noUseTimes: '3' }],
   })
   expect(await msg('/vip/sale/create', use(4))).toBe('“洗车”的剩余次数不足，还差1次')
+  expect(await msg('/vip/sale/create', use(2.5))).toBe('第1行服务的次数必须是整数')
+  const half = { cusId, chargeType: 'times', itemList: [{ prodId: wash, qty: 0.5 }] }
+  expect(await msg('/vip/charge/create', half)).toBe('第1行服务的次数必须是整数')
   expect(await msg('/vip/charge/delete', { chargeId })).toBe('“洗车”的剩余次数不足，还差2次')
   await obj('/vip/sale/update', { saleId, ...use(5) })
   expect((await obj('/vip/cus/getNoUseTimes', { cusId })).list).toEqual([])
