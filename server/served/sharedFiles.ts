@@ -1,5 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import { Hono } from 'hono'
+import { bodyLimit } from 'hono/body-limit'
 import { html } from 'hono/html'
 import { fileKind } from '../../rules/files'
 import { findMembership } from '../calls/guards'
@@ -30,10 +31,11 @@ export function sharedFiles(db: Database) {
     return context.html(await openedPage(db, shared), 200, pageHeaders)
   })
 
-  pages.post('/shared', async (context) => {
+  pages.post('/shared', onlyPassword, async (context) => {
     const shared = await findShared(db, context.req.query('linkId'))
     if (!shared) return context.html(gonePage, 404, pageHeaders)
-    const { password } = await context.req.parseBody()
+    // What is no form has no password in it.
+    const { password } = await context.req.parseBody().catch(() => ({ password: '' }))
     const trouble = shared.passwordHash && (await checkPassword(db, shared, String(password ?? '').trim()))
     if (trouble) return context.html(passwordPage(shared, trouble), 403, pageHeaders)
     return context.html(await openedPage(db, shared), 200, pageHeaders)
@@ -50,6 +52,8 @@ export function sharedFiles(db: Database) {
 
   return pages
 }
+
+const onlyPassword = bodyLimit({ maxSize: 10_000, onError: (context) => context.text('', 413) })
 
 type Shared = NonNullable<Awaited<ReturnType<typeof findShared>>>
 

@@ -203,6 +203,14 @@ test('a password is asked for, kept unreadable, and cannot be tried for ever', a
   const closed = await open(linkId)
   expect([closed.status, closed.address, closed.text.includes(secret)]).toEqual([200, undefined, false])
 
+  const send = (body: string) =>
+    testServer.server.request(`/shared?linkId=${linkId}`, {
+      method: 'POST',
+      body,
+      headers: { 'content-type': 'multipart/form-data', 'content-length': String(body.length) },
+    })
+  expect([(await send('no form')).status, (await send('a'.repeat(20_000))).status]).toEqual([403, 413])
+
   const right = await open(linkId, ' k3x9 ')
   expect((await testServer.server.request(right.address!)).status).toBe(200)
   const changed = right.address!.replace(/signature=./, 'signature=x')
