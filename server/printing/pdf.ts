@@ -41,11 +41,18 @@ export async function notePdf(note: FilledNote) {
   return new Uint8Array(await content)
 }
 
+/**
+ * The package measures the rest of a word anew for each line that it fills, which takes seconds where somebody has
+ * written without blanks. Such texts may end their lines after every ten letters.
+ */
+const breakable = (text: string) =>
+  text.replace(/(?:(?!\p{sc=Han}{2})[^ \n]){100,}/gu, (word) => word.replace(/.{10}/gu, '$&\u200b'))
+
 type Pause = ReturnType<typeof inSlices>
 
 async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts, pause: Pause) {
   for (const [label, value] of Object.entries(facts)) {
-    paper.text(`${label}：${value}`, margin)
+    paper.text(breakable(`${label}：${value}`), margin)
     await pause()
   }
   paper.moveDown(0.5)
@@ -60,7 +67,7 @@ function drawPicture(paper: PDFKit.PDFDocument, { label, content, height }: Prin
 
 /** Drawn by hand: the package's own tables cut off text that fills its cell. */
 async function drawTable(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote, pause: Pause) {
-  const textsOf = (line: Facts) => titles.map((title) => line[title] ?? '')
+  const textsOf = (line: Facts) => titles.map((title) => breakable(line[title] ?? ''))
   const widths = widthsOf(paper, titles, lines, numbers)
 
   async function drawRow(texts: readonly string[]) {

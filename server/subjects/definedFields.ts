@@ -53,6 +53,14 @@ export const fieldValues = v.optional(
   [],
 )
 
+const optionSets = new WeakMap<DefinedField, Set<string>>()
+/** Thousands of rows may ask for the options of one field. */
+function knownOptions(field: DefinedField) {
+  const known = optionSets.get(field) ?? new Set(optionsOf(field))
+  optionSets.set(field, known)
+  return known
+}
+
 /**
  * Why the field can't hold this, in words for whoever fills it in. A draft may miss anything. What the field held
  * `before` was right when it was written, and stays though it couldn't be chosen any more.
@@ -61,7 +69,6 @@ export function problemWith(field: DefinedField, value: string, { isDraft = fals
   const { fieldName, ifRequire } = field
   if (!value) return ifRequire === 'Y' && !isDraft && `请填写“${fieldName}”`
   if (value === before) return
-  const options = optionsOf(field)
   switch (kindOf(field)) {
     case 'number':
       return parseDecimal(value) === undefined && `“${fieldName}”必须是数字`
@@ -70,8 +77,8 @@ export function problemWith(field: DefinedField, value: string, { isDraft = fals
     case 'time':
       return !isDate(value) && !isDateTime(value) && `“${fieldName}”的时间不正确`
     case 'choice':
-      return !options.includes(value) && `请重新选择“${fieldName}”`
+      return !knownOptions(field).has(value) && `请重新选择“${fieldName}”`
     case 'choices':
-      return !value.split(',').every((one) => options.includes(one)) && `请重新选择“${fieldName}”`
+      return !value.split(',').every((one) => knownOptions(field).has(one)) && `请重新选择“${fieldName}”`
   }
 }
