@@ -6,6 +6,7 @@ import { isOpen } from './crmOwners'
 import * as fields from '../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { searchSlowly } from '../longTexts'
 import { crmFocus, crmRecord } from '../tables/crm'
 import { dictionaryEntry } from '../tables/dictionary'
 import { crmAgent } from '../tables/selling'
@@ -95,7 +96,6 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       lastActDate: orEmpty(crmLatestAct.lastActDate),
       lastActDetail: crmLatestAct.lastActDetail,
       tag: sql<string>`array_to_string(${tags}, ',')`,
-      customValues,
       salesName: orEmpty(teamMember.userName),
       agentName: orEmpty(crmAgent.agentName),
       // Outsiders who came by an invitation are no members.
@@ -115,9 +115,12 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
     .$dynamic()
 }
 
-export async function readRecord(db: Database, membership: Membership, { cusId, teamId, cusStatus }: CrmRecord) {
-  const [found] = await selectRecords(db, membership).where(eq(crmRecord.cusId, cusId))
-  const { customValues, ...record } = found!
+export async function readRecord(
+  db: Database,
+  membership: Membership,
+  { cusId, teamId, cusStatus, customValues }: CrmRecord,
+) {
+  const [record] = await selectRecords(db, membership).where(eq(crmRecord.cusId, cusId))
   const isItsStatus = and(
     eq(dictionaryEntry.teamId, teamId),
     eq(dictionaryEntry.list, 'crm/cusstatus'),
@@ -125,12 +128,12 @@ export async function readRecord(db: Database, membership: Membership, { cusId, 
   )
   const [status] = await db.select({ details: dictionaryEntry.details }).from(dictionaryEntry).where(isItsStatus)
   return {
-    ...record,
+    ...record!,
     /** The name by which forms send it. */
-    birthDate: record.birthdate,
+    birthDate: record!.birthdate,
     sysStatus: status?.details.sysStatus ?? '',
     valueList: Object.entries(customValues).map(([fieldId, value]) => ({ fieldId, value })),
-    ifEdit: mayEdit(membership, record) ? ('Y' as const) : ('N' as const),
+    ifEdit: mayEdit(membership, record!) ? ('Y' as const) : ('N' as const),
   }
 }
 
@@ -195,10 +198,13 @@ export const recordSorting = {
 }
 
 /** The records of this kind, or of both, that the member sees and that match. */
-export const recordsMatching = (membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: RecordFilters) =>
-  and(seenBy(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
+export const recordsMatching = (
+  membership: Membership,
+  ifCus: 'Y' | 'N' | undefined,
+  asked: Omit<RecordFilters, 'customFieldFilter'>,
+) => and(seenBy(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
 
-function narrowedTo(membership: Membership, asked: RecordFilters) {
+function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFieldFilter'>) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
@@ -224,11 +230,15 @@ function narrowedTo(membership: Membership, asked: RecordFilters) {
       const part = asked[name as TextFilter]
       return contains(part, column)
     }),
-    ...(asked.customFieldFilter ?? []).map(({ fieldId, value }) =>
+  )
+}
+
+const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
+  and(
+    ...customFieldFilter.map(({ fieldId, value }) =>
       contains(value, sql`${crmRecord.customValues} ->> ${fieldId}::text`),
     ),
   )
-}
 
 /** A little less than there are, so that nobody at the edge is left out. */
 const metresOfDegree = 111_000
@@ -261,16 +271,19 @@ export async function pageOfRecords(
   ifCus: 'Y' | 'N' | undefined,
   { sort = '', order = '', page, rows, ...wanted }: Asked,
 ) {
-  const matches = recordsMatching(membership, ifCus, wanted)
-  const found = await selectRecords(db, membership)
+  const records = recordsMatching(membership, ifCus, wanted)!
+  const inOwnFields = customValuesMatching(wanted)
+  const matches = inOwnFields ? await searchSlowly(db, crmRecord.cusId, records, inOwnFields) : records
+  const list = await selectRecords(db, membership)
     .where(matches)
     .orderBy(...sorted(sort, order))
     .limit(rows)
     .offset((page - 1) * rows)
-  const total = narrowedTo(membership, wanted)
-    ? await db.$count(crmRecord, matches)
-    : await countAll(db, membership, ifCus, wanted.ifPublic)
-  return { list: found.map(({ customValues: _, ...record }) => record), total }
+  const total =
+    inOwnFields || narrowedTo(membership, wanted)
+      ? await db.$count(crmRecord, matches)
+      : await countAll(db, membership, ifCus, wanted.ifPublic)
+  return { list, total }
 }
 
 async function countAll(db: Database, membership: Membership, ifCus?: 'Y' | 'N', place?: Place | '') {

@@ -7,6 +7,7 @@ import * as fields from '../calls/fields'
 import { linkedTo, narrowed, ownerOf, type Member } from '../calls/guards'
 import { refuseGone } from '../calls/refusal'
 import type { Database } from '../database'
+import { searchSlowly } from '../longTexts'
 import { contains } from '../sqlText'
 import { customForm, formRecord } from '../tables/customForms'
 import { documentTotal } from '../tables/totals'
@@ -89,23 +90,33 @@ export const recordFilter = {
 type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 
 /** The records that the filter finds among those that the visitor may read. */
-export const recordsFound = (form: CustomForm, visitor: Visitor, filter: Filter) =>
-  and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
+export async function recordsFound(db: Database, form: CustomForm, visitor: Visitor, filter: Filter): Promise<SQL> {
+  const records = and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
+  const matches = answersMatching(form, visitor, filter)
+  return matches ? searchSlowly(db, formRecord.recId, records, matches) : records
+}
 
-export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter) =>
-  narrowedTo(form, visitor, filter)
-    ? db.$count(formRecord, recordsFound(form, visitor, filter))
+/** How many of the form's records there are among those `found`. */
+export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
+  narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
+    ? db.$count(formRecord, found)
     : (await totalOf(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
 
-function narrowedTo(form: CustomForm, { userId, member }: Visitor, filter: Filter) {
-  const rights = rightsOn(form, { userId, member })
-  const seen = fieldsSeen(form, rights)
-  const { creatorUserId, creatorUserName, recStatus, customFieldFilter } = filter
-  return and(
-    rights.mayRead ? undefined : eq(formRecord.creatorUserId, userId),
+const narrowedTo = (
+  form: CustomForm,
+  visitor: Visitor,
+  { creatorUserId, creatorUserName, recStatus }: Omit<Filter, 'customFieldFilter'>,
+) =>
+  and(
+    rightsOn(form, visitor).mayRead ? undefined : eq(formRecord.creatorUserId, visitor.userId),
     creatorUserId ? eq(formRecord.creatorUserId, creatorUserId) : undefined,
     contains(creatorUserName, formRecord.creatorUserName),
     recStatus ? eq(formRecord.recStatus, recStatus) : undefined,
+  )
+
+function answersMatching(form: CustomForm, visitor: Visitor, { customFieldFilter }: Pick<Filter, 'customFieldFilter'>) {
+  const seen = fieldsSeen(form, rightsOn(form, visitor))
+  return and(
     ...customFieldFilter.map(({ fieldId, value }) => {
       const field = seen.find((one) => one.fieldId === fieldId)
       // A colleague may have removed the field since the filter was opened.

@@ -198,6 +198,10 @@ test('the records of a form open however much others have written into it', asyn
   expect(page.list.map(({ recNo }: { recNo: number }) => recNo)).toEqual(Array.from({ length: 120 }, (_, n) => 181 - n))
   expect(page.total).toBe(301)
   expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
+
+  // So much to read through that others come in between.
+  const searched = { formId, rows: 1, customFieldFilter: Array(10).fill({ fieldId: 'phone', value: '甲' }) }
+  expect((await lin('/form/rec/getList', searched)).obj).toMatchObject({ total: 301, list: [{ recNo: 301 }] })
 })
 
 test('with a form go the pictures of its records and of what was said about them', async () => {

@@ -33,7 +33,7 @@ export const getList = query(
   formVisitor,
   { ...recordFilter, ...fields.paging },
   async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
-    const found = recordsFound(form, visitor, filter)
+    const found = await recordsFound(db, form, visitor, filter)
     const records = await readRecords(db, found, rows, (page - 1) * rows)
     const seen = fieldsSeen(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
@@ -41,7 +41,7 @@ export const getList = query(
       ...(Object.fromEntries(seen.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
       ...record,
     }))
-    return { list, total: await countFound(db, form, visitor, filter) }
+    return { list, total: await countFound(db, form, visitor, filter, found) }
   },
 )
 
@@ -186,13 +186,13 @@ async function valuesFrom(
 }
 
 /** Without private fields for those who may not know them. */
-export const getReport = query(formVisitor, recordFilter, ({ db, record: form, ...visitor }, filter) =>
-  reportOn(db, form, fieldsSeen(form, rightsOn(form, visitor)), recordsFound(form, visitor, filter)),
+export const getReport = query(formVisitor, recordFilter, async ({ db, record: form, ...visitor }, filter) =>
+  reportOn(db, form, fieldsSeen(form, rightsOn(form, visitor)), await recordsFound(db, form, visitor, filter)),
 )
 
 /** The members who handed in what the filter finds. */
 export const getCreateUserList = query(formManager, recordFilter, async ({ db, record: form, member }, filter) => {
-  const found = recordsFound(form, { userId: member.userId, member }, filter)
+  const found = await recordsFound(db, form, { userId: member.userId, member }, filter)
   const creators = db.select({ userId: formRecord.creatorUserId }).from(formRecord).where(found)
   const list = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName })
