@@ -9,8 +9,8 @@ export interface Entry {
   query?: Query
   /** A page that adds one more of what the entry leads to, and who may. */
   add?: { page: string; permit: string }
-  /** Who sees it: holders of the permission, or of all of them; everybody when left out. */
-  permit?: string | readonly string[]
+  /** Who sees it; everybody when left out. */
+  permit?: string
   /** Team switches of which one must be on. */
   flags?: readonly string[]
   /** What the guided tour says of it. */
@@ -22,6 +22,6 @@ export const entriesFor = <E extends Entry>(team: ReturnType<typeof useTeam>, en
   entries.filter(
     ({ permit, flags, page }) =>
       (typeof page !== 'string' || hasPage(page)) &&
-      [permit ?? []].flat().every((permit) => team.has({ permit })) &&
+      team.has(permit ? { permit } : undefined) &&
       (!flags || flags.some(team.isOn)),
   )

@@ -3,7 +3,7 @@ import { permitsOf } from '../calls/permits'
 import type { Membership } from '../calls/guards'
 
 /**
- * What goods cost, what they are worth, and what is earned with them: the permissions of which a member needs one to
+ * What goods cost and what they are worth: the permissions of which a member needs one to
  * see each. Whoever reads notes about goods finds their prices there anyway, and whoever edits goods sets some of them.
  * A product that isn't named here, or a field, hides nothing.
  */
@@ -21,10 +21,9 @@ const shownTo: Readonly<Record<ProjectId, Partial<Record<CostField, readonly str
     initPrice: ['stockreport_read', 'prod_edit'],
     stockPrice: ['stockreport_read', 'stockin_read', 'stockout_read'],
     stockAmt: ['stockreport_read'],
-    marginAmt: ['stockreport_read'],
   },
 }
-const costFields = ['inPrice', 'outPrice', 'initPrice', 'stockPrice', 'stockAmt', 'marginAmt'] as const
+const costFields = ['inPrice', 'outPrice', 'initPrice', 'stockPrice', 'stockAmt'] as const
 type CostField = (typeof costFields)[number]
 
 export function seesCost(membership: Membership, field: CostField) {

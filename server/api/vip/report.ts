@@ -1,7 +1,6 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, membersWho, permit } from '../../calls/guards'
-import { seesCost } from '../../subjects/costs'
+import { anyMember, permit } from '../../calls/guards'
 import { documentFilters } from '../../subjects/storeDocuments'
 import {
   chargesBySales,
@@ -18,11 +17,6 @@ export const getTodayInfo = query(anyMember, {}, ({ db, team }) => todaysFigures
 const asked = { ...documentFilters, ...fields.paging }
 const seller = permit('sale_read')
 const cashier = permit('charge_read')
-/** Beside what was sold, the margin tells what it cost. */
-const analyst = membersWho(
-  'permit sale_read and stockreport_read',
-  (membership) => seller.allows(membership) && seesCost(membership, 'marginAmt'),
-)
 
 /** Each report has its own word for the amount of a row. */
 const named = <Row extends { amount: string }, Name extends string>(
@@ -40,13 +34,13 @@ export const getSalesSaleAmt = query(seller, asked, async ({ db, team }, wanted)
   named(await salesBySales(db, team, 'amount', wanted), 'saleAmt'),
 )
 
-export const getProdMarginAmt = query(analyst, asked, async ({ db, team }, wanted) =>
+export const getProdMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
   named(await salesByGoods(db, team, 'margin', wanted), 'marginAmt'),
 )
-export const getCusMarginAmt = query(analyst, asked, async ({ db, team }, wanted) =>
+export const getCusMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
   named(await salesByCustomer(db, team, 'margin', wanted), 'marginAmt'),
 )
-export const getSalesMarginAmt = query(analyst, asked, async ({ db, team }, wanted) =>
+export const getSalesMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
   named(await salesBySales(db, team, 'margin', wanted), 'marginAmt'),
 )
 
