@@ -4,7 +4,8 @@ import { setImmediate } from 'node:timers/promises'
 import type { Database } from './database'
 
 const rowsAtOnce = 20_000
-const isInTime = sql`clock_timestamp() < statement_timestamp() + interval '80 milliseconds'`
+/** For how many milliseconds a query may look: most searches end with the first. Others wait for several of the rest. */
+const [atFirst, later] = [80, 20]
 
 /**
  * The rows `among` these that match, for conditions that read long texts. A single text can take as long as a thousand
@@ -13,7 +14,8 @@ const isInTime = sql`clock_timestamp() < statement_timestamp() + interval '80 mi
  */
 export async function searchSlowly(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
   /** Gives the keys of those that match and of those for which there was no time; the first of `keys` is looked at. */
-  async function look(wanted: SQL, first = '0') {
+  async function look(milliseconds: number, wanted: SQL, first = '0') {
+    const isInTime = sql`clock_timestamp() < statement_timestamp() + ${milliseconds}::int * interval '1 millisecond'`
     const isMatch = sql`case when ${key} = ${first} or ${isInTime} then coalesce(${matches}, false) end`
     const looked = db
       .select({ key: sql`${key}::text`.as('key'), isMatch: isMatch.as('is_match') })
@@ -32,11 +34,11 @@ export async function searchSlowly(db: Database, key: PgColumn, among: SQL, matc
   const isOneOf = (keys: readonly string[]) =>
     sql`${key} = any(${sql.param(keys)}::text[]::${sql.raw(key.getSQLType())}[])`
 
-  const { found, unseen } = await look(among)
+  const { found, unseen } = await look(atFirst, among)
   if (!unseen.length) return and(among, matches)!
   for (let waiting = unseen; waiting.length;) {
     await setImmediate()
-    const next = await look(isOneOf(waiting.slice(0, rowsAtOnce)), waiting[0])
+    const next = await look(later, isOneOf(waiting.slice(0, rowsAtOnce)), waiting[0])
     found.push(...next.found)
     waiting = [...next.unseen, ...waiting.slice(rowsAtOnce)]
   }

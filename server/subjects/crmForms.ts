@@ -11,7 +11,7 @@ import { dictionaryEntry } from '../tables/dictionary'
 import { customFields, systemFieldList } from './crmFields'
 import { giveRecords, kindOf, noteClaims, requirePool } from './crmOwners'
 import type { CrmRecord } from './crmRecords'
-import { problemWith } from './definedFields'
+import { problemWith, requireReadable } from './definedFields'
 import { requireMember } from './members'
 
 const mobile = v.pipe(
@@ -142,6 +142,7 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
     if (problem) refuse(problem, fieldId)
     customValues[fieldId] = value
   }
+  requireReadable(customValues)
   const {
     birthDate,
     gpsJd,

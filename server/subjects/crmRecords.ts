@@ -3,6 +3,7 @@ import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { contains, orEmpty } from '../sqlText'
 import { isOpen } from './crmOwners'
+import { fieldFilters } from './definedFields'
 import * as fields from '../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../calls/guards'
 import type { Database } from '../database'
@@ -154,7 +155,6 @@ const textFilters = {
 type TextFilter = keyof typeof textFilters
 
 const searched = fields.text('搜索内容')
-const customFilter = v.object({ fieldId: fields.id, value: searched })
 
 export const recordFilters = {
   ifPublic: v.optional(v.picklist(['', 'claim', 'public'], '公海条件不正确'), ''),
@@ -169,7 +169,7 @@ export const recordFilters = {
   cusStatus: searched,
   tag: searched,
   level: searched,
-  customFieldFilter: v.optional(v.pipe(v.array(customFilter, '搜索条件不正确'), v.maxLength(100, '搜索条件太多')), []),
+  customFieldFilter: fieldFilters(fields.id),
   /** Only those with a place on the map. */
   ifLocated: fields.yesNoOrBoth,
   /** Only those around a place: in the square that holds the circle. */

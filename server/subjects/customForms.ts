@@ -11,6 +11,7 @@ import { searchSlowly } from '../longTexts'
 import { contains } from '../sqlText'
 import { customForm, formRecord } from '../tables/customForms'
 import { documentTotal } from '../tables/totals'
+import { fieldFilters } from './definedFields'
 import { totalOf } from './documentTotals'
 
 export type CustomForm = typeof customForm.$inferSelect
@@ -79,13 +80,7 @@ export const recordFilter = {
   /** A part of it. */
   creatorUserName: searched,
   recStatus: searched,
-  customFieldFilter: v.optional(
-    v.pipe(
-      v.array(v.object({ fieldId: v.pipe(v.string(), v.maxLength(64)), value: searched }), '搜索条件不正确'),
-      v.maxLength(100, '搜索条件不正确'),
-    ),
-    [],
-  ),
+  customFieldFilter: fieldFilters(v.pipe(v.string(), v.maxLength(64))),
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 

@@ -53,6 +53,24 @@ export const fieldValues = v.optional(
   [],
 )
 
+const longestRecord = 50_000
+
+/** Ends the call when all fields of a record together hold more than lists and searches can read. */
+export function requireReadable(values: Readonly<Record<string, string>>) {
+  if (Object.values(values).join('').length > longestRecord) refuse(`填写的内容总共不能超过${longestRecord}个字`)
+}
+
+/** What is searched for in fields that a team has defined, once in each. */
+export const fieldFilters = <Id extends v.GenericSchema<any, string>>(fieldId: Id) =>
+  v.optional(
+    v.pipe(
+      v.array(v.object({ fieldId, value: fields.text('搜索内容') }), '搜索条件不正确'),
+      v.maxLength(100, '搜索条件太多'),
+      v.check((sent) => new Set(sent.map((filter) => filter.fieldId)).size === sent.length, '搜索条件重复'),
+    ),
+    [],
+  )
+
 const optionSets = new WeakMap<DefinedField, Set<string>>()
 /** Thousands of rows may ask for the options of one field. */
 function knownOptions(field: DefinedField) {

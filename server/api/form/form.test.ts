@@ -200,7 +200,11 @@ test('the records of a form open however much others have written into it', asyn
   expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
 
   // So much to read through that others come in between.
-  const searched = { formId, rows: 1, customFieldFilter: Array(10).fill({ fieldId: 'phone', value: '甲' }) }
+  const searched = {
+    formId,
+    rows: 1,
+    customFieldFilter: ['phone', 'taste'].map((fieldId) => ({ fieldId, value: '甲' })),
+  }
   expect((await lin('/form/rec/getList', searched)).obj).toMatchObject({ total: 301, list: [{ recNo: 301 }] })
 })
 

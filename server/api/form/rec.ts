@@ -22,7 +22,7 @@ import {
   type CustomForm,
   type FormRecord,
 } from '../../subjects/customForms'
-import { fieldValues, problemWith } from '../../subjects/definedFields'
+import { fieldValues, problemWith, requireReadable } from '../../subjects/definedFields'
 import { requireFiles } from '../../subjects/files'
 import { reportOn } from '../../subjects/formReport'
 import { formRecord } from '../../tables/customForms'
@@ -152,8 +152,6 @@ export const update = command(
   },
 )
 
-const longestRecord = 50_000
-
 /**
  * What the record holds from now on; ends the call when something is missing or isn't what its field asks for. Private
  * fields are for the form's managers alone, and results of formulas for nobody to send.
@@ -180,7 +178,7 @@ async function valuesFrom(
     if (kind === 'file' && value && value !== former) files.push(value)
     values[fieldId] = (kind === 'number' && parseDecimal(value, 10)) || value
   }
-  if (Object.values(values).join('').length > longestRecord) refuse(`填写的内容总共不能超过${longestRecord}个字`)
+  requireReadable(values)
   await requireFiles(db, teamId, files)
   return withFormulas(fieldList, values)
 }
