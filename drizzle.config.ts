@@ -2,7 +2,7 @@ import { defineConfig } from 'drizzle-kit'
 
 export default defineConfig({
   dialect: 'postgresql',
-  schema: ['./server/columns.ts', './server/tables/*.ts'],
+  schema: ['./server/database/columns.ts', './server/tables/*.ts'],
   out: './server/migrations',
   casing: 'snake_case',
 })

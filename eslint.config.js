@@ -62,7 +62,7 @@ export default typescript.config(
   },
   {
     files: ['server/**'],
-    ignores: ['server/data.ts', 'server/database/**', 'server/testing.ts'],
+    ignores: ['server/data.ts', 'server/database/**', 'server/testing/**'],
     languageOptions: { parserOptions: { projectService: true } },
     rules: {
       ...noImports(

@@ -9,7 +9,7 @@ process.env.TZ = 'Asia/Shanghai'
 const patient = { testTimeout: 600_000, hookTimeout: 600_000 }
 
 // Files share their process: what one changes there, it sets back.
-const server = { ...patient, isolate: false, globalSetup: 'server/prepareTests.ts' }
+const server = { ...patient, isolate: false, globalSetup: 'server/testing/prepare.ts' }
 
 /** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
 const serverTests: TestProjectConfiguration[] = findPostgres()

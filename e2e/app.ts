@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { afterAll } from 'vitest'
 import { findChromium } from '../scripts/prepare.mjs'
 import { freePort } from '../scripts/freePort.mjs'
-import { copySamples } from '../server/testSamples'
+import { copySamples } from '../server/testing/samples'
 import { launch } from './launch'
 
 const started: (() => unknown)[] = []

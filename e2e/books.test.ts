@@ -64,7 +64,7 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await phone.tap('结帐')
   await phone.sees('800.00')
   await phone.tap('结账')
-  await phone.sees(/还有未结转损益/)
+  await phone.sees(/请先生成结转凭证/)
   await phone.tap('确认')
   await phone.tap('生成结转凭证')
   await phone.sees('0.00')

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './subjects/dailyReports'
-import { sendReminders } from './subjects/reminders'
+import { sendReminders } from './subjects/crm/reminders'
 import { addDemoCompany } from './demo'
 import { forgetOldAllowances } from './calls/allowance'
 import { forgetOldTries } from './calls/passwordTries'

@@ -5,7 +5,7 @@ import { query, view } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyone, signedIn } from '../calls/guards'
 import { signAddress } from '../calls/signedAddress'
-import { barCodePicture } from '../codePicture'
+import { barCodePicture } from '../pictures/codes'
 
 /** The products that one can recommend, each with the words on its card. */
 export const getMomentShareList = query(signedIn, {}, async () =>

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf, type Caller } from '../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import type { Database } from '../database'
 import { accessLog } from '../tables/traces'
-import { teamTables } from '../teamTables'
+import { teamTables } from '../database/teamTables'
 import { sharedPath, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, whoMayCall } from './guards'
 import { Refusal } from './refusal'
@@ -15,7 +15,7 @@ import {
   tryOut,
   type SampleTeam,
 } from './sampleCalls'
-import { openSampleTeams } from '../testing'
+import { openSampleTeams } from '../testing/server'
 
 const db = await openSampleTeams()
 await watchTeams()

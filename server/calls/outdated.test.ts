@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, inject, test } from 'vitest'
 import { cashRecord } from '../tables/cash'
-import { openSampleTeam, teamOf } from '../testing'
+import { openSampleTeam, teamOf } from '../testing/server'
 import { nameState, tellOutdated } from './outdated'
 import { inTransaction } from '../database/inTransaction'
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
-import { openSampleTeams } from '../testing'
+import { openSampleTeams } from '../testing/server'
 
 const db = await openSampleTeams()
 await countOpenChanges()

@@ -12,7 +12,7 @@ import { sharedPath, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, whoMayCall } from './guards'
 import { Refusal } from './refusal'
 import { forEachEndpoint, prepareCall, tryOut, type SampleTeam } from './sampleCalls'
-import { openSampleTeams } from '../testing'
+import { openSampleTeams } from '../testing/server'
 
 const staffId = '8'
 

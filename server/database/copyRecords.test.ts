@@ -7,7 +7,7 @@ import { addSampleTeams } from '../calls/sampleCalls'
 import { createServer, sessionCookie } from '../calls/http'
 import { ownSecret } from '../secret'
 import { recount } from '../subjects/keptTotals'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 import { copyRecords } from './copyRecords'
 
 const testServer = await openTestServer()

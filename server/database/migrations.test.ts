@@ -3,7 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { test } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer } from '../testing'
+import { openTestServer } from '../testing/server'
 import { migrate } from './migrations'
 
 const testServer = await openTestServer()

@@ -1,16 +1,16 @@
 import { getTableName, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database } from '.'
-import { apprFavorForm } from '../tables/approvals'
-import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/cabinet'
+import { apprFavorForm } from '../tables/appr'
+import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/filing'
 import { like } from '../tables/comments'
 import { crmFocus } from '../tables/crm'
 import { storedFile } from '../tables/files'
-import { noticeReading } from '../tables/notices'
-import { reminder } from '../tables/selling'
+import { noticeReading } from '../tables/notice'
+import { reminder } from '../tables/crmDeals'
 import { acctTotal } from '../tables/totals'
 import { accessLog } from '../tables/traces'
-import { teamTables } from '../teamTables'
+import { teamTables } from './teamTables'
 
 /**
  * Nobody changes or deletes a row that others have changed since they looked at it. Every reply tells the state of the

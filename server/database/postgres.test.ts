@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { afterEach, expect, inject, test, vi } from 'vitest'
 import { account } from '../tables/people'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')

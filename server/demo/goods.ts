@@ -2,7 +2,7 @@ import { addDays, today } from '../../rules/dates'
 import type { Direction } from '../../rules/stock'
 import { findMembership } from '../calls/guards'
 import type { Database } from '../database'
-import { createNote } from '../subjects/stockNotes'
+import { createNote } from '../subjects/goods/notes'
 import { goods, goodsCategory } from '../tables/goods'
 import type { SamplePeople } from './people'
 

@@ -2,7 +2,7 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, test } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer } from '../testing'
+import { openTestServer } from '../testing/server'
 
 /** What the map service was asked last, and how it answers. */
 let asked: URLSearchParams

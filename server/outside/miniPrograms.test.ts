@@ -1,7 +1,7 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 
 const testServer = await openTestServer()
 

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 
 /** What came to the gateway, which answers with `answer`. */
 let received: Record<string, string>[]

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')

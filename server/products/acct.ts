@@ -1,7 +1,7 @@
 import { today } from '../../rules/dates'
-import { addSampleBooks } from '../demo/books'
-import { periodOf, startBooks } from '../subjects/books'
-import { addFirstAccounts } from '../subjects/chartOfAccounts'
+import { addSampleBooks } from '../demo/acct'
+import { periodOf, startBooks } from '../subjects/acct/books'
+import { addFirstAccounts } from '../subjects/acct/chartOfAccounts'
 import type { ProductWork } from './types'
 
 export default {

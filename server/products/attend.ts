@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm'
-import { countMembers, dayKindNames, dayKinds } from '../../rules/attendance'
-import { addSampleAttendance } from '../demo/attendance'
+import { countMembers, dayKindNames, dayKinds } from '../../rules/attend'
+import { addSampleAttendance } from '../demo/attend'
 import { addSampleSignIns } from '../demo/signIns'
-import { recordsOn } from '../subjects/attendance'
+import { recordsOn } from '../subjects/attend/attendance'
 import { team } from '../tables/teams'
 import type { ProductWork } from './types'
 

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import { dateBefore, today } from '../../rules/dates'
 import { formatMoney } from '../../rules/numbers'
-import { expend, income } from '../subjects/cashTotals'
+import { expend, income } from '../subjects/cash/totals'
 import { cashRecord } from '../tables/cash'
 import { addFirstEntries } from '../subjects/firstEntries'
 import { dictionaryEntry } from '../tables/dictionary'

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
-import { addSampleInspections } from '../demo/patrol'
-import { checkRecord } from '../tables/patrol'
+import { addSampleInspections } from '../demo/check'
+import { checkRecord } from '../tables/check'
 import type { ProductWork } from './types'
 
 export default {

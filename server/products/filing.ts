@@ -1,4 +1,4 @@
-import { addSampleFiles } from '../demo/cabinet'
+import { addSampleFiles } from '../demo/filing'
 import type { ProductWork } from './types'
 
 export default { addSampleRecords: addSampleFiles } satisfies ProductWork

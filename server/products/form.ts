@@ -1,6 +1,6 @@
 import { addDays, today } from '../../rules/dates'
 import { dateAgo } from '../demo/goods'
-import { addSampleForms } from '../demo/forms'
+import { addSampleForms } from '../demo/form'
 import type { ProductWork } from './types'
 
 export default {

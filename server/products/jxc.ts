@@ -1,5 +1,5 @@
-import { addSampleInventory } from '../demo/inventory'
-import { quotation } from '../tables/inventory'
+import { addSampleInventory } from '../demo/jxc'
+import { quotation } from '../tables/jxc'
 import { documentKind, type ProductWork } from './types'
 
 export default {

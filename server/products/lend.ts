@@ -1,5 +1,5 @@
 import { addSampleGoods, addSampleNotes } from '../demo/goods'
-import { addSampleRequests } from '../demo/lending'
+import { addSampleRequests } from '../demo/lend'
 import { addFirstEntries } from '../subjects/firstEntries'
 import type { ProductWork } from './types'
 

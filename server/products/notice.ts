@@ -1,6 +1,6 @@
-import { addSampleNotices } from '../demo/notices'
-import { notice } from '../tables/notices'
-import { readersOf } from '../subjects/noticeReaders'
+import { addSampleNotices } from '../demo/notice'
+import { notice } from '../tables/notice'
+import { readersOf } from '../subjects/notice/readers'
 import { documentKind, type ProductWork } from './types'
 
 export default {

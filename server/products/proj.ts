@@ -1,6 +1,6 @@
-import { addSampleProjects } from '../demo/projects'
-import { findAdmitted, maySeeProject } from '../subjects/projects'
-import { projectTask } from '../tables/projects'
+import { addSampleProjects } from '../demo/proj'
+import { findAdmitted, maySeeProject } from '../subjects/proj/projects'
+import { projectTask } from '../tables/proj'
 import { documentKind, type ProductWork } from './types'
 
 export default {

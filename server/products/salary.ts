@@ -1,5 +1,5 @@
 import { formatDate, monthStart } from '../../rules/dates'
-import { payroll, payslip } from '../tables/payrolls'
+import { payroll, payslip } from '../tables/salary'
 import type { ProductWork } from './types'
 
 const titles = ['姓名', '基本工资', '加班费', '社保', '个税', '实发工资']

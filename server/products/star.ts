@@ -1,5 +1,5 @@
-import { addSampleFlowers } from '../demo/flowers'
-import { flower } from '../tables/flowers'
+import { addSampleFlowers } from '../demo/star'
+import { flower } from '../tables/star'
 import { documentKind, type ProductWork } from './types'
 
 export default {

@@ -1,8 +1,8 @@
 import { addSampleGoods, addSampleNotes, type SampleNote } from '../demo/goods'
-import { addSampleSales } from '../demo/store'
+import { addSampleSales } from '../demo/vip'
 import { addFirstEntries } from '../subjects/firstEntries'
-import { dailyTakings } from '../subjects/storeReports'
-import { customer } from '../tables/store'
+import { dailyTakings } from '../subjects/vip/reports'
+import { customer } from '../tables/vip'
 import type { ProductWork } from './types'
 
 export default {

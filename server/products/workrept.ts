@@ -1,6 +1,6 @@
-import { addSampleReports } from '../demo/workReports'
-import { mayRead } from '../subjects/workReports'
-import { workReport } from '../tables/workReports'
+import { addSampleReports } from '../demo/workrept'
+import { mayRead } from '../subjects/workrept/reports'
+import { workReport } from '../tables/workrept'
 import { documentKind, type ProductWork } from './types'
 
 export default {

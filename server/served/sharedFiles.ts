@@ -9,9 +9,9 @@ import { readerOf, signAddress } from '../calls/signedAddress'
 import { countTry, forgetTries } from '../calls/passwordTries'
 import type { Database } from '../database'
 import { sendStored } from '../outside/storage'
-import { mayUseRoot } from '../subjects/cabinet'
-import { isPassword } from '../subjects/cabinetLinks'
-import { cabinetItem, cabinetLink, cabinetLog } from '../tables/cabinet'
+import { mayUseRoot } from '../subjects/filing/folders'
+import { isPassword } from '../subjects/filing/links'
+import { cabinetItem, cabinetLink, cabinetLog } from '../tables/filing'
 import { storedFile } from '../tables/files'
 
 /** The page behind a share link of the file cabinet, for any browser and without an account. */

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
-import { tablesOfNoTeam } from '../teamTables'
-import { openSampleTeam, teamOf } from '../testing'
+import { tablesOfNoTeam } from '../database/teamTables'
+import { openSampleTeam, teamOf } from '../testing/server'
 
 const { testServer, lin, teamId } = await openSampleTeam('cash')
 

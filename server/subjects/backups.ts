@@ -10,8 +10,8 @@ import type { InDatabase } from '../calls/endpoint'
 import type { Team } from '../calls/guards'
 import { randomSecretId } from '../randomIds'
 import { settings } from '../settings'
-import { teamTables } from '../teamTables'
-import { withoutPersonal } from './cabinet'
+import { teamTables } from '../database/teamTables'
+import { withoutPersonal } from './filing/folders'
 
 const folderOf = (teamId: string) => join(settings.dataFolder, 'backups', teamId)
 

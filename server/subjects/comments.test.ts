@@ -4,7 +4,7 @@ import { sentThings } from '../outside/standIns'
 import { productWork } from '../products'
 import { documentKind, type ProductWork } from '../products/types'
 import { cashRecord } from '../tables/cash'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf, type Caller } from '../testing/server'
 
 const server = await openTestServer()
 const [lin, sun, zhou, stranger] = await Promise.all([

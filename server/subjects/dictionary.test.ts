@@ -1,9 +1,9 @@
 import { eq, sql } from 'drizzle-orm'
 import { pgTable, text } from 'drizzle-orm/pg-core'
 import { expect, test } from 'vitest'
-import { id } from '../columns'
+import { id } from '../database/columns'
 import { goods } from '../tables/goods'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 import { removeFromRecords, renameInRecords } from './keptNames'
 
 const testServer = await openTestServer()

@@ -6,7 +6,7 @@ import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type TeamGuard } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
-import { contains } from '../sqlText'
+import { contains } from '../database/sqlText'
 import { dictionaryEntry } from '../tables/dictionary'
 import { removeFromRecords, renameInRecords } from './keptNames'
 

@@ -8,7 +8,7 @@ import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 import { tidyFiles } from './unusedFiles'
 
 const server = await openTestServer()

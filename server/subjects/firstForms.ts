@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm'
-import type { ApprovalField, ApprovalFieldType } from '../../rules/approvals'
+import type { ApprovalField, ApprovalFieldType } from '../../rules/appr'
 import type { Database } from '../database'
 import { team } from '../tables/teams'
-import { addForm, formGroups } from './approvals'
+import { addForm, formGroups } from './appr/approvals'
 import { addFirstEntries } from './firstEntries'
 
 /** A field by its name, with "*" where it must be filled in. A list of options is what can be chosen. */

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { team, teamMember } from '../tables/teams'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf, type Caller } from '../testing/server'
 
 const testServer = await openTestServer()
 const [lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]

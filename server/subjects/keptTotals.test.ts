@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { dateBefore, monthStart, today } from '../../rules/dates'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 import { recount } from './keptTotals'
 
 const testServer = await openTestServer()

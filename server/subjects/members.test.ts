@@ -7,7 +7,7 @@ import { allEndpoints } from '../calls/endpoints'
 import { Refusal } from '../calls/refusal'
 import { account } from '../tables/people'
 import { teamApply, teamMember } from '../tables/teams'
-import { openTestServer, teamOf } from '../testing'
+import { openTestServer, teamOf } from '../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChanges, type SettingChange } from '../../products'
 import { sentThings } from '../outside/standIns'
 import { newCode } from './mobileProof'
-import { openTestServer, teamOf, type Caller } from '../testing'
+import { openTestServer, teamOf, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'
 
 const testServer = await openTestServer()

@@ -2,10 +2,10 @@ import { and, eq, getTableColumns, inArray, isNull, lt, notExists, or, sql, type
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
 import { isStoredHere, removeFile } from '../outside/storage'
-import { cabinetItem } from '../tables/cabinet'
+import { cabinetItem } from '../tables/filing'
 import { attachment, storedFile } from '../tables/files'
 import { accessLog } from '../tables/traces'
-import { teamTables } from '../teamTables'
+import { teamTables } from '../database/teamTables'
 import { inTransaction } from '../database/inTransaction'
 
 /** How long a form may hold files before it is saved, and how long a dropped file may come back with one. */

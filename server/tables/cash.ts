@@ -1,5 +1,5 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, recordId, writtenAt } from '../columns'
+import { dateTime, day, id, money, recordId, writtenAt } from '../database/columns'
 
 /** An income or expense of a cash-book team. */
 export const cashRecord = pgTable(

@@ -1,5 +1,5 @@
 import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt, yesNo } from '../columns'
+import { id, recordId, writtenAt, yesNo } from '../database/columns'
 
 /** What people write below the documents of all products. */
 export const comment = pgTable(

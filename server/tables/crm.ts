@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { CustomFieldType } from '../../rules/crm'
-import { dateTime, day, degrees, id, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, day, degrees, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 /**
  * Leads and customers. They are one thing with a flag, so that contacts, comments and all that was noted about a lead

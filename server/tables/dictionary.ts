@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../columns'
+import { id, recordId, writtenAt } from '../database/columns'
 
 /** The flat lists of names that teams keep for their records: accounts, units, statuses. */
 export const dictionaryEntry = pgTable(

@@ -1,5 +1,5 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, writtenAt } from '../columns'
+import { dateTime, id, writtenAt } from '../database/columns'
 
 /** A file that a member was allowed to upload for the team. */
 export const storedFile = pgTable(

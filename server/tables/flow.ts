@@ -1,6 +1,6 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApplyStatus } from '../../rules/flow'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 /** How an application of any product stands on its way through its approvers. */
 export const flow = pgTable(

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, moneyTotal, quantity, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, day, id, money, moneyTotal, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
 /** What a team keeps, sells or lends. Products show the fields that they have words for. */
 export const goods = pgTable(

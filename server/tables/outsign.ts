@@ -1,5 +1,5 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../columns'
+import { id, recordId, writtenAt } from '../database/columns'
 
 /** That a member was at a place away from the office. */
 export const outsign = pgTable(

@@ -1,5 +1,5 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 export const account = pgTable('account', {
   userId: recordId(),

@@ -1,6 +1,6 @@
 import { doublePrecision, index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
-import { dateTime, id } from '../columns'
+import { dateTime, id } from '../database/columns'
 
 /** The last result of a person's exam about a product. */
 export const examScore = pgTable(

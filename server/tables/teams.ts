@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
-import { dateTime, day, id, recordId, writtenAt, yesNo } from '../columns'
+import { dateTime, day, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 export const company = pgTable('company', {
   coId: recordId(),

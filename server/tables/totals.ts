@@ -1,5 +1,5 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { day, id, moneyTotal, quantityTotal } from '../columns'
+import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 
 // What the database keeps itself as documents change. server/subjects/keptTotals.ts says what the sums equal.
 

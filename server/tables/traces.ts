@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../columns'
+import { id, recordId, writtenAt } from '../database/columns'
 
 /** What was answered to a form, so that sending it again after a lost reply writes nothing twice. */
 export const answeredForm = pgTable(

@@ -1,7 +1,7 @@
 import type { Privilege } from '@/products'
 import type { ObjOf } from '@/app/utils/request'
 import { formatStock } from '@/rules/numbers'
-import { priceLine } from '@/rules/sale'
+import { priceLine } from '@/rules/vip'
 import { lineAmount } from '@/rules/stock'
 import { readNumber, type CartLine } from './cart'
 

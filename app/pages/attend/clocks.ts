@@ -1,6 +1,6 @@
 import type { ObjOf } from '@/app/utils/request'
 import type { useTeam } from '@/app/utils/useTeam'
-import type { Times } from '@/rules/attendance'
+import type { Times } from '@/rules/attend'
 
 export type Team = ReturnType<typeof useTeam>
 

@@ -2,7 +2,7 @@ import { tell } from '@/app/shell/dialogs'
 import { open } from '@/app/shell/stack'
 import type { useTeam } from '@/app/utils/useTeam'
 import { formatDate, today, weekdayName } from '@/rules/dates'
-import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/workReports'
+import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/workrept'
 
 /** What lists open with: this month for daily reports, this year for the others. */
 export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)

@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, permit, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { orEmpty } from '../../sqlText'
+import { orEmpty } from '../../database/sqlText'
 import { goods, goodsCategory as category } from '../../tables/goods'
 
 const editor = byProduct({ stock: permit('prod_edit'), vip: permit('prod_edit'), lend: supervisor })

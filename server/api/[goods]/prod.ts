@@ -7,7 +7,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, byProduct, ownerOf, ownerOfAll, permit, supervisor, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { withoutCosts } from '../../subjects/costs'
+import { withoutCosts } from '../../subjects/goods/costs'
 import { requireFiles } from '../../subjects/files'
 import {
   findByCode,
@@ -17,13 +17,13 @@ import {
   selectGoods,
   stockTotals,
   withPicture,
-} from '../../subjects/goods'
-import { keepLevelPrices, levelPrices, ownPrices } from '../../subjects/levelPrices'
+} from '../../subjects/goods/goods'
+import { keepLevelPrices, levelPrices, ownPrices } from '../../subjects/goods/levelPrices'
 import { nextCode } from '../../subjects/numbering'
-import { changeStock } from '../../subjects/stock'
+import { changeStock } from '../../subjects/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
-import { lendLine } from '../../tables/lending'
-import { chargeLine, saleLine } from '../../tables/store'
+import { lendLine } from '../../tables/lend'
+import { chargeLine, saleLine } from '../../tables/vip'
 
 const may = (stock: string, vip: string) => byProduct({ stock: permit(stock), vip: permit(vip), lend: supervisor })
 

@@ -12,7 +12,7 @@ import {
   removeNote,
   updateNote,
   type NoteRecord,
-} from '../../subjects/stockNotes'
+} from '../../subjects/goods/notes'
 import { stockNote } from '../../tables/goods'
 
 const reader = byProduct({ stock: permit('stockin_read'), vip: permit('stockin_read'), lend: anyMember })

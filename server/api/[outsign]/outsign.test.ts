@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { today } from '../../../rules/dates'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
 

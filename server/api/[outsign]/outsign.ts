@@ -4,7 +4,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
-import { orEmpty } from '../../sqlText'
+import { orEmpty } from '../../database/sqlText'
 import { outsign } from '../../tables/outsign'
 import { teamMember } from '../../tables/teams'
 

@@ -13,7 +13,7 @@ import {
   removeNote,
   updateNote,
   type NoteRecord,
-} from '../../subjects/stockNotes'
+} from '../../subjects/goods/notes'
 import { stockNote } from '../../tables/goods'
 
 const reader = byProduct({ stock: permit('stockout_read'), vip: permit('stockout_read') })

@@ -5,10 +5,10 @@ import * as fields from '../../calls/fields'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains } from '../../sqlText'
-import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/books'
-import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../subjects/chartOfAccounts'
-import { acctAccount, acctLine, acctOpening } from '../../tables/accounting'
+import { contains } from '../../database/sqlText'
+import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/acct/books'
+import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../subjects/acct/chartOfAccounts'
+import { acctAccount, acctLine, acctOpening } from '../../tables/acct'
 
 const asked = { acType: accountType, keyword: fields.text('关键字'), ...fields.paging }
 

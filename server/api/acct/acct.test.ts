@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
-import { openTestServer } from '../../testing'
+import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')

@@ -5,10 +5,17 @@ import { formatMoney } from '../../../rules/numbers'
 import { command, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { accountNumber, amountOrEmpty, bookedAmount, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/books'
-import { isNone } from '../../subjects/vouchers'
-import { lastOfEach } from '../../sqlText'
-import { acctAccount, acctOpening } from '../../tables/accounting'
+import {
+  accountNumber,
+  amountOrEmpty,
+  bookedAmount,
+  chartOrder,
+  ifCanVoucher,
+  lockBooks,
+} from '../../subjects/acct/books'
+import { isNone } from '../../subjects/acct/vouchers'
+import { lastOfEach } from '../../database/sqlText'
+import { acctAccount, acctOpening } from '../../tables/acct'
 
 /** Every account, with what it held when the books began. */
 export const getList = query(anyMember, {}, ({ db, team }) =>

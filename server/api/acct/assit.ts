@@ -1,7 +1,7 @@
 import { permit } from '../../calls/guards'
-import { entryType } from '../../subjects/books'
+import { entryType } from '../../subjects/acct/books'
 import { dictionary } from '../../subjects/dictionary'
-import { acctLine } from '../../tables/accounting'
+import { acctLine } from '../../tables/acct'
 
 /** The projects, departments and clerks that voucher lines name beside an account. */
 const { getCountedList, create, rename, remove } = dictionary({

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
-import { periodOf } from '../../subjects/books'
-import { systemAccounts } from '../../subjects/chartOfAccounts'
-import { balanceSheet, type TreeNode } from '../../subjects/statements'
-import { openTestServer } from '../../testing'
+import { periodOf } from '../../subjects/acct/books'
+import { systemAccounts } from '../../subjects/acct/chartOfAccounts'
+import { balanceSheet, type TreeNode } from '../../subjects/acct/statements'
+import { openTestServer } from '../../testing/server'
 
 /*
  * Two months of a small trader. Every figure that is expected here was worked out by hand from the entries, before any

@@ -9,7 +9,7 @@ import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
-import { contains, orEmpty } from '../../sqlText'
+import { contains, orEmpty } from '../../database/sqlText'
 import {
   accountNumber,
   amountOrEmpty,
@@ -19,9 +19,9 @@ import {
   optionalAccount,
   period,
   periodOf,
-} from '../../subjects/books'
-import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/vouchers'
-import { acctAccount, acctLine, acctVoucher } from '../../tables/accounting'
+} from '../../subjects/acct/books'
+import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/acct/vouchers'
+import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { teamMember } from '../../tables/teams'
 

@@ -3,7 +3,7 @@ import { products } from '../../../products'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { staff } from '../../calls/guards'
-import { orEmpty } from '../../sqlText'
+import { orEmpty } from '../../database/sqlText'
 import { account, accountLogin } from '../../tables/people'
 import { serviceMessage } from '../../tables/portal'
 

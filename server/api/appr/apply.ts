@@ -5,7 +5,7 @@ import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
-import { applicationNote } from '../../subjects/applicationNote'
+import { applicationNote } from '../../subjects/appr/printed'
 import {
   applicationContent,
   applicationFilter,
@@ -13,13 +13,13 @@ import {
   fixedPeople,
   listApplications,
   writeContent,
-} from '../../subjects/applications'
-import { fieldsOf, formOf, withStepNames } from '../../subjects/approvals'
+} from '../../subjects/appr/applications'
+import { fieldsOf, formOf, withStepNames } from '../../subjects/appr/approvals'
 import { commentsOn } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
-import { planFlow, recallFlow, removeFlow } from '../../subjects/flow'
-import { copiesOf, flows, flowGuards, stepsOf } from '../../subjects/flowReading'
-import { apprApply, apprForm, apprFormVersion } from '../../tables/approvals'
+import { planFlow, recallFlow, removeFlow } from '../../subjects/flow/steps'
+import { copiesOf, flows, flowGuards, stepsOf } from '../../subjects/flow/reading'
+import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
   listApplications(db, team, filter, { part: 'applicant', userId: member.userId }),

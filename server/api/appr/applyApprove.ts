@@ -10,11 +10,11 @@ import {
   asValues,
   listApplications,
   writeContent,
-} from '../../subjects/applications'
-import { formOf, withStepNames } from '../../subjects/approvals'
-import { changeFlow, decide, forwardStep } from '../../subjects/flow'
-import { flowGuards } from '../../subjects/flowReading'
-import { apprApply } from '../../tables/approvals'
+} from '../../subjects/appr/applications'
+import { formOf, withStepNames } from '../../subjects/appr/approvals'
+import { changeFlow, decide, forwardStep } from '../../subjects/flow/steps'
+import { flowGuards } from '../../subjects/flow/reading'
+import { apprApply } from '../../tables/appr'
 
 export const getMyNeedApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
   listApplications(db, team, filter, { part: 'nextApprover', userId: member.userId }),

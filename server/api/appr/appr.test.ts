@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** lin is the administrator, zhao a supervisor; sun applies. */
 const { lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('appr')

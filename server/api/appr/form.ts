@@ -8,7 +8,7 @@ import {
   type ApprovalFieldType,
   type ApprovalRule,
   type RuledApprover,
-} from '../../../rules/approvals'
+} from '../../../rules/appr'
 import { parseDecimal } from '../../../rules/decimals'
 import { optionsOf } from '../../../rules/definedFields'
 import { command, deleted, query, saved } from '../../calls/endpoint'
@@ -16,7 +16,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { asValues, peopleAfterChange } from '../../subjects/applications'
+import { asValues, peopleAfterChange } from '../../subjects/appr/applications'
 import {
   addForm,
   fieldsOf,
@@ -26,11 +26,11 @@ import {
   peopleFor,
   withStepNames,
   type ApprovalForm,
-} from '../../subjects/approvals'
+} from '../../subjects/appr/approvals'
 import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
-import { requirePeople } from '../../subjects/flow'
-import { mayReadFlow } from '../../subjects/flowReading'
-import { apprApply, apprFavorForm, apprForm } from '../../tables/approvals'
+import { requirePeople } from '../../subjects/flow/steps'
+import { mayReadFlow } from '../../subjects/flow/reading'
+import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 
 /** Those of one group stand together, in the order of the groups. */

@@ -4,10 +4,10 @@ import * as fields from '../../calls/fields'
 import { anyMember, supervisor, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { formGroups } from '../../subjects/approvals'
+import { formGroups } from '../../subjects/appr/approvals'
 import { dictionary, lockNames } from '../../subjects/dictionary'
 import { renameInRecords } from '../../subjects/keptNames'
-import { apprForm } from '../../tables/approvals'
+import { apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 
 const { getCountedList, create } = dictionary({

@@ -3,8 +3,8 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
-import { flowsOf } from '../../subjects/flowReading'
-import { apprFavorForm, apprForm } from '../../tables/approvals'
+import { flowsOf } from '../../subjects/flow/reading'
+import { apprFavorForm, apprForm } from '../../tables/appr'
 import { flow } from '../../tables/flow'
 
 /** What waits for the member, and what of their own waits for others. */

@@ -2,10 +2,10 @@ import { decisions, type Decision } from '../../../rules/flow'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
-import { applicationFilter, listBuka } from '../../subjects/attendApplications'
-import { decide } from '../../subjects/flow'
-import { flowGuards, flowsOf } from '../../subjects/flowReading'
-import { attendBuka } from '../../tables/attendance'
+import { applicationFilter, listBuka } from '../../subjects/attend/applications'
+import { decide } from '../../subjects/flow/steps'
+import { flowGuards, flowsOf } from '../../subjects/flow/reading'
+import { attendBuka } from '../../tables/attend'
 
 export const getMyList = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
   listBuka(db, team, userId, filter, flowsOf.approver(attendBuka.bukaId, userId)),

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, sun, teamId } = await openSampleTeam('attend')
 

@@ -5,8 +5,8 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { usualDaysOff } from '../../subjects/daysOff'
-import { attendLeaveDay } from '../../tables/attendance'
+import { usualDaysOff } from '../../subjects/attend/daysOff'
+import { attendLeaveDay } from '../../tables/attend'
 
 const year = fields.wholeNumber('年份', 2000, 2099)
 const rowOf = (teamId: string, year: number) => and(eq(attendLeaveDay.teamId, teamId), eq(attendLeaveDay.year, year))

@@ -1,13 +1,13 @@
 import * as v from 'valibot'
-import { dayKindNames, dayKinds, freeTime, timeOf, totalsOf, type SlotRecord } from '../../../rules/attendance'
+import { dayKindNames, dayKinds, freeTime, timeOf, totalsOf, type SlotRecord } from '../../../rules/attend'
 import { isDate, monthEnd } from '../../../rules/dates'
-import type { YesNo } from '../../columns'
+import type { YesNo } from '../../database/columns'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from '../../subjects/attendance'
-import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../subjects/clocking'
+import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from '../../subjects/attend/attendance'
+import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../subjects/attend/clocking'
 import { settingsOf } from '../../subjects/teamRecord'
 
 /** The fields in which pages look for one of a day's clocks: `inStatus`, `tempOutTime2`. */

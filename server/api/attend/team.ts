@@ -1,12 +1,12 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { countMembers, freeTime, isInOrder } from '../../../rules/attendance'
+import { countMembers, freeTime, isInOrder } from '../../../rules/attend'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { recordsOn } from '../../subjects/attendance'
+import { recordsOn } from '../../subjects/attend/attendance'
 import { team as teams, type ClockPlace } from '../../tables/teams'
 
 const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: ClockPlace[]) =>

@@ -3,7 +3,7 @@ import { describe, expect, test } from 'vitest'
 import { dateBefore, today } from '../../../rules/dates'
 import { sendDailyReports } from '../../subjects/dailyReports'
 import { sentThings } from '../../outside/standIns'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const {
   testServer,

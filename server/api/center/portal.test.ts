@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { settings } from '../../settings'
-import { openTestServer, teamOf } from '../../testing'
+import { openTestServer, teamOf } from '../../testing/server'
 
 Object.assign(settings.customerService, { token: 'token', miniPrograms: { gh_crm: 'crm' } })
 const testServer = await openTestServer()

@@ -1,6 +1,6 @@
 import { and, asc, eq, sql } from 'drizzle-orm'
 import { products } from '../../../products'
-import type { YesNo } from '../../columns'
+import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { today } from '../../../rules/dates'
 import { productWork } from '../../products'
 import { storedFile } from '../../tables/files'
-import { checkRecord } from '../../tables/patrol'
-import { openSampleTeam, type Caller } from '../../testing'
+import { checkRecord } from '../../tables/check'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('check')
 

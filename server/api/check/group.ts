@@ -5,9 +5,9 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains } from '../../sqlText'
-import { wholeGroups } from '../../subjects/patrol'
-import { checkGroup, checkPoint } from '../../tables/patrol'
+import { contains } from '../../database/sqlText'
+import { wholeGroups } from '../../subjects/check/inspections'
+import { checkGroup, checkPoint } from '../../tables/check'
 import { teamMember } from '../../tables/teams'
 
 const listed = { keyword: fields.text('搜索内容'), ...fields.paging }

@@ -6,9 +6,9 @@ import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains } from '../../sqlText'
-import { pointColumns } from '../../subjects/patrol'
-import { checkPoint } from '../../tables/patrol'
+import { contains } from '../../database/sqlText'
+import { pointColumns } from '../../subjects/check/inspections'
+import { checkPoint } from '../../tables/check'
 
 const inUse = { only: { ifValue: 'Y' } } as const
 

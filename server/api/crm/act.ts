@@ -7,13 +7,13 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
-import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crmActs'
-import { mayChange } from '../../subjects/crmMarketing'
-import { seesOppt } from '../../subjects/crmOppts'
-import { chosenRecord, isAround, seenBy, sees } from '../../subjects/crmRecords'
+import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crm/acts'
+import { mayChange } from '../../subjects/crm/marketing'
+import { seesOppt } from '../../subjects/crm/opportunities'
+import { chosenRecord, isAround, seenBy, sees } from '../../subjects/crm/records'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { crmRecord } from '../../tables/crm'
-import { crmAct, crmOppt } from '../../tables/selling'
+import { crmAct, crmOppt } from '../../tables/crmDeals'
 
 const actType = v.optional(
   v.pipe(

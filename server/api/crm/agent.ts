@@ -6,11 +6,11 @@ import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
 import { letFollow } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains, orEmpty } from '../../sqlText'
+import { contains, orEmpty } from '../../database/sqlText'
 import { removeReactions } from '../../subjects/comments'
 import { nextCode } from '../../subjects/numbering'
 import { crmRecord } from '../../tables/crm'
-import { crmAgent } from '../../tables/selling'
+import { crmAgent } from '../../tables/crmDeals'
 
 const above = alias(crmAgent, 'above')
 

@@ -1,8 +1,8 @@
 import { command, errand, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, signedIn } from '../../calls/guards'
-import { bindTeam, sendBindingCode } from '../../subjects/boundTeams'
-import { dropForeignLinks, pageOfSales } from '../../subjects/inventory'
+import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
+import { dropForeignLinks, pageOfSales } from '../../subjects/jxc/customers'
 import { changeSettings } from '../../subjects/teamRecord'
 
 const other = { jxcTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }

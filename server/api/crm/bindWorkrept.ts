@@ -1,7 +1,7 @@
 import { command, errand, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn } from '../../calls/guards'
-import { bindTeam, sendBindingCode } from '../../subjects/boundTeams'
+import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
 import { changeSettings } from '../../subjects/teamRecord'
 
 const other = { workreptTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }

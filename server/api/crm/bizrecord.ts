@@ -12,10 +12,10 @@ import {
   readDeals,
   removeDeal,
   writeLines,
-} from '../../subjects/crmDeals'
-import { chosenRecord, sees } from '../../subjects/crmRecords'
+} from '../../subjects/crm/deals'
+import { chosenRecord, sees } from '../../subjects/crm/records'
 import { requireMember } from '../../subjects/members'
-import { crmDeal } from '../../tables/selling'
+import { crmDeal } from '../../tables/crmDeals'
 
 export const getList = query(
   anyMember,

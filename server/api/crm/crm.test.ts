@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { hasProven } from '../../subjects/mobileProof'
-import { openSampleTeam, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, teamOf, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
 const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('crm')

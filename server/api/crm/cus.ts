@@ -4,12 +4,12 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { haveBirthday, pageOfBirthdays } from '../../subjects/crmBirthdays'
-import { countBy } from '../../subjects/crmCounts'
-import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crmForms'
-import { giveRecords, releaseRecords } from '../../subjects/crmOwners'
-import { recordCalls } from '../../subjects/crmRecordCalls'
-import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../subjects/crmRecords'
+import { haveBirthday, pageOfBirthdays } from '../../subjects/crm/birthdays'
+import { countBy } from '../../subjects/crm/counts'
+import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crm/forms'
+import { giveRecords, releaseRecords } from '../../subjects/crm/owners'
+import { recordCalls } from '../../subjects/crm/recordCalls'
+import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../subjects/crm/records'
 import {
   addInventoryCustomer,
   boundInventory,
@@ -17,10 +17,10 @@ import {
   pageOfInventoryCustomers,
   requireInventory,
   requireInventoryCustomer,
-} from '../../subjects/inventory'
+} from '../../subjects/jxc/customers'
 import { nextCode } from '../../subjects/numbering'
 import { crmFocus, crmRecord } from '../../tables/crm'
-import { inventoryCustomer } from '../../tables/inventory'
+import { inventoryCustomer } from '../../tables/jxc'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 

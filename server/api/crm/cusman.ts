@@ -5,8 +5,8 @@ import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, ownerOf, type Membership } from '../../calls/guards'
 import { refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { orEmpty } from '../../sqlText'
-import { seenBy, sees } from '../../subjects/crmRecords'
+import { orEmpty } from '../../database/sqlText'
+import { seenBy, sees } from '../../subjects/crm/records'
 import { crmContact, crmRecord } from '../../tables/crm'
 
 type Contact = typeof crmContact.$inferSelect

@@ -4,7 +4,7 @@ import * as fields from '../../calls/fields'
 import { invited } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../outside/notices'
-import { orEmpty } from '../../sqlText'
+import { orEmpty } from '../../database/sqlText'
 import {
   checkRepeat as findRepeated,
   createRecord,
@@ -12,10 +12,10 @@ import {
   outsiderFields,
   repeatFields,
   updateRecord,
-} from '../../subjects/crmForms'
-import { releaseRecords } from '../../subjects/crmOwners'
-import { recordCalls } from '../../subjects/crmRecordCalls'
-import { recordEditor, recordReader } from '../../subjects/crmRecords'
+} from '../../subjects/crm/forms'
+import { releaseRecords } from '../../subjects/crm/owners'
+import { recordCalls } from '../../subjects/crm/recordCalls'
+import { recordEditor, recordReader } from '../../subjects/crm/records'
 import { memberRow } from '../../subjects/members'
 import { crmClaim, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'

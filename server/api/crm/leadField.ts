@@ -1,6 +1,6 @@
 import { command, query } from '../../calls/endpoint'
 import { anyMember, invited, supervisor } from '../../calls/guards'
-import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crmFields'
+import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crm/fields'
 
 /** All fields, for the page that chooses among them. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({

@@ -3,10 +3,10 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { contains } from '../../sqlText'
+import { contains } from '../../database/sqlText'
 import { removeReactions } from '../../subjects/comments'
-import { activityEditor } from '../../subjects/crmMarketing'
-import { crmMarketAct, crmMarketCus } from '../../tables/selling'
+import { activityEditor } from '../../subjects/crm/marketing'
+import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
 /** Those that go on for a part of these days at least, the latest first. */
 export const getList = query(

@@ -4,10 +4,10 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { activityEditor, mayChange } from '../../subjects/crmMarketing'
-import { pageOfRecords, recordFilters, sees } from '../../subjects/crmRecords'
+import { activityEditor, mayChange } from '../../subjects/crm/marketing'
+import { pageOfRecords, recordFilters, sees } from '../../subjects/crm/records'
 import { crmRecord } from '../../tables/crm'
-import { crmMarketAct, crmMarketCus } from '../../tables/selling'
+import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
 /** Who took part in an activity. */
 const anyActivity = ownerOf(crmMarketAct, 'actId')

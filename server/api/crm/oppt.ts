@@ -7,10 +7,10 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../subjects/crmOppts'
-import { chosenRecord, sees } from '../../subjects/crmRecords'
+import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../subjects/crm/opportunities'
+import { chosenRecord, sees } from '../../subjects/crm/records'
 import { requireMember } from '../../subjects/members'
-import { crmOppt } from '../../tables/selling'
+import { crmOppt } from '../../tables/crmDeals'
 
 /** Whoever sees an opportunity may work on it. */
 export const getList = query(anyMember, fields.paging, ({ db, ...membership }, asked) =>

@@ -2,8 +2,8 @@ import { eq } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
-import { requireUnsold } from '../../subjects/crmDeals'
-import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../subjects/goods'
+import { requireUnsold } from '../../subjects/crm/deals'
+import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../subjects/goods/goods'
 import { goods } from '../../tables/goods'
 
 /** What deals are made of. No stock is kept of it. */

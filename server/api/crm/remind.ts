@@ -6,11 +6,11 @@ import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { seesOppt } from '../../subjects/crmOppts'
-import { sees, seesWorkOf } from '../../subjects/crmRecords'
-import { countTodays, pageOfReminders, selectReminders, type When } from '../../subjects/reminders'
+import { seesOppt } from '../../subjects/crm/opportunities'
+import { sees, seesWorkOf } from '../../subjects/crm/records'
+import { countTodays, pageOfReminders, selectReminders, type When } from '../../subjects/crm/reminders'
 import { crmRecord } from '../../tables/crm'
-import { crmOppt, reminder } from '../../tables/selling'
+import { crmOppt, reminder } from '../../tables/crmDeals'
 
 /** Reminders of one person: of the caller, unless somebody else is named whose work the caller sees. */
 const listOf = (when: When) =>

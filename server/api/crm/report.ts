@@ -3,9 +3,9 @@ import { isDate, period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { actsMatching } from '../../subjects/crmActs'
-import { countCreated } from '../../subjects/crmCounts'
-import { dealTotals } from '../../subjects/crmDeals'
+import { actsMatching } from '../../subjects/crm/acts'
+import { countCreated } from '../../subjects/crm/counts'
+import { dealTotals } from '../../subjects/crm/deals'
 import {
   actsInMonth,
   countByStatus,
@@ -16,9 +16,9 @@ import {
   rankByRecords,
   rankCustomers,
   workIn,
-} from '../../subjects/crmReports'
+} from '../../subjects/crm/reports'
 import { settingsOf } from '../../subjects/teamRecord'
-import { crmAct } from '../../tables/selling'
+import { crmAct } from '../../tables/crmDeals'
 
 /** What has come in today, as the lists show it that open from the numbers. */
 export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => {

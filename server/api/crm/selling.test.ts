@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
 import { sendDailyReports } from '../../subjects/dailyReports'
-import { sendReminders } from '../../subjects/reminders'
-import { reminder } from '../../tables/selling'
-import { openSampleTeam, type Caller } from '../../testing'
+import { sendReminders } from '../../subjects/crm/reminders'
+import { reminder } from '../../tables/crmDeals'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
 const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('crm')

@@ -2,8 +2,8 @@ import { and, eq, sql } from 'drizzle-orm'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { fileReader, listItems } from '../../subjects/cabinet'
-import { cabinetFavorite, cabinetItem } from '../../tables/cabinet'
+import { fileReader, listItems } from '../../subjects/filing/folders'
+import { cabinetFavorite, cabinetItem } from '../../tables/filing'
 
 export const create = command(fileReader, {}, async ({ db, member }, { teamId, fileId }) => {
   await db.insert(cabinetFavorite).values({ teamId, fileId, userId: member.userId }).onConflictDoNothing()

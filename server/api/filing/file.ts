@@ -17,13 +17,13 @@ import {
   placeWith,
   subtreeOf,
   type Item,
-} from '../../subjects/cabinet'
+} from '../../subjects/filing/folders'
 import { requireFiles } from '../../subjects/files'
-import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/cabinet'
+import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/filing'
 import { account } from '../../tables/people'
 import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
-import { contains, orEmpty } from '../../sqlText'
+import { contains, orEmpty } from '../../database/sqlText'
 
 /** The files below a folder, or in all roots of the kind, whose name holds the keyword. */
 export const getList = query(

@@ -4,9 +4,9 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { sentThings } from '../../outside/standIns'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 import { settings } from '../../settings'
-import { cabinetLink } from '../../tables/cabinet'
+import { cabinetLink } from '../../tables/filing'
 import { team } from '../../tables/teams'
 
 const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('filing')

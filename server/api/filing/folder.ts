@@ -12,8 +12,8 @@ import {
   placeWith,
   subtreeOf,
   type Item,
-} from '../../subjects/cabinet'
-import { cabinetItem } from '../../tables/cabinet'
+} from '../../subjects/filing/folders'
+import { cabinetItem } from '../../tables/filing'
 
 /** The folders right below a root or folder. */
 export const getList = query(placeWith('pFolderId', 'download', 'upload'), {}, ({ db, place }) =>

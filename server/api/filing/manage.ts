@@ -3,8 +3,8 @@ import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { listItems, mayUseRoot, placeWith, rootsWith } from '../../subjects/cabinet'
-import { cabinetItem, cabinetRoot } from '../../tables/cabinet'
+import { listItems, mayUseRoot, placeWith, rootsWith } from '../../subjects/filing/folders'
+import { cabinetItem, cabinetRoot } from '../../tables/filing'
 
 /** Pickers ask for no page: they need all. */
 const allOrPage = { page: v.optional(fields.paging.page), rows: fields.paging.rows }

@@ -4,9 +4,9 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
-import { deleteTree, rootManager } from '../../subjects/cabinet'
+import { deleteTree, rootManager } from '../../subjects/filing/folders'
 import { peopleOf } from '../../subjects/members'
-import { cabinetRoot } from '../../tables/cabinet'
+import { cabinetRoot } from '../../tables/filing'
 
 const everybody = 'all'
 const granted = v.optional(v.union([v.literal(everybody), fields.ids], '请重新选择成员'), '')

@@ -1,9 +1,9 @@
 import { command, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { randomSecretId } from '../../randomIds'
-import { addToLog, fileReader } from '../../subjects/cabinet'
-import { hashPassword } from '../../subjects/cabinetLinks'
-import { cabinetLink } from '../../tables/cabinet'
+import { addToLog, fileReader } from '../../subjects/filing/folders'
+import { hashPassword } from '../../subjects/filing/links'
+import { cabinetLink } from '../../tables/filing'
 
 export const create = command(
   fileReader,

@@ -1,9 +1,9 @@
 import { eq, inArray } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { randomSecretId } from '../../randomIds'
-import { formRecord } from '../../tables/customForms'
+import { formRecord } from '../../tables/form'
 import { storedFile } from '../../tables/files'
-import { openSampleTeam, teamOf, type Caller } from '../../testing'
+import { openSampleTeam, teamOf, type Caller } from '../../testing/server'
 
 const { testServer, lin, sun, zhou, outsider, teamId } = await openSampleTeam('form')
 

@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
 import * as v from 'valibot'
-import { formFieldTypes, problemWithFields } from '../../../rules/customForms'
+import { formFieldTypes, problemWithFields } from '../../../rules/form'
 import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
@@ -14,13 +14,13 @@ import {
   rightsOn,
   type CustomForm,
   type Visitor,
-} from '../../subjects/customForms'
+} from '../../subjects/form/records'
 import { fieldsOfTypes, withId } from '../../subjects/definedFields'
-import { requirePeople } from '../../subjects/flow'
+import { requirePeople } from '../../subjects/flow/steps'
 import { dropFiles, filesIn } from '../../subjects/unusedFiles'
-import { formTemplates } from '../../subjects/formTemplates'
+import { formTemplates } from '../../subjects/form/templates'
 import { comment } from '../../tables/comments'
-import { customForm, formRecord } from '../../tables/customForms'
+import { customForm, formRecord } from '../../tables/form'
 import { team as teams, teamMember } from '../../tables/teams'
 
 const row = {

@@ -5,8 +5,8 @@ import * as fields from '../../calls/fields'
 import { narrowed, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { canNotify, noticeTo } from '../../outside/notices'
-import { formManager, rightsOn } from '../../subjects/customForms'
-import { customForm, formNotice, formRecord } from '../../tables/customForms'
+import { formManager, rightsOn } from '../../subjects/form/records'
+import { customForm, formNotice, formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
 /** To members who have filled in this form, and to nobody else. */

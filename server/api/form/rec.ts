@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, inArray, lt, max, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
-import { firstValues, withFormulas, type FormRights } from '../../../rules/customForms'
+import { firstValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
 import { kindOf } from '../../../rules/definedFields'
 import { command, deleted, query, saved } from '../../calls/endpoint'
@@ -21,11 +21,11 @@ import {
   rightsOn,
   type CustomForm,
   type FormRecord,
-} from '../../subjects/customForms'
+} from '../../subjects/form/records'
 import { fieldValues, problemWith, requireReadable } from '../../subjects/definedFields'
 import { requireFiles } from '../../subjects/files'
-import { reportOn } from '../../subjects/formReport'
-import { formRecord } from '../../tables/customForms'
+import { reportOn } from '../../subjects/form/report'
+import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
 /** Whoever may not read all records finds their own. */

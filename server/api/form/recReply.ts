@@ -3,10 +3,10 @@ import { command, deleted, saved } from '../../calls/endpoint'
 import { linkedTo } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import { addComment, commentContent } from '../../subjects/comments'
-import { formOfRecord, recordVisitor } from '../../subjects/customForms'
+import { formOfRecord, recordVisitor } from '../../subjects/form/records'
 import { documentKind } from '../../products/types'
 import { comment } from '../../tables/comments'
-import { formRecord } from '../../tables/customForms'
+import { formRecord } from '../../tables/form'
 import { account } from '../../tables/people'
 
 const kind = documentKind(formRecord, 'recId', {

@@ -1,7 +1,7 @@
 import { administrator } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
-import { branchList } from '../../subjects/inventoryExchange'
-import { quotation } from '../../tables/inventory'
+import { branchList } from '../../subjects/jxc/exchange'
+import { quotation } from '../../tables/jxc'
 
 /** They come with the documents that name them. */
 export const { getList } = dictionary({

@@ -7,7 +7,7 @@ import { inventoryProgram } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { companiesOf } from '../../subjects/companies'
-import { pageOfInventoryCustomers } from '../../subjects/inventory'
+import { pageOfInventoryCustomers } from '../../subjects/jxc/customers'
 import {
   listOf,
   lockInventory,
@@ -19,10 +19,10 @@ import {
   saveSales,
   sentQuotation,
   sentSale,
-} from '../../subjects/inventoryExchange'
+} from '../../subjects/jxc/exchange'
 import { startTeam } from '../../subjects/newTeam'
 import { changeSettings } from '../../subjects/teamRecord'
-import { quotation } from '../../tables/inventory'
+import { quotation } from '../../tables/jxc'
 import { account } from '../../tables/people'
 import { team as teams } from '../../tables/teams'
 

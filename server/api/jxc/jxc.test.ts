@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { settings } from '../../settings'
-import { openSampleTeam, teamOf } from '../../testing'
+import { openSampleTeam, teamOf } from '../../testing/server'
 
 const key = 'a long random key'
 const { testServer, lin, zhao, sun, teamId } = await openSampleTeam('jxc')

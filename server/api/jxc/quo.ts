@@ -3,12 +3,12 @@ import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, ownerOfAll, permit, signedIn } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import type { YesNo } from '../../columns'
+import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
-import { removeQuotations } from '../../subjects/inventoryExchange'
-import { listQuotations, onPaper, readQuotation } from '../../subjects/quotations'
-import { quotation } from '../../tables/inventory'
+import { removeQuotations } from '../../subjects/jxc/exchange'
+import { listQuotations, onPaper, readQuotation } from '../../subjects/jxc/quotations'
+import { quotation } from '../../tables/jxc'
 
 export const getList = query(
   anyMember,

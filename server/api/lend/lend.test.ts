@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
 /** There are 5 drills and 100 sheets of sandpaper; these can't be borrowed. */

@@ -3,7 +3,7 @@ import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { lendActs, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lending'
+import { lendActs, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lend'
 import { formatStock } from '../../../rules/numbers'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -18,11 +18,11 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lending'
+import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lend/requests'
 import { requireMember } from '../../subjects/members'
 import { nextNumber } from '../../subjects/numbering'
-import { changeStock, lockGoods, withStock } from '../../subjects/stock'
-import { lend, lendLine } from '../../tables/lending'
+import { changeStock, lockGoods, withStock } from '../../subjects/goods/stock'
+import { lend, lendLine } from '../../tables/lend'
 
 type Lend = typeof lend.$inferSelect
 type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'remark'>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, outsider, teamId } = await openSampleTeam('notice')
 

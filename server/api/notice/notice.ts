@@ -7,13 +7,13 @@ import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { requirePeople } from '../../subjects/flow'
+import { requirePeople } from '../../subjects/flow/steps'
 import { memberRow, selectMembers } from '../../subjects/members'
-import { noteReading, readersOf } from '../../subjects/noticeReaders'
-import { customForm } from '../../tables/customForms'
-import { notice, noticeReading } from '../../tables/notices'
+import { noteReading, readersOf } from '../../subjects/notice/readers'
+import { customForm } from '../../tables/form'
+import { notice, noticeReading } from '../../tables/notice'
 import { teamMember } from '../../tables/teams'
-import { contains } from '../../sqlText'
+import { contains } from '../../database/sqlText'
 
 const { noticeId, subject, noticeType, ifTop, createDate } = notice
 

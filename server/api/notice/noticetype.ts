@@ -1,6 +1,6 @@
 import { supervisor } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
-import { notice } from '../../tables/notices'
+import { notice } from '../../tables/notice'
 
 const { getCountedList, create, update, remove } = dictionary({
   list: 'notice/noticetype',

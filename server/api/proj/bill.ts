@@ -2,8 +2,8 @@ import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { billEditor, taskEditor } from '../../subjects/projects'
-import { projectBill } from '../../tables/projects'
+import { billEditor, taskEditor } from '../../subjects/proj/projects'
+import { projectBill } from '../../tables/proj'
 
 const billName = fields.requiredText('清单名称')
 const places = (taskId: string) => eq(projectBill.taskId, taskId)

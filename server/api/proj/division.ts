@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { deleteTasks } from '../../subjects/projectBoards'
-import { divisionManager, noteEdit, projectManager } from '../../subjects/projects'
-import { projectDivision, projectTask } from '../../tables/projects'
+import { deleteTasks } from '../../subjects/proj/boards'
+import { divisionManager, noteEdit, projectManager } from '../../subjects/proj/projects'
+import { projectDivision, projectTask } from '../../tables/proj'
 
 const divisionName = fields.requiredText('分组名', 50)
 

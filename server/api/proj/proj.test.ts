@@ -2,8 +2,8 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import work from '../../products/proj'
-import { projectTask } from '../../tables/projects'
-import { openSampleTeam, type Caller } from '../../testing'
+import { projectTask } from '../../tables/proj'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('proj')
 

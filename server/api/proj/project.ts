@@ -5,8 +5,8 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { groupBy } from '../../groupBy'
-import { contains } from '../../sqlText'
-import { copyBoard, deleteTasks } from '../../subjects/projectBoards'
+import { contains } from '../../database/sqlText'
+import { copyBoard, deleteTasks } from '../../subjects/proj/boards'
 import {
   isMember,
   managesProject,
@@ -17,10 +17,10 @@ import {
   projectsSeenBy,
   requirePeople,
   type Project,
-} from '../../subjects/projects'
+} from '../../subjects/proj/projects'
 import { namesOf, peopleOf } from '../../subjects/members'
-import { findTemplate, layOutBoard } from '../../subjects/projectTemplates'
-import { project, projectBill, projectDivision, projectTask } from '../../tables/projects'
+import { findTemplate, layOutBoard } from '../../subjects/proj/templates'
+import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
 
 const tasksOf = (isWanted?: SQL) =>
   sql<number>`(select count(*)::int from ${projectTask} where ${and(eq(projectTask.projectId, project.projectId), isWanted)})`

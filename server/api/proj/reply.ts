@@ -4,10 +4,10 @@ import * as fields from '../../calls/fields'
 import { linkedTo, narrowed } from '../../calls/guards'
 import work from '../../products/proj'
 import { addComment, commentContent } from '../../subjects/comments'
-import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../subjects/projects'
+import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../subjects/proj/projects'
 import { comment } from '../../tables/comments'
 import { account } from '../../tables/people'
-import { projectTask } from '../../tables/projects'
+import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
 /** The comments on all tasks of a project, newest first. */

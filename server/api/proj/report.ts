@@ -4,9 +4,9 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, invited, narrowed } from '../../calls/guards'
 import type { Database } from '../../database'
-import { isMember, maySeeProject, projectsSeenBy, tasksSeenBy, type Visitor } from '../../subjects/projects'
+import { isMember, maySeeProject, projectsSeenBy, tasksSeenBy, type Visitor } from '../../subjects/proj/projects'
 import { comment } from '../../tables/comments'
-import { project, projectTask } from '../../tables/projects'
+import { project, projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
 const isOpen = eq(projectTask.ifFinish, 'N')

@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
-import { priorities } from '../../../rules/projects'
+import { priorities } from '../../../rules/proj'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
@@ -9,7 +9,7 @@ import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { commentsOn } from '../../subjects/comments'
 import { withFiles } from '../../subjects/files'
-import { deleteTasks } from '../../subjects/projectBoards'
+import { deleteTasks } from '../../subjects/proj/boards'
 import {
   findAdmitted,
   findProject,
@@ -23,10 +23,10 @@ import {
   taskReader,
   tasksSeenBy,
   type Task,
-} from '../../subjects/projects'
+} from '../../subjects/proj/projects'
 import { namesOf, peopleOf } from '../../subjects/members'
 import { comment } from '../../tables/comments'
-import { projectBill, projectDivision, projectTask } from '../../tables/projects'
+import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 
 const lastReply = (column: typeof comment.detail | typeof comment.replyDate) =>
   sql<string>`coalesce((select ${column}::text from ${comment} where ${eq(comment.docId, projectTask.taskId)}

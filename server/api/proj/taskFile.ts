@@ -1,14 +1,14 @@
 import { and, desc, eq, max } from 'drizzle-orm'
-import { mostTaskFiles } from '../../../rules/projects'
+import { mostTaskFiles } from '../../../rules/proj'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { refuse } from '../../calls/refusal'
 import { fileAddress } from '../../outside/storage'
 import { requireFiles } from '../../subjects/files'
-import { projectReader, taskEditor } from '../../subjects/projects'
+import { projectReader, taskEditor } from '../../subjects/proj/projects'
 import { dropFiles } from '../../subjects/unusedFiles'
 import { attachment, storedFile } from '../../tables/files'
-import { projectTask } from '../../tables/projects'
+import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
 /** The files of all tasks of a project, newest first. */

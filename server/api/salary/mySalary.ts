@@ -3,9 +3,9 @@ import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, type Team } from '../../calls/guards'
 import { refuseGone, refuseRight } from '../../calls/refusal'
-import { wholeSlip } from '../../subjects/payslips'
+import { wholeSlip } from '../../subjects/salary/payslips'
 import { settingsOf } from '../../subjects/teamRecord'
-import { payroll, payslip } from '../../tables/payrolls'
+import { payroll, payslip } from '../../tables/salary'
 
 const isDestroyedAfterReading = (team: Team) => settingsOf(team).ifEnableDestroyAfterRead === 'Y'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
-import { openSampleTeam, type Caller } from '../../testing'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')
 const year = new Date().getFullYear()

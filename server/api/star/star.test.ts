@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import { beforeAll, expect, test } from 'vitest'
-import { flower } from '../../tables/flowers'
-import { openSampleTeam, type Caller } from '../../testing'
+import { flower } from '../../tables/star'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('star')
 

@@ -3,10 +3,10 @@ import { Answer, command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, findMembership, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { countSentThisMonth, findFlowers, hasKnownSender, paging } from '../../subjects/flowers'
+import { countSentThisMonth, findFlowers, hasKnownSender, paging } from '../../subjects/star/flowers'
 import { requireMember } from '../../subjects/members'
 import { settingsOf } from '../../subjects/teamRecord'
-import { flower } from '../../tables/flowers'
+import { flower } from '../../tables/star'
 
 export const send = command(
   anyMember,

@@ -1,13 +1,13 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { rankedPeriods } from '../../../rules/flowers'
+import { rankedPeriods } from '../../../rules/star'
 import { Answer, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { findPlace, hasKnownSender, paging, rankMembers } from '../../subjects/flowers'
+import { findPlace, hasKnownSender, paging, rankMembers } from '../../subjects/star/flowers'
 import { memberRow, selectMembers } from '../../subjects/members'
-import { flower } from '../../tables/flowers'
+import { flower } from '../../tables/star'
 
 export const getRankList = query(
   anyMember,

@@ -3,7 +3,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { contains } from '../../sqlText'
+import { contains } from '../../database/sqlText'
 import { partner, stockNote } from '../../tables/goods'
 
 export const getList = query(

@@ -6,10 +6,10 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../subjects/charges'
+import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../subjects/vip/charges'
 import { totalOf } from '../../subjects/documentTotals'
-import { documentFilters, narrowedTo } from '../../subjects/storeDocuments'
-import { charge } from '../../tables/store'
+import { documentFilters, narrowedTo } from '../../subjects/goods/documents'
+import { charge } from '../../tables/vip'
 
 const reader = permit('charge_read')
 const editor = permit('charge_edit')

@@ -5,12 +5,12 @@ import * as fields from '../../calls/fields'
 import { ownerOf, permit, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { timesLeft } from '../../subjects/cards'
-import { pageOfCustomers, readCustomer } from '../../subjects/customers'
-import { withPicture } from '../../subjects/goods'
+import { timesLeft } from '../../subjects/vip/cards'
+import { pageOfCustomers, readCustomer } from '../../subjects/vip/members'
+import { withPicture } from '../../subjects/goods/goods'
 import { requireMember } from '../../subjects/members'
 import { nextCode } from '../../subjects/numbering'
-import { charge, customer, customerLevel, sale } from '../../tables/store'
+import { charge, customer, customerLevel, sale } from '../../tables/vip'
 
 /** Who sells, ships or charges cards picks members too. */
 const reader = permit('cus_read', 'sale_read', 'charge_read', 'sd_read')

@@ -5,9 +5,9 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { contains } from '../../sqlText'
+import { contains } from '../../database/sqlText'
 import { goodsLevelPrice } from '../../tables/goods'
-import { customer, customerLevel as level } from '../../tables/store'
+import { customer, customerLevel as level } from '../../tables/vip'
 
 export const getList = query(
   anyMember,

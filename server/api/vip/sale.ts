@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
-import { mayRepay } from '../../../rules/sale'
+import { mayRepay } from '../../../rules/vip'
 import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
@@ -18,10 +18,10 @@ import {
   saleContent,
   saleOnPaper,
   updateSale,
-} from '../../subjects/sales'
+} from '../../subjects/vip/sales'
 import { totalOf } from '../../subjects/documentTotals'
-import { documentFilters, narrowedTo } from '../../subjects/storeDocuments'
-import { repayment, sale } from '../../tables/store'
+import { documentFilters, narrowedTo } from '../../subjects/goods/documents'
+import { repayment, sale } from '../../tables/vip'
 
 const reader = permit('sale_read')
 const editor = permit('sale_edit')

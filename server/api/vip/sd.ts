@@ -4,11 +4,11 @@ import { today } from '../../../rules/dates'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
-import { contains } from '../../sqlText'
-import { readLines } from '../../subjects/sales'
-import { ship, touchSale } from '../../subjects/shipments'
-import { changeStock } from '../../subjects/stock'
-import { sale, saleLine, shipment } from '../../tables/store'
+import { contains } from '../../database/sqlText'
+import { readLines } from '../../subjects/vip/sales'
+import { ship, touchSale } from '../../subjects/vip/shipments'
+import { changeStock } from '../../subjects/goods/stock'
+import { sale, saleLine, shipment } from '../../tables/vip'
 
 const filters = {
   saleId: fields.optionalId,

@@ -3,11 +3,11 @@ import { subtract } from '../../../rules/decimals'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
-import { goodsFilters, pageOfGoods, stockTotals } from '../../subjects/goods'
-import { plainNumber, withStock } from '../../subjects/stock'
-import { periodFields, stockMoves } from '../../subjects/stockReports'
+import { goodsFilters, pageOfGoods, stockTotals } from '../../subjects/goods/goods'
+import { plainNumber, withStock } from '../../subjects/goods/stock'
+import { periodFields, stockMoves } from '../../subjects/goods/reports'
 import { goods } from '../../tables/goods'
-import { saleLine } from '../../tables/store'
+import { saleLine } from '../../tables/vip'
 
 const reader = permit('stockreport_read')
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { openTestServer } from '../../testing'
+import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
 const [lin, sun] = await Promise.all([testServer.signIn('lin'), testServer.signIn('sun')])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { dailyTakings } from '../../subjects/storeReports'
-import { openTestServer } from '../../testing'
+import { dailyTakings } from '../../subjects/vip/reports'
+import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')

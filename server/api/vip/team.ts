@@ -7,7 +7,7 @@ import type { Database } from '../../database'
 import { fileAddress } from '../../outside/storage'
 import { shopCode } from '../../outside/wechat'
 import { requireFiles } from '../../subjects/files'
-import { lockGoods } from '../../subjects/stock'
+import { lockGoods } from '../../subjects/goods/stock'
 import { team as teams } from '../../tables/teams'
 
 const set = (db: Database, teamId: string, column: 'settings' | 'shopFront', values: object) =>

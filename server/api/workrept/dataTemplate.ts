@@ -4,8 +4,8 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { itemsOf } from '../../subjects/workReports'
-import { workReportItem } from '../../tables/workReports'
+import { itemsOf } from '../../subjects/workrept/reports'
+import { workReportItem } from '../../tables/workrept'
 
 export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: await itemsOf(db, team.teamId) }))
 

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { listedReports } from '../../subjects/workReports'
-import { tableOfReports, tableOfValues } from '../../subjects/workReportTables'
+import { listedReports } from '../../subjects/workrept/reports'
+import { tableOfReports, tableOfValues } from '../../subjects/workrept/tables'
 
 export const getList = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
   tableOfReports(db, membership, asked),

@@ -1,7 +1,7 @@
 import { and, desc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
-import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workReports'
+import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workrept'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, findMembership, narrowed, ownerOf, signedIn, type Membership, type Team } from '../../calls/guards'
@@ -9,10 +9,10 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { randomSecretId } from '../../randomIds'
-import { contains } from '../../sqlText'
+import { contains } from '../../database/sqlText'
 import { removeReactions } from '../../subjects/comments'
 import { attachFiles } from '../../subjects/files'
-import { requirePeople } from '../../subjects/flow'
+import { requirePeople } from '../../subjects/flow/steps'
 import { settingsOf } from '../../subjects/teamRecord'
 import {
   countReports,
@@ -27,8 +27,8 @@ import {
   selectReports,
   wholeReport,
   withReactions,
-} from '../../subjects/workReports'
-import { workReport, workReportItem } from '../../tables/workReports'
+} from '../../subjects/workrept/reports'
+import { workReport, workReportItem } from '../../tables/workrept'
 
 type WorkReport = typeof workReport.$inferSelect
 

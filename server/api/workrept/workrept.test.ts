@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { listedPeriod, reportPeriod } from '../../../rules/workReports'
-import { openSampleTeam, type Caller } from '../../testing'
+import { listedPeriod, reportPeriod } from '../../../rules/workrept'
+import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, wu, outsider, teamId } = await openSampleTeam('workrept')
 

@@ -1,6 +1,6 @@
 import type { FlowPerson } from '@/app/components/flow/PeopleChips.vue'
 import { request } from '@/app/utils/request'
-import type { ApprovalField, ApprovalRule } from '@/rules/approvals'
+import type { ApprovalField, ApprovalRule } from '@/rules/appr'
 
 /** What every application has beside its form's fields. */
 export const systemFields = ['主题', '申请人', '申请时间']

@@ -1,5 +1,5 @@
 import type { useTeam } from '@/app/utils/useTeam'
-import { clocksTwice, type SlotCode, type Span, type Times } from '@/rules/attendance'
+import { clocksTwice, type SlotCode, type Span, type Times } from '@/rules/attend'
 
 type Team = ReturnType<typeof useTeam>
 

@@ -1,5 +1,5 @@
 import { request } from '@/app/utils/request'
-import type { FormField } from '@/rules/customForms'
+import type { FormField } from '@/rules/form'
 
 export interface Person {
   userId: string

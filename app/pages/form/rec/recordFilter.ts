@@ -1,6 +1,6 @@
 import type { Filter, Values } from '@/app/components/filters/filters'
 import { getUserId } from '@/app/utils/session'
-import type { FormField } from '@/rules/customForms'
+import type { FormField } from '@/rules/form'
 import { optionsOf } from '@/rules/definedFields'
 
 const neverListed = ['文件框', '日期时间框', '签名框']

@@ -1,4 +1,4 @@
-import type { Cell } from '@/rules/payroll'
+import type { Cell } from '@/rules/salary'
 
 /** The cells of the first sheet with something in it. */
 export async function readCells(file: File): Promise<Cell[][]> {

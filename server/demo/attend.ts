@@ -1,0 +1,116 @@
+import { eq, sql } from 'drizzle-orm'
+import { minutesOf, timeOf, type BukaType } from '../../rules/attend'
+import { addDays, datesBetween, today } from '../../rules/dates'
+import { findMembership, type Membership } from '../calls/guards'
+import type { Database } from '../database'
+import { scheduleOf } from '../subjects/attend/attendance'
+import { daysOffIn } from '../subjects/attend/daysOff'
+import { decide, planFlow } from '../subjects/flow/steps'
+import { attendBuka, attendClock } from '../tables/attend'
+import { team, teamMember } from '../tables/teams'
+import { backdate } from './backdate'
+import type { SamplePeople, SamplePerson } from './people'
+
+const times = { inTime: '09:00', outTime: '18:00', inTime2: '', outTime2: '' }
+const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
+
+interface SampleApplication {
+  who: SamplePerson
+  bukaType: BukaType
+  /** How many working days ago; -1 is the next one. */
+  workdaysAgo: number
+  /** All day when left out. */
+  half?: 'morning' | 'afternoon'
+  /** When they went home, where they did so by the clock. */
+  left?: string
+  remark: string
+  approver: SamplePerson
+}
+
+/** Those for days to come still wait. */
+const applications: readonly SampleApplication[] = [
+  { who: 'wu', bukaType: '年假', workdaysAgo: 12, remark: '回老家', approver: 'lin' },
+  { who: 'sun', bukaType: '补卡', workdaysAgo: 9, half: 'afternoon', remark: '送货后直接回家', approver: 'zhao' },
+  {
+    who: 'sun',
+    bukaType: '事假',
+    workdaysAgo: 6,
+    half: 'afternoon',
+    left: '12:05',
+    remark: '家长会',
+    approver: 'zhao',
+  },
+  { who: 'lin', bukaType: '外出', workdaysAgo: 4, remark: '到客户家量尺寸', approver: 'zhao' },
+  { who: 'zhou', bukaType: '外出', workdaysAgo: 3, remark: '参加家具展', approver: 'zhao' },
+  { who: 'zhao', bukaType: '加班', workdaysAgo: 2, half: 'afternoon', left: '21:10', remark: '盘点', approver: 'lin' },
+  { who: 'zhao', bukaType: '调休', workdaysAgo: -1, half: 'morning', remark: '盘点后补休', approver: 'lin' },
+  { who: 'sun', bukaType: '病假', workdaysAgo: -2, remark: '复查牙齿', approver: 'lin' },
+]
+
+/** The last seven weeks of the workshop's people, up to this minute. Its owner has yet to clock today. */
+export async function addSampleAttendance(db: Database, teamId: string, people: SamplePeople) {
+  const membershipOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
+  const first = addDays(today(), -50)
+  const settings = sql`${team.settings} || ${JSON.stringify(times)}::jsonb`
+  await db.update(team).set({ settings }).where(eq(team.teamId, teamId))
+  const joinedAt = `${addDays(first, -1)} 09:00:00`
+  await db.update(teamMember).set({ joinedAt }).where(eq(teamMember.teamId, teamId))
+
+  const { now } = scheduleOf((await membershipOf('lin')).team)
+  const dates = datesBetween(first, addDays(now.day, 20))
+  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
+  const workdays = dates.filter((date) => !daysOff.has(date))
+  const current = workdays.findIndex((date) => date >= now.day)
+
+  const clocks = workdays.slice(0, current + 1).flatMap((recDate, index) =>
+    staff.flatMap((who) => {
+      const clocked = clocksOf(who, index, current - index).filter(
+        ({ minute }) => recDate < now.day || (recDate === now.day && minute < now.minute && who !== 'lin'),
+      )
+      return clocked.map((clock) => ({
+        ...{ teamId, userId: people[who], recDate, pointType: 'none', ...clock },
+        clockedAt: `${recDate} ${timeOf(clock.minute)}:00`,
+      }))
+    }),
+  )
+  await db.insert(attendClock).values(clocks)
+
+  for (const { who, bukaType, workdaysAgo, half, remark, approver } of applications) {
+    const day = workdays[current - workdaysAgo]!
+    const span = {
+      startDate: day,
+      startPlace: half === 'afternoon' ? 2 : 0,
+      endDate: day,
+      endPlace: half === 'morning' ? 1 : 3,
+    }
+    const [created] = await db
+      .insert(attendBuka)
+      .values({ teamId, bukaType, remark, ...span })
+      .returning()
+    const { bukaId } = created!
+    await planFlow(db, await membershipOf(who), bukaId, { approvers: [{ userId: people[approver] }], copyTo: [] })
+    if (workdaysAgo > 0) await decide(db, await membershipOf(approver), bukaId, 'allow', { remark: '' })
+    await backdate(db, bukaId, Math.max(dates.indexOf(now.day) - dates.indexOf(day), 0))
+  }
+}
+
+/** Mostly on time, as people are. */
+function clocksOf(who: SamplePerson, index: number, workdaysAgo: number) {
+  const person = staff.indexOf(who)
+  const [comes, leaves] = [minutesOf(times.inTime), minutesOf(times.outTime)]
+  const isLate = (index * 5 + person * 3) % 13 === 0
+  const isEarly = (index * 3 + person * 4) % 29 === 0
+  const came = comes + (isLate ? 3 + (index % 17) : -2 - ((index * 7 + person * 5) % 23))
+  const left = leaves + (isEarly ? -15 : (index * 11 + person * 7) % 37)
+
+  const application = applications.find((each) => each.who === who && each.workdaysAgo === workdaysAgo)
+  if (application && !application.half) return []
+  // One evening of the owner has no clock, and no application yet either.
+  const hasForgotten = (application && !application.left) || (who === 'lin' && workdaysAgo === 5)
+  return [
+    { place: 0, minute: came, due: comes },
+    ...(hasForgotten
+      ? []
+      : [{ place: 3, minute: application?.left ? minutesOf(application.left) : left, due: leaves }]),
+  ]
+}

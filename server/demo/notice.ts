@@ -1,0 +1,89 @@
+import { sql } from 'drizzle-orm'
+import type { Database } from '../database'
+import { comment } from '../tables/comments'
+import { dictionaryEntry } from '../tables/dictionary'
+import { notice, noticeReading } from '../tables/notice'
+import type { SamplePeople, SamplePerson } from './people'
+
+interface SampleNotice {
+  subject: string
+  noticeType: string
+  daysAgo: number
+  detail: string
+  readBy: SamplePerson[]
+  /** Whom it is for, when that isn't everybody. */
+  readers?: SamplePerson[]
+  ifTop?: 'Y'
+  comments?: [SamplePerson, string][]
+}
+
+const notices: SampleNotice[] = [
+  {
+    subject: '食品安全：原料开封后怎样保存',
+    noticeType: '制度',
+    daysAgo: 21,
+    ifTop: 'Y',
+    readBy: ['zhao', 'sun', 'zhou'],
+    detail: `<p>请<strong>每天打烊前</strong>对照检查：</p>
+<ul data-type="taskList"><li data-type="taskItem" data-checked="false">奶油、牛奶盖好，放回冷藏柜</li>
+<li data-type="taskItem" data-checked="false">开封的原料写上日期</li>
+<li data-type="taskItem" data-checked="false">冷藏柜温度在0到4度之间</li></ul>
+<p>超过三天的鲜奶油一律不再使用。</p>`,
+  },
+  {
+    subject: '工资周五发放',
+    noticeType: '人事',
+    daysAgo: 12,
+    readBy: ['zhao', 'sun', 'zhou', 'wu'],
+    detail: '<p>上个月的工资<b>周五</b>到账，请在工资条里核对；有疑问的，周三前找吴霜降。</p>',
+  },
+  {
+    subject: '新烤箱使用培训',
+    noticeType: '培训',
+    daysAgo: 4,
+    readers: ['sun', 'zhou'],
+    readBy: ['sun'],
+    detail: `<h2>周四下午三点，河坊街店后厨</h2>
+<ol><li>预热和分层温度</li><li>清洗蒸汽管</li><li>报警以后怎么办</li></ol><p>请带上笔和本子。</p>`,
+  },
+  {
+    subject: '周末排班',
+    noticeType: '排班',
+    daysAgo: 1,
+    readBy: ['zhao', 'sun'],
+    comments: [
+      ['sun', '我周日想换成早班，可以吗？'],
+      ['zhao', ' @孙芒种 可以，我和你换'],
+    ],
+    detail: `<p>各位同事：</p>
+<p>这个周末的排班如下，<b>请在周五前确认</b>。</p>
+<table>
+<tr><th>日期</th><th>早班</th><th>晚班</th></tr>
+<tr><td>周六</td><td>孙芒种</td><td>周白露</td></tr>
+<tr><td>周日</td><td>赵立春</td><td>孙芒种</td></tr>
+</table>
+<ol><li>生日蛋糕提前一天备货</li><li>打烊前核对现金</li></ol>
+<p>需要换班的，请在下面留言。</p>`,
+  },
+]
+
+/** A few weeks of notices; the latest ones haven't reached everybody. */
+export async function addSampleNotices(db: Database, teamId: string, people: SamplePeople) {
+  const names = ['制度', '排班', '人事', '培训']
+  await db.insert(dictionaryEntry).values(names.map((name) => ({ teamId, list: 'notice/noticetype', name })))
+  for (const { daysAgo, readBy, readers = [], comments = [], ...written } of notices) {
+    const after = (hours: number) =>
+      sql`date_trunc('second', localtimestamp) - ${daysAgo * 24 - hours} * interval '1 hour'`
+    const readerIds = readers.map((who) => people[who])
+    const [{ noticeId } = { noticeId: '' }] = await db
+      .insert(notice)
+      .values({ teamId, creatorId: people.lin, readerIds, createDate: after(0), ...written })
+      .returning()
+    const reading = (['lin', ...readBy] as const).map((who, place) => ({ userId: people[who], readAt: after(place) }))
+    await db.insert(noticeReading).values(reading.map((read) => ({ teamId, noticeId, ...read })))
+    for (const [place, [who, detail]] of comments.entries()) {
+      const document = { teamId, docType: 'notice', docId: noticeId }
+      await db.insert(comment).values({ ...document, userId: people[who], detail, replyDate: after(place + 3) })
+    }
+  }
+}

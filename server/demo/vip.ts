@@ -1,0 +1,147 @@
+import { eq, sql } from 'drizzle-orm'
+import { sumMoney } from '../../rules/money'
+import { levelPrice, priceLine } from '../../rules/vip'
+import { findMembership } from '../calls/guards'
+import type { Database } from '../database'
+import { createCharge } from '../subjects/vip/charges'
+import { createSale } from '../subjects/vip/sales'
+import { ship } from '../subjects/vip/shipments'
+import { goods } from '../tables/goods'
+import { customer, customerLevel, sale } from '../tables/vip'
+import { team as teams } from '../tables/teams'
+import { dateAgo } from './goods'
+import type { SamplePeople } from './people'
+
+const levels = [
+  { sortId: 1, levelName: '金卡', disRate: '0.9' },
+  { sortId: 2, levelName: '银卡', disRate: '0.95' },
+]
+
+/** Who buys there regularly. */
+const regulars = [
+  { cusName: '陈谷雨', mobile: '13700000001', level: 0, sales: 'zhao' },
+  { cusName: '许小雪', mobile: '13700000002', level: 1, sales: 'sun' },
+  { cusName: '何秋分', mobile: '13700000003', level: 1, sales: 'sun' },
+  { cusName: '马惊蛰', mobile: '13700000004', sales: 'zhao' },
+] as const
+
+/** What came onto the cards of regulars, and what they paid for it; or how many uses of the course they bought. */
+const charges = [
+  { daysAgo: 28, who: 0, chargeAmt: '1100', recAmt: '1000' },
+  { daysAgo: 28, who: 1, chargeAmt: '500', recAmt: '500' },
+  { daysAgo: 28, who: 2, chargeAmt: '300', recAmt: '300' },
+  { daysAgo: 28, who: 0, uses: '5' },
+  // The reports of a month begin with its first day: today's show something even then.
+  { daysAgo: 0, who: 1, uses: '5' },
+  { daysAgo: 0, who: 2, chargeAmt: '330', recAmt: '300' },
+]
+
+interface SampleSale {
+  daysAgo: number
+  /** One of the regulars; whoever has walked in when left out. */
+  who?: number
+  /** Which of the goods, and how many. */
+  buys: Record<number, string>
+  /** The debt stays when left out. */
+  pays?: 'recAmt' | 'lessChargeAmt'
+  /** To be sent, and whether that was done. */
+  order?: 'shipped' | 'waiting'
+}
+
+const month: SampleSale[] = [
+  { daysAgo: 27, who: 0, buys: { 2: '1' }, pays: 'lessChargeAmt' },
+  { daysAgo: 26, buys: { 0: '12' }, pays: 'recAmt' },
+  { daysAgo: 24, who: 1, buys: { 0: '4', 1: '1' }, pays: 'lessChargeAmt' },
+  { daysAgo: 22, who: 2, buys: { 3: '1' }, pays: 'lessChargeAmt' },
+  { daysAgo: 20, buys: { 0: '20', 1: '5' }, pays: 'recAmt' },
+  { daysAgo: 17, who: 3, buys: { 2: '2', 5: '1' } },
+  { daysAgo: 15, buys: { 1: '6' }, pays: 'recAmt' },
+  { daysAgo: 13, who: 0, buys: { 0: '10', 3: '2' }, pays: 'lessChargeAmt', order: 'shipped' },
+  { daysAgo: 10, buys: { 0: '24' }, pays: 'recAmt' },
+  { daysAgo: 8, who: 1, buys: { 2: '1' }, pays: 'lessChargeAmt' },
+  { daysAgo: 6, buys: { 4: '2' }, pays: 'recAmt' },
+  { daysAgo: 4, who: 2, buys: { 0: '6', 1: '2' }, pays: 'lessChargeAmt' },
+  { daysAgo: 2, buys: { 0: '18', 3: '1' }, pays: 'recAmt' },
+  { daysAgo: 1, who: 3, buys: { 2: '1', 0: '10' }, pays: 'recAmt', order: 'waiting' },
+  { daysAgo: 0, who: 0, buys: { 1: '2' }, pays: 'lessChargeAmt' },
+  { daysAgo: 0, buys: { 0: '8', 1: '1' }, pays: 'recAmt' },
+]
+
+/** A month in the shop: members with cards, what they and others bought, a debt, a parcel and an order that waits. */
+export async function addSampleSales(db: Database, teamId: string, people: SamplePeople, prodIds: readonly string[]) {
+  const settings = { ifEnableSo: 'Y', ifEnableAmtCard: 'Y', ifEnableTimesCard: 'Y', stdFreight: '8' }
+  await db
+    .update(teams)
+    .set({ settings: sql`${teams.settings} || ${JSON.stringify(settings)}::jsonb` })
+    .where(eq(teams.teamId, teamId))
+  const found = (await findMembership(db, teamId, people.lin))!
+  const seller = { team: found.team, member: found.member! }
+
+  const levelIds = await db
+    .insert(customerLevel)
+    .values(levels.map((level) => ({ ...level, teamId })))
+    .returning({ levelId: customerLevel.levelId })
+  const members = await db
+    .insert(customer)
+    .values(
+      regulars.map(({ cusName, mobile, sales, ...rest }, place) => ({
+        teamId,
+        cusNo: String(100_001 + place),
+        cusName,
+        mobile,
+        levelId: 'level' in rest ? levelIds[rest.level]!.levelId : null,
+        salesId: people[sales],
+        recManName: cusName,
+        recMobile: mobile,
+        recAddress: `杭州市上城区河坊街${place + 8}号`,
+      })),
+    )
+    .returning()
+
+  const none = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
+  const course = { prodId: prodIds[4]!, remark: '' }
+  for (const { daysAgo, who, uses, chargeAmt = '0', recAmt = '0' } of charges) {
+    await createCharge(db, seller, {
+      ...{ cusId: members[who]!.cusId, chargeDate: dateAgo(daysAgo), chargeAmt, recAmt, remark: '' },
+      chargeType: uses ? 'times' : 'amt',
+      itemList: uses ? [{ ...course, qty: uses, price: '140' }] : [],
+    })
+  }
+  const attended = [{ ...course, qty: '1', disRate: '1' }]
+  const saleDate = dateAgo(3)
+  await createSale(db, seller, {
+    ...none,
+    bizType: 'times',
+    ifSo: 'N',
+    cusId: members[0]!.cusId,
+    saleDate,
+    itemList: attended,
+  })
+
+  const prices = await db.select().from(goods).where(eq(goods.teamId, teamId))
+  for (const { daysAgo, who, buys, pays, order } of month) {
+    const member = who === undefined ? undefined : members[who]
+    const level = levels[levelIds.findIndex(({ levelId }) => levelId === member?.levelId)]
+    const itemList = Object.entries(buys).map(([place, qty]) => {
+      const { prodId, stdPrice } = prices.find((each) => each.prodId === prodIds[Number(place)])!
+      return { prodId, qty, stdPrice: levelPrice(stdPrice, level?.disRate ?? '1'), disRate: '1', remark: '' }
+    })
+    const saleAmt = sumMoney(itemList.map((line) => priceLine(line).amt))
+    const date = dateAgo(daysAgo)
+    const { saleId } = await createSale(db, seller, {
+      ...none,
+      ...(pays && { [pays]: saleAmt }),
+      ...(order && { recManName: member!.recManName, recMobile: member!.recMobile, recAddress: member!.recAddress }),
+      bizType: 'amt',
+      ifSo: order ? 'Y' : 'N',
+      cusId: member?.cusId,
+      saleDate: date,
+      itemList,
+    })
+    if (order !== 'shipped') continue
+    const [written] = await db.select().from(sale).where(eq(sale.saleId, saleId))
+    const parcel = { ...written!, sdDate: date, expressNo: 'SF1400000000001', expressCo: '顺丰速运' }
+    const shipped = itemList.map(({ prodId }) => prodId)
+    await ship(db, seller, written!, shipped, parcel)
+  }
+}

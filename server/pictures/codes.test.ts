@@ -1,0 +1,20 @@
+import { readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { expect, test } from 'vitest'
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { scannedFormats } from '../../rules/codes'
+import { barCodePicture } from './codes'
+
+const program = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')
+prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(program)).buffer } })
+
+test.each([
+  ['6901234567892', 'Code128'],
+  ['A-100001 #b', 'Code128'],
+  ['a code that is far too long for bars', 'QRCode'],
+  ['货架三号', 'QRCode'],
+  ['长'.repeat(100), 'QRCode'],
+])('a scanner reads "%s" from the picture', async (text, format) => {
+  const picture = await (await barCodePicture(text)).blob()
+  expect(await readBarcodes(picture, { formats: [...scannedFormats] })).toMatchObject([{ text, format }])
+})

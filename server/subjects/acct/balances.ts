@@ -1,0 +1,40 @@
+import { and, eq, sql, type SQL } from 'drizzle-orm'
+import type { Money } from '../../../rules/money'
+import type { Database } from '../../database'
+import { acctAccount } from '../../tables/acct'
+import { chartOrder, ifCanVoucher } from './books'
+
+type EntryType = '项目' | '部门' | '职员'
+
+/** All reports rest on this one function of the database; its migration says what it returns. */
+export const balancesOf = (teamId: string, first: string, last: string, entryType: EntryType | '' = '') =>
+  sql`acct_balances(${teamId}::bigint, ${first}, ${last}, ${entryType}) balance`
+
+const total = (amount: SQL, isWanted: SQL) =>
+  sql<Money>`coalesce(sum(${amount}) filter (where ${isWanted}), 0.00)::text`
+const net = sql`balance.debit - balance.credit`
+const isBefore = sql`balance.period = ''`
+const isWithin = sql`balance.period <> ''`
+
+/** Each account with all below it. Balances are debit minus credit. */
+export const accountBalances = (db: Database, teamId: string, first: string, last: string, isWanted?: SQL) =>
+  db
+    .select({
+      acId: acctAccount.acId,
+      acName: acctAccount.acName,
+      pId: acctAccount.pId,
+      type: acctAccount.type,
+      dc: acctAccount.dc,
+      ifCanVoucher,
+      opening: total(net, isBefore),
+      debit: total(sql`balance.debit`, isWithin),
+      credit: total(sql`balance.credit`, isWithin),
+      closing: total(net, sql`true`),
+      /** Income minus expense, before they were carried forward. */
+      profit: total(sql`balance.carried - balance.debit + balance.credit`, isWithin),
+    })
+    .from(acctAccount)
+    .leftJoin(balancesOf(teamId, first, last), sql`balance.ac_id = ${acctAccount.acId}`)
+    .where(and(eq(acctAccount.teamId, teamId), isWanted))
+    .groupBy(acctAccount.teamId, acctAccount.acId)
+    .orderBy(chartOrder)

@@ -1,0 +1,97 @@
+import { and, eq, inArray } from 'drizzle-orm'
+import {
+  choosePeople,
+  startValues,
+  type ApprovalField,
+  type ChosenPeople,
+  type RuledApprover,
+} from '../../../rules/appr'
+import { today } from '../../../rules/dates'
+import type { Member, Team } from '../../calls/guards'
+import { refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { apprForm, apprFormVersion } from '../../tables/appr'
+import { account } from '../../tables/people'
+import { teamMember } from '../../tables/teams'
+
+export type ApprovalForm = typeof apprForm.$inferSelect
+
+/** The form of an application, deleted or not. */
+export async function formOf(db: Database, formId: string) {
+  const [form] = await db.select().from(apprForm).where(eq(apprForm.formId, formId))
+  return form ?? refuseGone()
+}
+
+export async function fieldsOf(db: Database, versionId: string) {
+  const [version] = await db.select().from(apprFormVersion).where(eq(apprFormVersion.versionId, versionId))
+  return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
+}
+
+type FormValues = Omit<typeof apprForm.$inferInsert, 'versionId'>
+type FormFields = Record<'mainList' | 'itemList', ApprovalField[]>
+
+export async function addForm(db: Database, { mainList, itemList, ...values }: FormValues & FormFields) {
+  const [added] = await db
+    .insert(apprForm)
+    .values({ ...values, versionId: '0' })
+    .returning()
+  const { teamId, formId } = added!
+  await keepVersion(db, { teamId, formId, mainList, itemList })
+  return formId
+}
+
+/** The fields as they are from now on; applications keep those with which they were begun. */
+export async function keepVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
+  const [kept] = await db.insert(apprFormVersion).values(version).returning()
+  await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
+}
+
+/** Who decides on this member's application, and who gets a copy, by what has been filled in so far. */
+export async function peopleFor(
+  db: Database,
+  member: Member,
+  form: ApprovalForm,
+  typed: Readonly<Record<string, string>>,
+): Promise<ChosenPeople> {
+  const { mainList } = await fieldsOf(db, form.versionId)
+  const { approvers, ccerIds } = choosePeople(form, member.userId, { ...startValues(mainList, today()), ...typed })
+  const supervisorId = await findSupervisor(db, member)
+  const named = (userId: string) => (userId === '0' && supervisorId) || userId
+  return {
+    approvers: approvers.map((approver) => ({ ...approver, userId: named(approver.userId) })),
+    // Nothing is handed in without the one who decides; a copy is only left out.
+    ccerIds: ccerIds.map(named).filter((userId) => userId !== '0'),
+  }
+}
+
+async function findSupervisor(db: Database, { teamId, supervisorUserId }: Member) {
+  if (!supervisorUserId) return
+  const isActive = and(
+    eq(teamMember.teamId, teamId),
+    eq(teamMember.userId, supervisorUserId),
+    eq(teamMember.ifValue, 'Y'),
+  )
+  return (await db.$count(teamMember, isActive)) ? supervisorUserId : undefined
+}
+
+/** Step names travel joined by commas, one for each approver. */
+export function withStepNames(approverIds: readonly string[], stepNames: string): RuledApprover[] {
+  const names = stepNames.split(',')
+  return approverIds.map((userId, place) => ({ userId, stepName: names[place]?.trim() || '审批人' }))
+}
+
+/** Gives a function that names the team's people by their ids, those who have left included. */
+export async function peopleByIds(db: Database, { teamId }: Team, userIds: readonly string[]) {
+  const people = userIds.length
+    ? await db
+        .select({ userId: teamMember.userId, userName: teamMember.userName, avatarUrl: account.smallAvatarUrl })
+        .from(teamMember)
+        .innerJoin(account, eq(account.userId, teamMember.userId))
+        .where(and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...userIds])))
+    : []
+  return (userId: string) =>
+    people.find((person) => person.userId === userId) ?? { userId, userName: '上级主管', avatarUrl: '' }
+}
+
+/** The dictionary of a team's groups of forms. Forms keep the group's name. */
+export const formGroups = 'appr/formgroup'

@@ -1,0 +1,104 @@
+import { eq } from 'drizzle-orm'
+import type { ApprovalField } from '../../../rules/appr'
+import { formatDate } from '../../../rules/dates'
+import { fileKind } from '../../../rules/files'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { readStored } from '../../outside/storage'
+import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
+import { redraw } from '../../pictures/redraw'
+import type { apprApply } from '../../tables/appr'
+import { fieldsOf, formOf } from './approvals'
+import { withFiles } from '../files'
+import { copiesOf, flows, stepsOf } from '../flow/reading'
+
+const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
+
+/** An application on paper: what was filled in, and who has decided what. */
+export async function applicationNote(
+  db: Database,
+  team: Team,
+  { applyId, formId, versionId, subject, main, items }: typeof apprApply.$inferSelect,
+): Promise<PrintedNote> {
+  const { formName } = await formOf(db, formId)
+  const { mainList, itemList } = await fieldsOf(db, versionId)
+  const flow = flows(db)
+  const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
+  const steps = await stepsOf(db, applyId, '')
+  const copies = await copiesOf(db, applyId)
+  const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
+  return {
+    teamName: team.teamName,
+    title: formName,
+    head: facts([
+      ['主题', subject],
+      ['申请人', found?.applicantName ?? ''],
+      ['申请时间', shownTime(found?.appliedAt ?? '')],
+      ['状态', found?.applyStatus ?? ''],
+      ...valuesOf(mainList, main),
+    ]),
+    lines: items.map((row) => facts(valuesOf(itemList, row))),
+    numbers: itemList.filter(({ fieldType }) => fieldType === 'digit').map(({ fieldName }) => fieldName),
+    foot: facts([
+      ...steps.map(({ stepName, approverName, approveResult, actedAt, signFileUrl, approveRemark }): Fact => {
+        const said = [approverName, approveResult, signFileUrl && '已签名', shownTime(actedAt), approveRemark]
+        return [stepName, said.filter(Boolean).join(' ')]
+      }),
+      ['抄送', copies.map(({ userName }) => userName).join('、')],
+    ]),
+    pictures: await drawPictures(team, [
+      ...steps.map((step) => ({ label: `${step.approverName}的签名`, fileId: step.signFileId, height: 50 })),
+      ...[{ list: mainList, values: main }, ...items.map((values) => ({ list: itemList, values }))].flatMap(filesIn),
+      ...withAttachments!.fileList.map(({ fileId }) => ({ label: '附件', fileId, height: 300 })),
+    ]),
+  }
+}
+
+const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Readonly<Record<string, string>> }) =>
+  list
+    .filter(({ fieldType }) => fieldType === '文件框')
+    .map(({ fieldId, fieldName }) => ({ label: fieldName, fileId: values[fieldId] ?? '', height: 300 }))
+
+/** Some hundred photos: the paper is put together in the server's memory. */
+const mostBytes = 25_000_000
+
+/** Files that aren't pictures, or can't be read, are only named on paper. */
+async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
+  const drawn: PrintedPicture[] = []
+  let bytes = 0
+  for (const { fileId, ...picture } of files) {
+    if (fileKind(fileId) !== 'picture') continue
+    const content = await readStored(teamId, fileId)
+      .then((stored) =>
+        redraw(stored, (whole) =>
+          whole.resize(1200, 1200, { fit: 'inside', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
+        ),
+      )
+      .catch(() => undefined)
+    if (!content) continue
+    drawn.push({ ...picture, content })
+    bytes += content.length
+    if (bytes > mostBytes) refuse('图片太多，无法打印在一张单据上')
+  }
+  return drawn
+}
+
+type Fact = [label: string, value: string]
+
+const valuesOf = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) =>
+  fields.map(({ fieldId, fieldName, fieldType }): Fact => {
+    const value = values[fieldId] ?? ''
+    return [fieldName, fieldType === '文件框' && value ? '见附件' : value]
+  })
+
+/** Teams may give two fields or steps one name: the second stands under "审批人2". */
+function facts(list: readonly Fact[]): Facts {
+  const byLabel: Record<string, string> = {}
+  for (const [label, value] of list) {
+    let free = label
+    for (let number = 2; free in byLabel; number++) free = label + number
+    byLabel[free] = value
+  }
+  return byLabel
+}

@@ -1,0 +1,95 @@
+import { and, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { bukaTypes, clocksTwice, codeAt, leaveTypes, placeOf, slotCodes, type Span } from '../../../rules/attend'
+import { formatDate, today } from '../../../rules/dates'
+import * as fields from '../../calls/fields'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { contains } from '../../database/sqlText'
+import { attendBuka } from '../../tables/attend'
+import { flows } from '../flow/reading'
+
+const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
+
+/** From when to when, in the words of the team's day. */
+export const spanFields = {
+  startDate: fields.date('开始日期'),
+  startAmPm: slot,
+  endDate: fields.date('结束日期'),
+  endAmPm: slot,
+}
+type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanFields, undefined>>
+
+const isTwice = ({ settings }: Team) => clocksTwice({ inTime2: String(settings.inTime2 ?? '') })
+
+export function spanOf(team: Team, { startDate, startAmPm, endDate, endAmPm }: SentSpan): Span {
+  const startPlace = placeOf(startAmPm, 'start', isTwice(team))
+  const endPlace = placeOf(endAmPm, 'end', isTwice(team))
+  if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
+    refuse('结束时间不能早于开始时间', 'endDate')
+  return { startDate, startPlace, endDate, endPlace }
+}
+
+export const inWords = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
+  startDate,
+  startAmPm: codeAt(startPlace, isTwice(team)),
+  endDate,
+  endAmPm: codeAt(endPlace, isTwice(team)),
+})
+
+export const applicationFilter = {
+  applierId: fields.optionalId,
+  /** "请假" finds every kind of leave. */
+  bukaType: v.optional(v.pipe(v.string(), v.picklist(['', '请假', ...bukaTypes], '审批类型不正确')), ''),
+  keyword: fields.text('关键字'),
+  ...fields.paging,
+}
+type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
+
+/** A page of the team's applications that `includes` leaves. Those that wait for `userId` come first, then the latest. */
+export async function listBuka(
+  db: Database,
+  team: Team,
+  userId: string,
+  { applierId, bukaType, keyword, page, rows }: Filter,
+  includes?: SQL,
+) {
+  const flow = flows(db)
+  const waitsForCaller = sql<boolean>`${flow.approverId} = ${userId}`
+  const found = await db
+    .select({
+      record: attendBuka,
+      applierName: flow.applicantName,
+      appliedAt: flow.appliedAt,
+      applyStatus: flow.applyStatus,
+      approverName: flow.approverName,
+      waitsForCaller,
+    })
+    .from(attendBuka)
+    .innerJoin(flow, eq(flow.docId, attendBuka.bukaId))
+    .where(
+      and(
+        eq(attendBuka.teamId, team.teamId),
+        includes,
+        applierId ? eq(flow.applicantId, applierId) : undefined,
+        bukaType ? inArray(attendBuka.bukaType, bukaType === '请假' ? [...leaveTypes] : [bukaType]) : undefined,
+        contains(keyword, attendBuka.remark),
+      ),
+    )
+    .orderBy(desc(waitsForCaller), desc(flow.appliedAt), desc(attendBuka.bukaId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const list = found.map(({ record, appliedAt, waitsForCaller, ...flow }) => ({
+    bukaId: record.bukaId,
+    bukaType: record.bukaType,
+    ...inWords(team, record),
+    ...flow,
+    shortApplyDate: shortDate(appliedAt),
+    ifCurrentApprover: waitsForCaller ? ('Y' as const) : ('N' as const),
+  }))
+  return { list }
+}
+
+const shortDate = (date: string) =>
+  formatDate(date, date.slice(0, 4) === today().slice(0, 4) ? 'M月D日 HH:mm' : 'YYYY年M月D日')

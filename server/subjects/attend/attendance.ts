@@ -1,0 +1,161 @@
+import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-orm'
+import {
+  dayRecord,
+  minutesOf,
+  slotsOf,
+  workingMoment,
+  type Clock,
+  type Moment,
+  type SlotRecord,
+  type Times,
+} from '../../../rules/attend'
+import { datesBetween } from '../../../rules/dates'
+import type { Team } from '../../calls/guards'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { attendBuka, attendClock } from '../../tables/attend'
+import { flow } from '../../tables/flow'
+import { account } from '../../tables/people'
+import { teamMember } from '../../tables/teams'
+import { daysOffIn } from './daysOff'
+import { settingsOf } from '../teamRecord'
+
+/** The team's clocks of a day, and how late it is there. */
+export function scheduleOf(team: Team) {
+  const settings = settingsOf(team) as unknown as Times & { timeZone: number }
+  const slots = slotsOf(settings)
+  return { slots, now: workingMoment(slots, momentIn(settings.timeZone)) }
+}
+
+/** The server's clock, read where the team is. */
+function momentIn(timeZone: number): Moment {
+  const there = new Date(Date.now() + timeZone * 3_600_000).toISOString()
+  return { day: there.slice(0, 10), minute: minutesOf(there.slice(11, 16)) }
+}
+
+interface Wanted {
+  startDate: string
+  endDate: string
+  /** Everybody's when left out. */
+  userId?: string
+}
+
+export interface AttendedDay {
+  recDate: string
+  slots: SlotRecord[]
+}
+
+/** What became of the clocks of the team's members, day by day while they were in it; also of those who have left. */
+export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
+  summedDays(db, team, wanted, (days) => ({ days }))
+
+/**
+ * What `sumUp` makes of each member's days. They are made for one member after the other: a month of a large team,
+ * held as a whole, keeps the server busy with its memory.
+ */
+export async function summedDays<Sum extends object>(
+  db: Database,
+  team: Team,
+  { startDate, endDate, userId }: Wanted,
+  sumUp: (days: AttendedDay[]) => Sum,
+) {
+  const { teamId } = team
+  const { slots, now } = scheduleOf(team)
+  const members = await membersOf(db, teamId, userId)
+  const clocksOf = await clocksIn(db, teamId, { startDate, endDate, userId })
+  const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
+  const dates = datesBetween(startDate, endDate)
+  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
+
+  return members.flatMap(({ userId, userName, avatarUrl, joinedAt, leftAndBack, ifValue }) => {
+    const turns = [joinedAt.slice(0, 10), ...leftAndBack]
+    const applications = applicationsOf(userId)
+    const clocksOn = clocksOf(userId)
+    const days = dates.flatMap((recDate, day) => {
+      const clocks = clocksOn[day] ?? []
+      const isThere = turns.filter((turn) => turn <= recDate).length % 2 === 1
+      if (!isThere && !clocks.length) return []
+      const isDayOff = daysOff.has(recDate)
+      const slotRecords = dayRecord({
+        recDate,
+        slots,
+        clocks,
+        applications,
+        isDayOff,
+        isExpected: isThere && !turns.includes(recDate),
+        now,
+      })
+      return { recDate, slots: slotRecords }
+    })
+    return ifValue === 'Y' || days.length ? { userId, userName, avatarUrl, ...sumUp(days) } : []
+  })
+}
+
+const membersOf = (db: Database, teamId: string, userId?: string) =>
+  db
+    .select({
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      avatarUrl: account.smallAvatarUrl,
+      joinedAt: teamMember.joinedAt,
+      leftAndBack: teamMember.leftAndBack,
+      ifValue: teamMember.ifValue,
+    })
+    .from(teamMember)
+    .innerJoin(account, eq(account.userId, teamMember.userId))
+    .where(and(eq(teamMember.teamId, teamId), userId ? eq(teamMember.userId, userId) : undefined))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+
+/** The day of everybody who was in the team then. */
+export async function recordsOn(db: Database, team: Team, date: string) {
+  const members = await memberDays(db, team, { startDate: date, endDate: date })
+  return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
+}
+
+const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }: Wanted) =>
+  db
+    .select({ ...getTableColumns(attendBuka), userId: flow.applicantId })
+    .from(attendBuka)
+    .innerJoin(flow, eq(flow.docId, attendBuka.bukaId))
+    .where(
+      and(
+        eq(attendBuka.teamId, teamId),
+        eq(flow.teamId, teamId),
+        gte(attendBuka.endDate, startDate),
+        lte(attendBuka.startDate, endDate),
+        eq(flow.applyStatus, '已通过'),
+        userId ? eq(flow.applicantId, userId) : undefined,
+      ),
+    )
+    .orderBy(asc(attendBuka.bukaId))
+
+/**
+ * The clocks of a member by day, counted from the first. They come in one text a member: as thousands of rows, a month
+ * of a large team would take ten times as long.
+ */
+async function clocksIn(db: Database, teamId: string, { startDate, endDate, userId }: Wanted) {
+  const { userId: ofUser, recDate, place, minute, due } = attendClock
+  const found = await db
+    .select({
+      userId: ofUser,
+      clocks: sql<string>`json_agg(array[${recDate} - ${startDate}::date, ${place}, ${minute}, ${due}])::text`,
+    })
+    .from(attendClock)
+    .where(
+      and(
+        eq(attendClock.teamId, teamId),
+        between(recDate, startDate, endDate),
+        userId ? eq(ofUser, userId) : undefined,
+      ),
+    )
+    .groupBy(ofUser)
+  const textOf = new Map(found.map(({ userId, clocks }) => [userId, clocks]))
+  return (userId: string) => {
+    const days: Clock[][] = []
+    const clocks: [day: number, place: number, minute: number, due: number | null][] = JSON.parse(
+      textOf.get(userId) ?? '[]',
+    )
+    for (const [day, place, minute, due] of clocks) (days[day] ??= []).push({ place, minute, due })
+    return days
+  }
+}

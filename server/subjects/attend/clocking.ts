@@ -1,0 +1,54 @@
+import { sql } from 'drizzle-orm'
+import type { Slot } from '../../../rules/attend'
+import { metresBetween, type Position } from '../../../rules/places'
+import type { Membership, Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { attendClock } from '../../tables/attend'
+import { scheduleOf } from './attendance'
+
+export type Way = 'in' | 'out'
+/** Which two of the day's clocks: "" for the first, "2" for those of the afternoon in teams that clock four times. */
+export type Pair = '' | '2'
+
+export const slotOf = (slots: readonly Slot[], way: Way, pair: Pair) =>
+  slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
+
+/** How far from its places a team still lets people clock, in metres: phones don't know better where they are. */
+const tolerance = 500
+
+/** Ends the call unless the team lets people clock from here. */
+export function requireNear({ settings, gpsList }: Team, here: Position) {
+  if (settings.pointType === 'none') return
+  if (settings.pointType !== 'GPS') refuseMethod()
+  const distances = gpsList.map(({ jd, wd }) => metresBetween(here, { longitude: Number(jd), latitude: Number(wd) }))
+  const nearest = Math.round(Math.min(...distances))
+  if (nearest > tolerance) refuse(`您离打卡点还有${nearest}米，请到${tolerance}米以内打卡`)
+}
+
+export function requireWifi({ settings }: Team, name: string) {
+  if (settings.pointType !== 'WIFI') refuseMethod()
+  if (!String(settings.wifiSSID).split(',').includes(name)) refuse(`当前WIFI(${name})不是打卡点`)
+}
+
+const refuseMethod = () => refuse('打卡方式已更改，请返回后重新打卡')
+
+/** The first time of coming counts, and the last of leaving. Only the server knows what time it is. */
+export async function clock(
+  db: Database,
+  { team, member }: Membership,
+  way: Way,
+  pair: Pair,
+  where: Partial<typeof attendClock.$inferInsert>,
+) {
+  const { slots, now } = scheduleOf(team)
+  const { place, due } = slotOf(slots, way, pair) ?? refuse('打卡次数已更改，请返回后重新打卡')
+  const pointType = String(team.settings.pointType)
+  const clocked = { minute: now.minute, due, pointType, clockedAt: sql`localtimestamp`, ...where }
+  const { teamId, userId, recDate, place: ofDay } = attendClock
+  const added = db
+    .insert(attendClock)
+    .values({ teamId: team.teamId, userId: member.userId, recDate: now.day, place, ...clocked })
+  const target = [teamId, userId, recDate, ofDay]
+  await (way === 'in' ? added.onConflictDoNothing() : added.onConflictDoUpdate({ target, set: clocked }))
+}

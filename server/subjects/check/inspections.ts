@@ -1,0 +1,136 @@
+import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
+import { isSupervisor, type Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { orEmpty } from '../../database/sqlText'
+import { checkGroup, checkPoint, checkRecord } from '../../tables/check'
+import { account } from '../../tables/people'
+import { teamMember } from '../../tables/teams'
+
+type Group = typeof checkGroup.$inferSelect
+
+export const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
+
+/** Groups with their points and members, without those that are gone, each in the order in which they were chosen. */
+export async function wholeGroups(db: Database, groups: readonly Group[]) {
+  const points = await db
+    .select({
+      pointId: checkPoint.pointId,
+      teamId: checkPoint.teamId,
+      pointNo: checkPoint.pointNo,
+      pointName: checkPoint.pointName,
+    })
+    .from(checkPoint)
+    .where(
+      and(
+        eq(checkPoint.ifValue, 'Y'),
+        inArray(
+          checkPoint.pointId,
+          groups.flatMap(({ pointIds }) => pointIds),
+        ),
+      ),
+    )
+  const members = await db
+    .select({
+      teamId: teamMember.teamId,
+      userId: teamMember.userId,
+      userName: teamMember.userName,
+      avatarUrl: account.smallAvatarUrl,
+    })
+    .from(teamMember)
+    .innerJoin(account, eq(account.userId, teamMember.userId))
+    .where(
+      and(
+        eq(teamMember.teamId, groups[0]?.teamId ?? '0'),
+        eq(teamMember.ifValue, 'Y'),
+        inArray(
+          teamMember.userId,
+          groups.flatMap(({ userIds }) => userIds),
+        ),
+      ),
+    )
+  return groups.map((group) => {
+    const pointList = group.pointIds.flatMap((pointId) => points.find((point) => point.pointId === pointId) ?? [])
+    const userList = group.userIds.flatMap((userId) => members.find((member) => member.userId === userId) ?? [])
+    return {
+      ...group,
+      pointIds: pointList.map(({ pointId }) => pointId).join(),
+      userIds: userList.map(({ userId }) => userId).join(),
+      pointList,
+      userList,
+    }
+  })
+}
+
+const minutesToDelete = 6
+
+/** Supervisors may delete any inspection; who made it, only while it is fresh. */
+export const mayDelete = (membership: Membership) =>
+  isSupervisor(membership)
+    ? sql<boolean>`true`
+    : sql<boolean>`${checkRecord.userId} = ${membership.member.userId}
+        and ${checkRecord.checkDate} > localtimestamp - ${minutesToDelete} * interval '1 minute'`
+
+export const selectChecks = (db: Database) =>
+  db
+    .select({
+      checkId: checkRecord.checkId,
+      teamId: checkRecord.teamId,
+      pointId: checkRecord.pointId,
+      pointNo: checkPoint.pointNo,
+      pointName: checkPoint.pointName,
+      userId: checkRecord.userId,
+      userName: orEmpty(teamMember.userName),
+      checkResult: checkRecord.checkResult,
+      checkDate: checkRecord.checkDate,
+    })
+    .from(checkRecord)
+    .innerJoin(checkPoint, eq(checkPoint.pointId, checkRecord.pointId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, checkRecord.teamId), eq(teamMember.userId, checkRecord.userId)))
+    .$dynamic()
+
+/**
+ * How often each inspector or point had an inspection, on each day of a month: all who are there now, and those who
+ * have gone since.
+ */
+export async function inspectionTable(db: Database, teamId: string, month: string, by: 'userId' | 'pointId') {
+  const ofMonth = and(
+    eq(checkRecord.teamId, teamId),
+    sql`${checkRecord.checkDate} >= ${`${month}-01`}::date`,
+    sql`${checkRecord.checkDate} < ${`${month}-01`}::date + interval '1 month'`,
+  )
+  const day = sql<number>`extract(day from ${checkRecord.checkDate})::int`
+  const counts = await db
+    .select({ id: checkRecord[by], day, count: sql<number>`count(*)::int` })
+    .from(checkRecord)
+    .where(ofMonth)
+    .groupBy(checkRecord[by], day)
+  const countsOf = groupBy(counts, 'id')
+  const subjects =
+    by === 'userId'
+      ? await db
+          .select({ id: teamMember.userId, name: teamMember.userName, ifValue: teamMember.ifValue })
+          .from(teamMember)
+          .where(eq(teamMember.teamId, teamId))
+          .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+      : await db
+          .select({ id: checkPoint.pointId, name: checkPoint.pointName, ifValue: checkPoint.ifValue })
+          .from(checkPoint)
+          .where(eq(checkPoint.teamId, teamId))
+          .orderBy(asc(checkPoint.pointNo), asc(checkPoint.pointId))
+
+  const nameColumn = by === 'userId' ? '姓名' : '巡检点'
+  const days = Array.from({ length: new Date(+month.slice(0, 4), +month.slice(5), 0).getDate() }, (_, place) =>
+    String(place + 1),
+  )
+  const list = subjects.flatMap(({ id, name, ifValue }) => {
+    const own = countsOf(id)
+    if (ifValue === 'N' && !own.length) return []
+    const total = own.reduce((sum, { count }) => sum + count, 0)
+    const daily = days.map((day) => [day, String(own.find((count) => String(count.day) === day)?.count ?? 0)])
+    return [
+      { [by]: id, [nameColumn]: name, 合计: String(total), ...Object.fromEntries(daily) } as Record<string, string>,
+    ]
+  })
+  return { columnList: [nameColumn, '合计', ...days], list: list.sort((a, b) => Number(b.合计) - Number(a.合计)) }
+}

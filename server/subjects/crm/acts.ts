@@ -1,0 +1,120 @@
+import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
+import { actTypeOf } from '../../../rules/crm'
+import { narrowed, ownerOf, type Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { contains, orEmpty } from '../../database/sqlText'
+import { crmRecord } from '../../tables/crm'
+import { account } from '../../tables/people'
+import { crmAct, crmOppt } from '../../tables/crmDeals'
+import { teamMember } from '../../tables/teams'
+import { documentTotal } from '../../tables/totals'
+import { removeReactions, withComments } from '../comments'
+import { opptSeenBy } from './opportunities'
+import { isByThoseSeen, seenBy } from './records'
+import { totalOf } from '../documentTotals'
+import { attachFiles } from '../files'
+
+type Act = typeof crmAct.$inferSelect
+
+/** Whoever sees a lead, customer or opportunity reads all that was done about it. */
+const isOfSeenRecord = (membership: Membership) =>
+  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmAct.cusId} and ${seenBy(membership)})`
+const isOfSeenOppt = (membership: Membership) =>
+  sql`exists (select from ${crmOppt} where ${crmOppt.opptId} = ${crmAct.opptId} and ${opptSeenBy(membership)})`
+
+export async function seesAct(db: Database, membership: Membership, { actId }: Pick<Act, 'actId'>) {
+  const isSeen = or(isByThoseSeen(membership, crmAct.editorId), isOfSeenRecord(membership), isOfSeenOppt(membership))
+  return (await db.$count(crmAct, and(eq(crmAct.actId, actId), isSeen))) > 0
+}
+
+export const actReader = narrowed(
+  ownerOf(crmAct, 'actId'),
+  'member who sees the follow-up',
+  ({ record, ...membership }, db) => seesAct(db, membership, record),
+)
+
+export const selectActs = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      actId: crmAct.actId,
+      teamId: crmAct.teamId,
+      cusId: crmAct.cusId,
+      cusName: crmRecord.cusName,
+      ifCus: crmRecord.ifCus,
+      opptId: orEmpty(crmAct.opptId),
+      opptName: orEmpty(crmOppt.opptName),
+      actDate: crmAct.actDate,
+      actType: crmAct.actType,
+      detail: crmAct.detail,
+      outsign_location: crmAct.location,
+      outsign_gpsJd: orEmpty(crmAct.gpsJd),
+      outsign_gpsWd: orEmpty(crmAct.gpsWd),
+      remindDate: sql<string>`coalesce(to_char(${crmAct.remindDate}, 'YYYY-MM-DD HH24:MI'), '')`,
+      editorId: crmAct.editorId,
+      editorName: sql<string>`coalesce(${teamMember.userName}, ${account.userName})`,
+      editorAvatarUrl: account.smallAvatarUrl,
+      createDate: crmAct.createDate,
+    })
+    .from(crmAct)
+    .innerJoin(crmRecord, eq(crmRecord.cusId, crmAct.cusId))
+    .innerJoin(account, eq(account.userId, crmAct.editorId))
+    .leftJoin(crmOppt, eq(crmOppt.opptId, crmAct.opptId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, crmAct.teamId), eq(teamMember.userId, crmAct.editorId)))
+    .where(matches)
+    .$dynamic()
+
+export interface ActFilters {
+  cusId?: string
+  opptId?: string
+  salesId?: string
+  detail?: string
+  actType?: string
+  /** First and last day on which they were written. */
+  startDate?: string
+  endDate?: string
+}
+
+export const actsMatching = (membership: Membership, asked: ActFilters) =>
+  and(
+    eq(crmAct.teamId, membership.team.teamId),
+    or(
+      isByThoseSeen(membership, crmAct.editorId),
+      asked.cusId ? isOfSeenRecord(membership) : undefined,
+      asked.opptId ? isOfSeenOppt(membership) : undefined,
+    ),
+    narrowedTo(asked),
+  )
+
+const narrowedTo = ({ cusId, opptId, salesId, detail, actType, startDate, endDate }: ActFilters) =>
+  and(
+    cusId ? eq(crmAct.cusId, cusId) : undefined,
+    opptId ? eq(crmAct.opptId, opptId) : undefined,
+    salesId ? eq(crmAct.editorId, salesId) : undefined,
+    contains(detail, crmAct.detail),
+    actType ? eq(crmAct.actType, actTypeOf(actType)) : undefined,
+    startDate ? gte(crmAct.createDate, startDate) : undefined,
+    endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,
+  )
+
+type Asked = ActFilters & { sort: '' | 'createDate' | 'actDate'; order: string; page: number; rows: number }
+
+/** Each with its comments; the latest written first unless asked otherwise. */
+export async function pageOfActs(db: Database, membership: Membership, asked: Asked) {
+  const { sort, order, page, rows, ...wanted } = asked
+  const matches = actsMatching(membership, wanted)
+  const towards = order === 'asc' ? asc : desc
+  const found = await selectActs(db, matches)
+    .orderBy(towards(crmAct[sort || 'createDate']), towards(crmAct.actId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const total = narrowedTo(wanted)
+    ? await db.$count(crmAct, matches)
+    : (await totalOf(db, membership.team, 'crm_act', isByThoseSeen(membership, documentTotal.ownerId))).qty
+  return { list: await withComments(db, found, 'actId'), total }
+}
+
+export async function removeAct(db: Database, { actId, teamId }: Pick<Act, 'actId' | 'teamId'>) {
+  await attachFiles(db, teamId, actId, [])
+  await removeReactions(db, teamId, actId)
+  await db.delete(crmAct).where(eq(crmAct.actId, actId))
+}

@@ -1,0 +1,46 @@
+import dayjs from 'dayjs'
+import { and, asc, eq, inArray, sql } from 'drizzle-orm'
+import { today } from '../../../rules/dates'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { crmRecord } from '../../tables/crm'
+import { seenBy } from './records'
+
+const monthAndDay = (day: dayjs.Dayjs) => (day.month() + 1) * 100 + day.date()
+const isLeapYear = (day: dayjs.Dayjs) => dayjs(`${day.year()}-02-28`).add(1, 'day').month() === 1
+
+/** Who was born on the 29th of February celebrates a day earlier in other years. */
+function birthdaysFrom(first: string, last: string) {
+  const birthdays: number[] = []
+  for (let day = dayjs(first); !day.isAfter(last); day = day.add(1, 'day')) {
+    birthdays.push(monthAndDay(day))
+    if (monthAndDay(day) === 228 && !isLeapYear(day)) birthdays.push(229)
+  }
+  return birthdays
+}
+
+/** The customers whom the member sees and whose birthday is on one of these days. */
+export const haveBirthday = (membership: Membership, first = today(), last = first) =>
+  and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), seenBy(membership))
+
+interface Asked {
+  first: string
+  last: string
+  page: number
+  rows: number
+}
+
+/** The same, in the order of their birthdays. */
+export async function pageOfBirthdays(db: Database, membership: Membership, { first, last, page, rows }: Asked) {
+  const matches = haveBirthday(membership, first, last)
+  const { cusId, cusName, birthdate, birthday } = crmRecord
+  const days = `{${birthdaysFrom(first, last).join()}}`
+  const list = await db
+    .select({ cusId, cusName, birthdate })
+    .from(crmRecord)
+    .where(matches)
+    .orderBy(sql`array_position(${days}::integer[], ${birthday})`, asc(cusId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list, total: await db.$count(crmRecord, matches) }
+}

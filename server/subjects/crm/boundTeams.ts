@@ -1,0 +1,59 @@
+import { and, eq } from 'drizzle-orm'
+import type { ProjectId } from '../../../products/types'
+import { Answer, saved, type Call, type InDatabase } from '../../calls/endpoint'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import { sendTextMessage } from '../../outside/textMessages'
+import type { Database } from '../../database'
+import { account } from '../../tables/people'
+import { team as teams } from '../../tables/teams'
+import { newCode, tryCode } from '../mobileProof'
+import { changeSettings } from '../teamRecord'
+
+/** The other team and the number of its administrator: one message for both, or team after team could be tried out. */
+async function findOther(db: Database, projectId: ProjectId, teamId: string, mobile: string) {
+  const [other] = await db
+    .select({ teamId: teams.teamId, teamName: teams.teamName })
+    .from(teams)
+    .innerJoin(account, eq(account.userId, teams.adminId))
+    .where(
+      and(eq(teams.teamId, teamId), eq(teams.projectId, projectId), eq(teams.ifValue, 'Y'), eq(account.mobile, mobile)),
+    )
+  return other ?? refuse('团队ID或团队管理员的手机号不正确')
+}
+
+interface Other {
+  projectId: ProjectId
+  teamId: string
+  mobile: string
+}
+const purposeOf = ({ teamId }: Other) => `bind ${teamId}`
+
+/** Asks the administrator of another team, by a text message, to let their team be bound. */
+export async function sendBindingCode(inDatabase: InDatabase, call: Call, other: Other) {
+  const { code, teamName } = await inDatabase(async (db) => {
+    const { teamName } = await findOther(db, other.projectId, other.teamId, other.mobile)
+    const asked = { userId: call.userId!, address: call.address }
+    return { code: await newCode(db, asked, other.mobile, purposeOf(other)), teamName }
+  })
+  const text = `您的团队“${teamName}”将与一个CRM团队绑定，验证码是${code}，5分钟内有效。如不同意，请勿告诉他人。`
+  return new Answer(null, await sendTextMessage(other.mobile, text, call.isLocal))
+}
+
+/** Keeps the other team's id under `setting` once the code has proven that its administrator agrees. */
+export async function bindTeam(
+  inDatabase: InDatabase,
+  { userId }: Call,
+  team: Team,
+  { code, setting, ...other }: Other & { code: string; setting: 'jxcTeamId' | 'workreptTeamId' },
+) {
+  const isRight = await inDatabase(async (db) => {
+    const { teamId } = await findOther(db, other.projectId, other.teamId, other.mobile)
+    const isRight = await tryCode(db, userId!, other.mobile, code, purposeOf(other))
+    if (isRight) await changeSettings(db, team, { [setting]: teamId })
+    return isRight
+  })
+  // Told only now: a refusal would undo the counting of tries.
+  if (!isRight) refuse('验证码不正确或已过期', 'code')
+  return saved(null, '绑定成功')
+}

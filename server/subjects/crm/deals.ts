@@ -1,0 +1,173 @@
+import { and, asc, desc, eq, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { lineAmount } from '../../../rules/stock'
+import * as fields from '../../calls/fields'
+import { isSupervisor, narrowed, ownerOf, type Membership, type Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { contains, orEmpty } from '../../database/sqlText'
+import { crmRecord } from '../../tables/crm'
+import { goods } from '../../tables/goods'
+import { crmDeal, crmDealLine } from '../../tables/crmDeals'
+import { teamMember } from '../../tables/teams'
+import { documentTotal } from '../../tables/totals'
+import { removeReactions } from '../comments'
+import { isByThoseSeen, seenBy } from './records'
+import { totalOf } from '../documentTotals'
+import { withPicture } from '../goods/goods'
+import { lockGoods, moneyText, plainNumber, refuseHuge } from '../goods/stock'
+import { goodsOfLine, isSalesOf } from '../goods/documents'
+
+type Deal = typeof crmDeal.$inferSelect
+
+const isOfSeenCustomer = (membership: Membership) =>
+  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId} and ${seenBy(membership)})`
+
+export async function seesDeal(db: Database, membership: Membership, { recId }: Pick<Deal, 'recId'>) {
+  const isSeen = or(isByThoseSeen(membership, crmDeal.salesId), isOfSeenCustomer(membership))
+  return (await db.$count(crmDeal, and(eq(crmDeal.recId, recId), isSeen))) > 0
+}
+
+export const dealReader = narrowed(
+  ownerOf(crmDeal, 'recId'),
+  'member who sees the deal',
+  ({ record, ...membership }, db) => seesDeal(db, membership, record),
+)
+export const dealEditor = narrowed(
+  ownerOf(crmDeal, 'recId'),
+  'salesperson of the deal',
+  ({ record, ...membership }) => isSupervisor(membership) || record.salesId === membership.member.userId,
+)
+
+export interface DealFilters {
+  keyword?: string
+  startDate?: string
+  endDate?: string
+  cusId?: string
+  salesId?: string
+}
+
+/** One's own deals and opened colleagues', or all with a customer that one sees. */
+export const dealsMatching = (membership: Membership, asked: DealFilters) =>
+  and(
+    eq(crmDeal.teamId, membership.team.teamId),
+    or(isByThoseSeen(membership, crmDeal.salesId), asked.cusId ? isOfSeenCustomer(membership) : undefined),
+    narrowedTo(asked),
+  )
+
+const narrowedTo = ({ keyword, startDate, endDate, cusId, salesId }: DealFilters) =>
+  and(
+    cusId ? eq(crmDeal.cusId, cusId) : undefined,
+    salesId ? eq(crmDeal.salesId, salesId) : undefined,
+    startDate ? gte(crmDeal.recDate, startDate) : undefined,
+    endDate ? lte(crmDeal.recDate, endDate) : undefined,
+    keyword
+      ? sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId}
+          and ${contains(keyword, crmRecord.cusName)})`
+      : undefined,
+  )
+
+/** How many deals match, and what they come to. */
+export async function dealTotals(db: Database, membership: Membership, asked: DealFilters) {
+  if (!narrowedTo(asked)) {
+    const isSeen = isByThoseSeen(membership, documentTotal.ownerId)
+    const { qty: total, amount: amt } = await totalOf(db, membership.team, 'crm_deal', isSeen)
+    return { total, amt }
+  }
+  const [totals] = await db
+    .select({ total: sql<number>`count(*)::integer`, amt: moneyText(sql`coalesce(sum(${crmDeal.amount}), 0)`) })
+    .from(crmDeal)
+    .where(dealsMatching(membership, asked))
+  return totals!
+}
+
+/** Deals with their lines, the latest first, by two queries however many there are. */
+export async function readDeals(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+  const deals = await db
+    .select({
+      recId: crmDeal.recId,
+      teamId: crmDeal.teamId,
+      cusId: crmDeal.cusId,
+      cusName: crmRecord.cusName,
+      salesId: crmDeal.salesId,
+      salesName: orEmpty(teamMember.userName),
+      recDate: crmDeal.recDate,
+      amount: crmDeal.amount,
+      detail: crmDeal.detail,
+    })
+    .from(crmDeal)
+    .innerJoin(crmRecord, eq(crmRecord.cusId, crmDeal.cusId))
+    .leftJoin(teamMember, isSalesOf(crmDeal))
+    .where(matches)
+    .orderBy(desc(crmDeal.recDate), desc(crmDeal.recId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const recIds = deals.map(({ recId }) => recId)
+  const linesOf = groupBy(recIds.length ? await readLines(db, recIds) : [], 'recId')
+  return deals.map((deal) => ({ ...deal, itemList: linesOf(deal.recId) }))
+}
+
+async function readLines(db: Database, recIds: readonly string[]) {
+  const lines = await db
+    .select({
+      recId: crmDealLine.recId,
+      ...goodsOfLine,
+      qty: plainNumber(crmDealLine.qty),
+      price: plainNumber(crmDealLine.price),
+      amt: moneyText(sql`${crmDealLine.qty} * ${crmDealLine.price}`),
+      remark: crmDealLine.remark,
+    })
+    .from(crmDealLine)
+    .innerJoin(goods, eq(goods.prodId, crmDealLine.prodId))
+    .where(inArray(crmDealLine.recId, [...recIds]))
+    .orderBy(asc(crmDealLine.recId), asc(crmDealLine.position))
+  return lines.map(withPicture)
+}
+
+/** What a form says of the goods. Their amounts follow from it, and nothing sent counts as one. */
+export const dealLines = v.optional(
+  v.pipe(
+    v.array(
+      v.object({
+        prodId: fields.id,
+        qty: fields.positiveDecimal('数量'),
+        price: v.optional(fields.positiveDecimal('单价'), ''),
+        remark: fields.text('备注', 2000),
+      }),
+      '请选择商品',
+    ),
+    v.maxLength(1000, '一次最多签1000种商品'),
+  ),
+  [],
+)
+
+/** Gives the deal these lines, and none of those that it had before. */
+export async function writeLines(db: Database, team: Team, recId: string, itemList: v.InferOutput<typeof dealLines>) {
+  const lines = itemList.map((line) => ({ ...line, qty: line.qty || '0', price: line.price || '0' }))
+  refuseHuge(...lines.map(({ price, qty }) => lineAmount(price, qty)))
+  await lockGoods(
+    db,
+    team,
+    lines.map(({ prodId }) => prodId),
+  )
+  await db.delete(crmDealLine).where(eq(crmDealLine.recId, recId))
+  if (!lines.length) return
+  await db
+    .insert(crmDealLine)
+    .values(lines.map((line, position) => ({ ...line, position, recId, teamId: team.teamId })))
+}
+
+export async function removeDeal(db: Database, { recId, teamId }: Deal) {
+  await db.delete(crmDealLine).where(eq(crmDealLine.recId, recId))
+  await removeReactions(db, teamId, recId)
+  await db.delete(crmDeal).where(eq(crmDeal.recId, recId))
+}
+
+/** Ends the call while deals speak of the goods, whose row the caller has locked. */
+export async function requireUnsold(
+  db: Database,
+  { prodId, prodName }: Pick<typeof goods.$inferSelect, 'prodId' | 'prodName'>,
+) {
+  if (await db.$count(crmDealLine, eq(crmDealLine.prodId, prodId))) refuse(`“${prodName}”已用于签单记录，不能删除`)
+}

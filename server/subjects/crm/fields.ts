@@ -1,0 +1,140 @@
+import { and, asc, eq, inArray, or } from 'drizzle-orm'
+import * as v from 'valibot'
+import {
+  customFieldTypes,
+  fieldSettings,
+  systemFieldsOf,
+  type CustomFieldType,
+  type RecordKind,
+} from '../../../rules/crm'
+import { saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import type { Team } from '../../calls/guards'
+import type { YesNo } from '../../database/columns'
+import type { Database } from '../../database'
+import { crmField } from '../../tables/crm'
+import { asInserted, lastOfEach } from '../../database/sqlText'
+import { changeSettings, settingsOf } from '../teamRecord'
+
+const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
+
+/** The fields that the system knows, with what the team has chosen for them. */
+export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind) {
+  const settings = settingsOf(team)
+  const [shown, required] = (['shown', 'required'] as const).map((name) =>
+    String(settings[fieldSettings[kind][name]]).split(','),
+  )
+  return systemFieldsOf(kind).map(({ fieldId, name, isFixed }) => ({
+    fieldId,
+    fieldName: name,
+    ifShow: yesNoOf(isFixed || shown!.includes(fieldId)),
+    ifRequire: yesNoOf(isFixed || required!.includes(fieldId)),
+    ifMust: yesNoOf(isFixed),
+    ifSys: 'N' as YesNo,
+  }))
+}
+
+const flags = { cus: crmField.ifCus, lead: crmField.ifLead }
+
+/** The team's own fields in their order: all of them, or those that are on for one kind of record. */
+export const customFields = (db: Database, teamId: string, kind?: RecordKind) =>
+  db
+    .select({
+      fieldId: crmField.fieldId,
+      fieldName: crmField.fieldName,
+      fieldType: crmField.fieldType,
+      fieldData: crmField.fieldData,
+      ifRequire: crmField.ifRequire,
+      ifCus: crmField.ifCus,
+      ifLead: crmField.ifLead,
+    })
+    .from(crmField)
+    .where(and(eq(crmField.teamId, teamId), eq(crmField.ifValue, 'Y'), kind && eq(flags[kind], 'Y')))
+    .orderBy(asc(crmField.sort), asc(crmField.fieldId))
+
+const joinedNames = (label: string) =>
+  v.pipe(
+    v.string(`请选择${label}`),
+    v.transform((names) => names.split(',')),
+  )
+
+const customField = v.object({
+  fieldId: fields.optionalId,
+  fieldName: fields.requiredText('字段名称', 50),
+  fieldType: v.picklist(Object.keys(customFieldTypes) as CustomFieldType[], '请选择字段类型'),
+  fieldData: fields.text('数据项', 5000),
+  ifRequire: v.optional(fields.yesNo, 'N'),
+  ifCus: fields.yesNoOrBoth,
+  ifLead: fields.yesNoOrBoth,
+})
+
+/** A settings page always sends both lists: one that never loaded has none, and would empty them. */
+export const fieldChoice = {
+  shown: joinedNames('要开启的字段'),
+  required: joinedNames('必填的字段'),
+  /** Pages write an empty list as one that holds nothing but `null`. */
+  definitions: v.pipe(
+    v.array(v.nullable(customField), '自定义字段不正确'),
+    v.maxLength(200, '最多200个自定义字段'),
+    v.transform((sent) => sent.filter((definition) => definition !== null)),
+  ),
+  /** Which fields the page had found: only of those can one be missing because somebody has removed it. */
+  loaded: v.optional(fields.ids),
+}
+type FieldChoice = { [Name in keyof typeof fieldChoice]: v.InferOutput<(typeof fieldChoice)[Name]> }
+
+export async function saveFields(
+  db: Database,
+  { teamId }: Team,
+  kind: RecordKind,
+  { shown, required, definitions, loaded }: FieldChoice,
+) {
+  const known = systemFieldsOf(kind)
+  const chosen = (names: string[]) =>
+    known.filter(({ fieldId, isFixed }) => isFixed || names.includes(fieldId)).map(({ fieldId }) => fieldId)
+  await changeSettings(
+    db,
+    { teamId },
+    {
+      [fieldSettings[kind].shown]: chosen(shown).join(),
+      [fieldSettings[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
+    },
+  )
+
+  const ofTeam = and(eq(crmField.teamId, teamId), eq(crmField.ifValue, 'Y'))
+  const kept = new Set(definitions.map(({ fieldId }) => fieldId))
+  const removed = (loaded ?? []).filter((fieldId) => !kept.has(fieldId))
+  if (removed.length) {
+    await db
+      .update(crmField)
+      .set({ ifValue: 'N' })
+      .where(and(ofTeam, inArray(crmField.fieldId, removed)))
+  }
+  // One that a colleague has removed stays removed, unless the person knows of that and wants it all the same.
+  const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
+  const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
+  const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))
+  const there = await db
+    .select({ fieldId: crmField.fieldId })
+    .from(crmField)
+    .where(and(eq(crmField.teamId, teamId), isThere))
+    .for('update')
+  const thereIds = new Set(there.map(({ fieldId }) => fieldId))
+  const rows = definitions
+    .map((definition, sort) => ({
+      ...{ ...definition, teamId, sort, ifValue: 'Y' as const },
+      ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
+    }))
+    .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
+  if (rows.length) {
+    const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue } = crmField
+    await db
+      .insert(crmField)
+      .values(lastOfEach(rows, ({ fieldId, sort }) => fieldId ?? sort))
+      .onConflictDoUpdate({
+        target: crmField.fieldId,
+        set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),
+      })
+  }
+  return saved(null, '设置成功')
+}

@@ -1,0 +1,259 @@
+import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
+import * as v from 'valibot'
+import type { RecordKind, SystemFieldId } from '../../../rules/crm'
+import { Answer, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { crmRecord } from '../../tables/crm'
+import { dictionaryEntry } from '../../tables/dictionary'
+import { customFields, systemFieldList } from './fields'
+import { giveRecords, kindOf, noteClaims, requirePool } from './owners'
+import type { CrmRecord } from './records'
+import { problemWith, requireReadable } from '../definedFields'
+import { requireMember } from '../members'
+
+const mobile = v.pipe(
+  fields.text('手机', 50),
+  v.check((typed) => !typed || /^1\d{10}$/.test(typed), '手机号只能是以1开头的11位数字'),
+)
+const degrees = (label: string, most: number) =>
+  v.pipe(
+    fields.decimal(label, 6),
+    v.check((value) => Math.abs(Number(value)) <= most, `${label}不正确`),
+  )
+
+/** What identifies somebody. */
+const identity = {
+  cusNo: fields.text('编号', 50),
+  cusName: fields.text('名称', 100),
+  manName: fields.text('联系人', 50),
+  mobile: fields.text('手机', 50),
+  tel: fields.text('座机', 50),
+}
+export { identity as repeatFields }
+type Identity = Partial<Record<keyof typeof identity, string>>
+
+/** What outsiders may say of themselves as well. */
+const person = {
+  cusName: fields.requiredText('名称', 100),
+  manName: identity.manName,
+  mobile,
+  tel: identity.tel,
+  sex: v.optional(v.picklist(['', '男', '女'], '请选择性别'), ''),
+  birthDate: fields.optionalDate('出生年月'),
+  idCardNo: fields.text('身份证号', 50),
+  region: fields.text('地区', 100),
+  address: fields.text('地址', 500),
+  gpsJd: v.optional(degrees('经度', 180), ''),
+  gpsWd: v.optional(degrees('纬度', 90), ''),
+  comeFrom: fields.text('来源', 200),
+  remark: fields.text('备注', 5000),
+}
+const content = {
+  ...person,
+  cusStatus: fields.text('状态'),
+  tag: fields.text('标签', 5000),
+  level: fields.text('级别'),
+  companyKey: fields.text('企业标识'),
+}
+
+/** Forms leave out what they don't show: it stays as it is, and is required only of those who see it. */
+const partly = <F extends v.ObjectEntries>(entries: F) => v.partial(v.object(entries)).entries
+
+const valueList = v.optional(
+  v.pipe(
+    v.array(v.object({ fieldId: fields.id, value: fields.text('自定义字段', 5000) }), '自定义字段不正确'),
+    v.maxLength(200, '自定义字段太多'),
+  ),
+  [],
+)
+const answers = { valueList, ifCheckRepeat: fields.yesNoOrBoth }
+
+export const outsiderFields = { ...partly(person), ...answers }
+export const recordFields = {
+  ...partly(content),
+  ...answers,
+  cusNo: v.optional(fields.text('编号', 50).wrapped),
+  salesId: fields.optionalId,
+}
+
+interface Form extends Partial<{ [Name in keyof typeof content]: v.InferOutput<(typeof content)[Name]> }> {
+  cusNo?: string
+  salesId?: string
+  valueList: { fieldId: string; value: string }[]
+  ifCheckRepeat: string
+}
+
+/** By what name forms send a field, where it isn't the field's own. */
+const sentAs: Partial<Record<SystemFieldId, keyof Form>> = { birthdate: 'birthDate' }
+
+/** Records keep names: only such as the team has, or as the record had before. */
+async function requireListed(
+  db: Database,
+  { teamId }: Team,
+  list: string,
+  noun: string,
+  names: string[],
+  field: string,
+) {
+  if (!names.length) return
+  const listed = and(eq(dictionaryEntry.teamId, teamId), eq(dictionaryEntry.list, list))
+  const found = await db
+    .select({ name: dictionaryEntry.name })
+    .from(dictionaryEntry)
+    .where(and(listed, inArray(dictionaryEntry.name, names)))
+    .for('share')
+  const missing = names.find((name) => !found.some((entry) => entry.name === name))
+  if (missing) refuse(`${noun}“${missing}”已被修改或删除，请重新选择`, field)
+}
+
+const splitTags = (tag: string) => [...new Set(tag.split(',').filter(Boolean))]
+
+/** Values of the three lists as the table keeps them. */
+export async function listedValues(
+  db: Database,
+  team: Team,
+  { cusStatus, tag, level }: Pick<Form, 'cusStatus' | 'tag' | 'level'>,
+  before?: CrmRecord,
+) {
+  const tags = tag === undefined ? undefined : splitTags(tag)
+  const changed = (value: string | undefined, former?: string) => (value && value !== former ? [value] : [])
+  const newTags = tags?.filter((name) => !before?.tags.includes(name)) ?? []
+  await requireListed(db, team, 'crm/cusstatus', '状态', changed(cusStatus, before?.cusStatus), 'cusStatus')
+  await requireListed(db, team, 'crm/custag', '标签', newTags, 'tag')
+  await requireListed(db, team, 'crm/cuslevel', '级别', changed(level, before?.level), 'level')
+  return { cusStatus, tags, level }
+}
+
+/** What a form holds as the table keeps it. */
+async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, before?: CrmRecord) {
+  for (const { fieldId, fieldName, ifRequire } of systemFieldList(team, kind)) {
+    const name = sentAs[fieldId] ?? (fieldId as keyof Form)
+    if (ifRequire === 'Y' && form[name] === '') refuse(`请填写${fieldName}`, name)
+  }
+  const definitions = await customFields(db, team.teamId, kind)
+  const customValues = { ...before?.customValues }
+  for (const { fieldId, value } of form.valueList) {
+    const definition = definitions.find((field) => field.fieldId === fieldId)
+    if (!definition) continue
+    const problem = problemWith(definition, value, { before: before?.customValues[fieldId] })
+    if (problem) refuse(problem, fieldId)
+    customValues[fieldId] = value
+  }
+  requireReadable(customValues)
+  const {
+    birthDate,
+    gpsJd,
+    gpsWd,
+    valueList: _,
+    ifCheckRepeat: __,
+    salesId: ___,
+    cusStatus,
+    tag,
+    level,
+    ...rest
+  } = form
+  const orNull = (value?: string) => (value === undefined ? undefined : value || null)
+  const hasPlace = gpsJd && gpsWd
+  return {
+    ...rest,
+    ...(await listedValues(db, team, { cusStatus, tag, level }, before)),
+    customValues,
+    birthdate: orNull(birthDate),
+    ...(gpsJd !== undefined && { gpsJd: hasPlace ? gpsJd : null, gpsWd: hasPlace ? gpsWd : null }),
+  }
+}
+
+/** Alone, a contact's name says nothing: many are called the same. */
+const telling = ['cusNo', 'cusName', 'mobile', 'tel'] as const
+
+/**
+ * What other records of the kind hold of these values. Only what the sender knew already is handed back: nobody gets a
+ * customer's number by guessing the name.
+ */
+export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
+  const known = telling.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
+  if (!known.length) return undefined
+  const found = await db
+    .select({
+      cusNo: crmRecord.cusNo,
+      cusName: crmRecord.cusName,
+      manName: crmRecord.manName,
+      mobile: crmRecord.mobile,
+      tel: crmRecord.tel,
+    })
+    .from(crmRecord)
+    .where(
+      and(
+        eq(crmRecord.teamId, teamId),
+        eq(crmRecord.ifCus, kind === 'cus' ? 'Y' : 'N'),
+        ne(crmRecord.cusId, ownId),
+        or(...known.map((name) => eq(crmRecord[name], sent[name]!))),
+      ),
+    )
+    .limit(100)
+  if (!found.length) return undefined
+  const names = Object.keys(identity) as (keyof Identity)[]
+  return Object.fromEntries(
+    names
+      .filter((name) => sent[name] && found.some((other) => other[name] === sent[name]))
+      .map((name) => [name, sent[name]]),
+  ) as Identity
+}
+
+/** What a save comes back with: the new record, or what it has in common with another one while nothing was saved. */
+type Outcome = Identity & { cusId?: string }
+const repeated = (repeat: Identity, kind: RecordKind) =>
+  new Answer<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
+
+export async function checkRepeat(db: Database, team: Team, kind: RecordKind, sent: Identity) {
+  const repeat = await findRepeat(db, team, kind, sent)
+  return repeat ? repeated(repeat, kind) : new Answer<Outcome>({})
+}
+
+interface Origin {
+  ifPublic: 'Y' | 'N'
+  creatorId: string
+  inviterId?: string
+  agentId?: string
+}
+
+export async function createRecord(db: Database, team: Team, kind: RecordKind, form: Form, origin: Origin) {
+  if (!form.cusName) refuse('请输入名称', 'cusName')
+  if (kind === 'cus' && !form.cusNo) refuse('请输入编号', 'cusNo')
+  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findRepeat(db, team, kind, form)
+  if (repeat) return repeated(repeat, kind)
+
+  const isPublic = origin.ifPublic === 'Y'
+  const salesId = isPublic ? null : (form.salesId ?? origin.creatorId)
+  if (isPublic) requirePool(team, kind)
+  if (salesId) await requireMember(db, team, salesId)
+  const { cusName = '', ...row } = await asRow(db, team, kind, form)
+  const [created] = await db
+    .insert(crmRecord)
+    .values({ ...row, ...origin, cusName, salesId, teamId: team.teamId, ifCus: kind === 'cus' ? 'Y' : 'N' })
+    .returning({ cusId: crmRecord.cusId })
+  if (salesId) await noteClaims(db, team, [created!.cusId], salesId)
+  return saved<Outcome>(created!)
+}
+
+export async function updateRecord(db: Database, team: Team, record: CrmRecord, form: Form) {
+  const kind = kindOf(record)
+  const changed = Object.fromEntries(
+    Object.entries(form).filter(([name, value]) => value !== record[name as keyof CrmRecord]),
+  ) as Identity
+  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findRepeat(db, team, kind, changed, record.cusId)
+  if (repeat) return repeated(repeat, kind)
+
+  const row = await asRow(db, team, kind, form, record)
+  const isMoved = row.cusStatus !== undefined && row.cusStatus !== record.cusStatus
+  await db
+    .update(crmRecord)
+    .set({ ...row, ...(isMoved && { statusSince: sql`current_date` }) })
+    .where(eq(crmRecord.cusId, record.cusId))
+  // A record leaves the pool by being claimed or assigned, and in no other way.
+  if (form.salesId && record.ifPublic === 'N') await giveRecords(db, team, [record], form.salesId)
+  return saved<Outcome>({ cusId: record.cusId })
+}

@@ -1,0 +1,12 @@
+import { isSupervisor, narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { crmMarketAct } from '../../tables/crmDeals'
+
+/** What members wrote is changed by them and by those who lead the team. */
+export const mayChange = (membership: Membership, { editorId }: { editorId: string }) =>
+  isSupervisor(membership) || editorId === membership.member.userId
+
+export const activityEditor = narrowed(
+  ownerOf(crmMarketAct, 'actId'),
+  'writer of the activity',
+  ({ record, ...membership }) => mayChange(membership, record),
+)

@@ -1,0 +1,109 @@
+import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { noDate } from '../../../rules/crm'
+import { narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { letFollow } from '../../calls/outdated'
+import type { Database } from '../../database'
+import { orEmpty } from '../../database/sqlText'
+import { account } from '../../tables/people'
+import { crmRecord } from '../../tables/crm'
+import { crmAct, crmOppt } from '../../tables/crmDeals'
+import { teamMember } from '../../tables/teams'
+import { removeReactions } from '../comments'
+import { isByThoseSeen, seenBy } from './records'
+import { removeRemindersOf } from './reminders'
+
+type Oppt = typeof crmOppt.$inferSelect
+
+/** Opportunities of the customers that a member sees, and those that the member has to do with. */
+export const opptSeenBy = (membership: Membership): SQL =>
+  and(
+    eq(crmOppt.teamId, membership.team.teamId),
+    or(
+      isByThoseSeen(membership, crmOppt.ownerId),
+      sql`${crmOppt.joinerIds} @> ${JSON.stringify([membership.member.userId])}::jsonb`,
+      sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmOppt.cusId} and ${seenBy(membership)})`,
+    ),
+  )!
+
+export const seesOppt = async (db: Database, membership: Membership, { opptId }: Pick<Oppt, 'opptId'>) =>
+  (await db.$count(crmOppt, and(eq(crmOppt.opptId, opptId), opptSeenBy(membership)))) > 0
+
+export const opptReader = narrowed(
+  ownerOf(crmOppt, 'opptId'),
+  'member who sees the opportunity',
+  ({ record, ...membership }, db) => seesOppt(db, membership, record),
+)
+
+const selectOppts = (db: Database, matches: SQL) =>
+  db
+    .select({
+      opptId: crmOppt.opptId,
+      teamId: crmOppt.teamId,
+      opptName: crmOppt.opptName,
+      cusId: crmOppt.cusId,
+      cusName: crmRecord.cusName,
+      expectAmt: orEmpty(crmOppt.expectAmt),
+      expectDate: sql<string>`coalesce(${crmOppt.expectDate}::text, ${noDate})`,
+      opptType: crmOppt.opptType,
+      opptStatus: crmOppt.opptStatus,
+      winRate: crmOppt.winRate,
+      ownerId: crmOppt.ownerId,
+      ownerName: orEmpty(teamMember.userName),
+      joinerIds: crmOppt.joinerIds,
+      remark: crmOppt.remark,
+    })
+    .from(crmOppt)
+    .innerJoin(crmRecord, eq(crmRecord.cusId, crmOppt.cusId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, crmOppt.teamId), eq(teamMember.userId, crmOppt.ownerId)))
+    .where(matches)
+    .orderBy(desc(crmOppt.opptId))
+    .$dynamic()
+
+/** Each with those who take part, by one query. */
+async function withJoiners(db: Database, oppts: Awaited<ReturnType<typeof selectOppts>>) {
+  const [first] = oppts
+  const userIds = oppts.flatMap(({ joinerIds }) => joinerIds)
+  const people = userIds.length
+    ? await db
+        .select({
+          userId: teamMember.userId,
+          userName: teamMember.userName,
+          avatarUrl: account.avatarUrl,
+          smallAvatarUrl: account.smallAvatarUrl,
+        })
+        .from(teamMember)
+        .innerJoin(account, eq(account.userId, teamMember.userId))
+        .where(and(eq(teamMember.teamId, first!.teamId), inArray(teamMember.userId, userIds)))
+    : []
+  return oppts.map(({ joinerIds, ...oppt }) => ({
+    ...oppt,
+    joinerIds: joinerIds.join(),
+    joinerList: joinerIds.flatMap((userId) => people.find((person) => person.userId === userId) ?? []),
+  }))
+}
+
+export async function readOppt(db: Database, opptId: string) {
+  const found = await selectOppts(db, eq(crmOppt.opptId, opptId))
+  return (await withJoiners(db, found))[0]!
+}
+
+/** The newest first. */
+export async function pageOfOppts(
+  db: Database,
+  membership: Membership,
+  { page, rows }: { page: number; rows: number },
+) {
+  const matches = opptSeenBy(membership)
+  const found = await selectOppts(db, matches)
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return { list: await withJoiners(db, found), total: await db.$count(crmOppt, matches) }
+}
+
+/** What was done about it stays with the customer. */
+export async function removeOppt(db: Database, { opptId, teamId }: Pick<Oppt, 'opptId' | 'teamId'>) {
+  await letFollow(db, () => db.update(crmAct).set({ opptId: null }).where(eq(crmAct.opptId, opptId)))
+  await removeRemindersOf(db, opptId)
+  await removeReactions(db, teamId, opptId)
+  await db.delete(crmOppt).where(eq(crmOppt.opptId, opptId))
+}

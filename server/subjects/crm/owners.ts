@@ -1,0 +1,72 @@
+import { and, eq, inArray, max, sql } from 'drizzle-orm'
+import type { RecordKind } from '../../../rules/crm'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { crmClaim, crmRecord } from '../../tables/crm'
+import { crmAct } from '../../tables/crmDeals'
+import { requireMember } from '../members'
+import type { CrmRecord } from './records'
+import { settingsOf } from '../teamRecord'
+
+const pools = {
+  cus: { open: 'ifEnablePublicCus', free: 'ifFreeClainCus' },
+  lead: { open: 'ifEnablePublicLead', free: 'ifFreeClainLead' },
+} as const
+export const kindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCus === 'Y' ? 'cus' : 'lead')
+
+/** Whether the team has a public pool of these. */
+export const isOpen = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
+
+/** Into a pool that is closed a record would vanish. */
+export function requirePool(team: Team, kind: RecordKind) {
+  if (!isOpen(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
+}
+
+export const mayClaimFreely = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].free] === 'Y'
+
+const idsOf = (records: readonly Pick<CrmRecord, 'cusId'>[]) => records.map(({ cusId }) => cusId)
+
+/** Ends what these records' salespeople have of them. */
+const endClaims = (db: Database, cusIds: string[], finishStatus: string, finishReason = '') =>
+  db
+    .update(crmClaim)
+    .set({ finishStatus, finishReason, finishDate: sql`localtimestamp` })
+    .where(and(inArray(crmClaim.cusId, cusIds), eq(crmClaim.finishStatus, '')))
+
+/** Makes an active member the salesperson of records that the caller has locked. */
+export async function giveRecords(db: Database, team: Team, records: readonly CrmRecord[], salesId: string) {
+  const given = idsOf(records.filter((record) => record.salesId !== salesId))
+  if (!given.length) return
+  await requireMember(db, team, salesId)
+  await endClaims(db, given, '转给他人')
+  await db
+    .update(crmRecord)
+    .set({ salesId, ifPublic: 'N', ownedSince: sql`current_date` })
+    .where(inArray(crmRecord.cusId, given))
+  await noteClaims(db, team, given, salesId)
+}
+
+export const noteClaims = (db: Database, { teamId }: Team, cusIds: readonly string[], salesId: string) =>
+  db.insert(crmClaim).values(cusIds.map((cusId) => ({ teamId, cusId, salesId })))
+
+/** Puts records that the caller has locked back into the public pool, with the reason. */
+export async function releaseRecords(db: Database, team: Team, records: readonly CrmRecord[], reason: string) {
+  for (const kind of new Set(records.map(kindOf))) requirePool(team, kind)
+  const released = idsOf(records.filter(({ ifPublic }) => ifPublic === 'N'))
+  if (!released.length) return
+  await requireLatestSeen(db, released)
+  await endClaims(db, released, '丢公海', reason)
+  await db.update(crmRecord).set({ salesId: null, ifPublic: 'Y' }).where(inArray(crmRecord.cusId, released))
+}
+
+/** Records go back because nobody gets on with them: not when a colleague has just done something that isn't on screen. */
+function requireLatestSeen(db: Database, cusIds: string[]) {
+  const { actId, cusId } = crmAct
+  const latest = db
+    .select({ actId: max(actId) })
+    .from(crmAct)
+    .where(inArray(cusId, cusIds))
+    .groupBy(cusId)
+  return db.update(crmAct).set({ cusId }).where(inArray(actId, latest))
+}

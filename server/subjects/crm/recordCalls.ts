@@ -1,0 +1,91 @@
+import { and, eq } from 'drizzle-orm'
+import type { RecordKind } from '../../../rules/crm'
+import { command, deleted, query, saved } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor, type Membership } from '../../calls/guards'
+import { refuse, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { crmClaim, crmContact, crmFocus, crmRecord } from '../../tables/crm'
+import { crmAct, crmAgent, crmDeal, crmMarketCus, crmOppt } from '../../tables/crmDeals'
+import { removeReactions } from '../comments'
+import { removeAct } from './acts'
+import { createRecord, recordFields, updateRecord } from './forms'
+import { removeOppt } from './opportunities'
+import { giveRecords, mayClaimFreely, requirePool } from './owners'
+import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSorting } from './records'
+import { removeRemindersOf } from './reminders'
+import { settingsOf } from '../teamRecord'
+
+/** What can be done with leads and customers alike. */
+export const recordCalls = (kind: RecordKind) => ({
+  getList: query(anyMember, { ...recordFilters, ...recordSorting, ...fields.paging }, ({ db, ...membership }, asked) =>
+    pageOfRecords(db, membership, kind === 'cus' ? 'Y' : 'N', asked),
+  ),
+
+  getInfo: query(recordReader, {}, ({ db, record, ...membership }) => readRecord(db, membership, record)),
+
+  create: command(
+    anyMember,
+    {
+      ...recordFields,
+      ifPublic: fields.yesNoOrBoth,
+      agentId: fields.optionalId,
+      ifNoticeSalesAfterCreate: fields.yesNoOrBoth,
+    },
+    async ({ db, team, member, afterwards }, { ifPublic, agentId, ifNoticeSalesAfterCreate, ...form }) => {
+      if (agentId) await requireAgent(db, { team, member }, agentId)
+      const origin = { ifPublic: ifPublic || ('N' as const), creatorId: member.userId, agentId }
+      const outcome = await createRecord(db, team, kind, form, origin)
+      const { cusId } = outcome.obj
+      if (cusId && ifNoticeSalesAfterCreate === 'Y' && form.salesId) {
+        const noun = kind === 'cus' ? settingsOf(team).cusLabel : '线索'
+        const text = `${member.userName}为您新增了${noun}：${form.cusName}`
+        const page = `/crm/${kind}/info?cusId=${cusId}&teamId=${team.teamId}`
+        afterwards(await noticeTo(db, [form.salesId], { text, page }))
+      }
+      return outcome
+    },
+  ),
+
+  update: command(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
+
+  remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId, teamId } }) => {
+    if (await db.$count(crmDeal, eq(crmDeal.cusId, cusId))) refuse('已有签单记录，不能删除')
+    for (const oppt of await db.select().from(crmOppt).where(eq(crmOppt.cusId, cusId))) await removeOppt(db, oppt)
+    for (const act of await db.select().from(crmAct).where(eq(crmAct.cusId, cusId))) await removeAct(db, act)
+    for (const table of [crmFocus, crmClaim, crmContact, crmMarketCus]) {
+      await db.delete(table).where(eq(table.cusId, cusId))
+    }
+    await removeRemindersOf(db, cusId)
+    await removeReactions(db, teamId, cusId)
+    await db.delete(crmRecord).where(eq(crmRecord.cusId, cusId))
+    return deleted()
+  }),
+
+  /** Takes records out of the public pool: for oneself where that is free, for anybody as a supervisor. */
+  claim: command(
+    ownerOfAll(crmRecord, 'cusIds', anyMember, {
+      column: crmRecord.cusId,
+      only: { ifCus: kind === 'cus' ? 'Y' : 'N' },
+    }),
+    { salesId: fields.optionalId },
+    async ({ db, records, ...membership }, { salesId }) => {
+      const { team, member } = membership
+      if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseRight()
+      requirePool(team, kind)
+      // Whoever has waited for the lock finds what the other one has left.
+      const taken = records.find(({ ifPublic }) => ifPublic === 'N')
+      if (taken) refuse(`“${taken.cusName}”已被认领`)
+      await giveRecords(db, team, records, salesId ?? member.userId)
+      return saved(null, salesId ? '分配成功' : '认领成功')
+    },
+  ),
+})
+
+/** Ends the call unless the caller may add customers to this agent of the team. */
+async function requireAgent(db: Database, membership: Membership, agentId: string) {
+  if (!isSupervisor(membership)) refuseRight()
+  const isThere = and(eq(crmAgent.agentId, agentId), eq(crmAgent.teamId, membership.team.teamId))
+  if (!(await db.$count(crmAgent, isThere))) refuse('代理商不存在或已被删除')
+}

@@ -1,0 +1,296 @@
+import { and, asc, between, desc, eq, getTableColumns, inArray, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { alias, type PgColumn } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { contains, orEmpty } from '../../database/sqlText'
+import { isOpen } from './owners'
+import { fieldFilters } from '../definedFields'
+import * as fields from '../../calls/fields'
+import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { searchSlowly } from '../../longTexts'
+import { crmFocus, crmRecord } from '../../tables/crm'
+import { dictionaryEntry } from '../../tables/dictionary'
+import { crmAgent } from '../../tables/crmDeals'
+import { account } from '../../tables/people'
+import { teamMember } from '../../tables/teams'
+import { crmLatestAct, crmTotal } from '../../tables/totals'
+
+export type CrmRecord = typeof crmRecord.$inferSelect
+
+/** Where records lie: with their salespeople, or in the public pool. */
+export type Place = 'claim' | 'public'
+
+/**
+ * Whose records and work a member sees: supervisors those of everybody, others their own and those of colleagues that
+ * were opened to them. `person` holds whose it is.
+ */
+export const isByThoseSeen = (membership: Membership, person: SQLWrapper): SQL =>
+  isSupervisor(membership) ? sql`true` : inArray(person, peopleSeen(membership))
+export const seesWorkOf = (membership: Membership, userId: string) =>
+  isSupervisor(membership) || peopleSeen(membership).includes(userId)
+const peopleSeen = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
+
+/** The records themselves, or how many there are. */
+type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
+
+/**
+ * Which leads and customers a member sees: those of the people above, and the public pools as long as the team has
+ * them. Every list, count, search and single record goes by this.
+ */
+export function seenBy({ team, member }: Membership, place?: Place | '', table: Placed = crmRecord): SQL {
+  const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
+  const claimed = and(eq(table.ifPublic, 'N'), isByThoseSeen({ team, member }, table.salesId))
+  const pooled = and(eq(table.ifPublic, 'Y'), openPools.length ? inArray(table.ifCus, openPools) : sql`false`)
+  const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)
+  return and(eq(table.teamId, team.teamId), seen)!
+}
+
+export const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
+  isSupervisor(membership) || salesId === membership.member.userId
+
+export const sees = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
+  (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), seenBy(membership)))) > 0
+
+/** Members who see the lead or customer. */
+export const recordReader = narrowed(
+  ownerOf(crmRecord, 'cusId'),
+  'member who sees the record',
+  ({ record, ...membership }, db) => sees(db, membership, record),
+)
+
+/** Supervisors, and the record's own salesperson: not who had it when the form was opened, but who has it now. */
+export const recordEditor = narrowed(
+  ownerOf(crmRecord, 'cusId'),
+  'salesperson of the record',
+  ({ record, ...membership }) => mayEdit(membership, record),
+)
+
+/** The same for several records: all or none of them are changed. */
+export const recordsEditor = narrowed(
+  ownerOfAll(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
+  'salesperson of the records',
+  ({ records, ...membership }) => records.every((record) => mayEdit(membership, record)),
+)
+
+/** For forms on which the lead or customer is chosen. */
+export const chosenRecord = {
+  ...ownerOf(crmRecord, 'cusId'),
+  fields: { cusId: fields.chosenId('请选择客户') },
+}
+
+const creatorAccount = alias(account, 'creator_account')
+const creatorMember = alias(teamMember, 'creator_member')
+
+const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => {
+  const { tags, customValues, statusSince, ownedSince, birthday, searchText, inviterId, leadCreatorId, ...columns } =
+    getTableColumns(crmRecord)
+  return db
+    .select({
+      ...columns,
+      salesId: orEmpty(columns.salesId),
+      agentId: orEmpty(columns.agentId),
+      jxcCusId: orEmpty(columns.jxcCusId),
+      birthdate: orEmpty(columns.birthdate),
+      gpsJd: orEmpty(columns.gpsJd),
+      gpsWd: orEmpty(columns.gpsWd),
+      lastActType: crmLatestAct.lastActType,
+      lastActDate: orEmpty(crmLatestAct.lastActDate),
+      lastActDetail: crmLatestAct.lastActDetail,
+      tag: sql<string>`array_to_string(${tags}, ',')`,
+      salesName: orEmpty(teamMember.userName),
+      agentName: orEmpty(crmAgent.agentName),
+      // Outsiders who came by an invitation are no members.
+      creatorName: sql<string>`coalesce(${creatorMember.userName}, ${creatorAccount.userName}, '')`,
+      ifFocus: sql<'Y' | 'N'>`case when ${crmFocus.userId} is null then 'N' else 'Y' end`,
+    })
+    .from(crmRecord)
+    .innerJoin(crmLatestAct, and(eq(crmLatestAct.cusId, crmRecord.cusId), eq(crmLatestAct.teamId, crmRecord.teamId)))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
+    .leftJoin(
+      creatorMember,
+      and(eq(creatorMember.teamId, crmRecord.teamId), eq(creatorMember.userId, crmRecord.creatorId)),
+    )
+    .leftJoin(creatorAccount, eq(creatorAccount.userId, crmRecord.creatorId))
+    .leftJoin(crmAgent, eq(crmAgent.agentId, crmRecord.agentId))
+    .leftJoin(crmFocus, and(eq(crmFocus.cusId, crmRecord.cusId), eq(crmFocus.userId, member.userId)))
+    .$dynamic()
+}
+
+export async function readRecord(
+  db: Database,
+  membership: Membership,
+  { cusId, teamId, cusStatus, customValues }: CrmRecord,
+) {
+  const [record] = await selectRecords(db, membership).where(eq(crmRecord.cusId, cusId))
+  const isItsStatus = and(
+    eq(dictionaryEntry.teamId, teamId),
+    eq(dictionaryEntry.list, 'crm/cusstatus'),
+    eq(dictionaryEntry.name, cusStatus),
+  )
+  const [status] = await db.select({ details: dictionaryEntry.details }).from(dictionaryEntry).where(isItsStatus)
+  return {
+    ...record!,
+    /** The name by which forms send it. */
+    birthDate: record!.birthdate,
+    sysStatus: status?.details.sysStatus ?? '',
+    valueList: Object.entries(customValues).map(([fieldId, value]) => ({ fieldId, value })),
+    ifEdit: mayEdit(membership, record!) ? ('Y' as const) : ('N' as const),
+  }
+}
+
+/** Filters that look for a part of what the field of the same name holds. */
+const textFilters = {
+  cusName: crmRecord.cusName,
+  manName: crmRecord.manName,
+  mobile: crmRecord.mobile,
+  tel: crmRecord.tel,
+  sex: crmRecord.sex,
+  idCardNo: crmRecord.idCardNo,
+  region: sql`replace(${crmRecord.region}, ',', '')`,
+  address: crmRecord.address,
+  comeFrom: crmRecord.comeFrom,
+  remark: crmRecord.remark,
+  agentName: sql`(select ${crmAgent.agentName} from ${crmAgent} where ${crmAgent.agentId} = ${crmRecord.agentId})`,
+}
+type TextFilter = keyof typeof textFilters
+
+const searched = fields.text('搜索内容')
+
+export const recordFilters = {
+  ifPublic: v.optional(v.picklist(['', 'claim', 'public'], '公海条件不正确'), ''),
+  keyword: searched,
+  startDate: fields.optionalDate('开始日期'),
+  endDate: fields.optionalDate('结束日期'),
+  ifFocus: fields.yesNoOrBoth,
+  /** Nobody has followed up for so many days. */
+  noActDay: v.optional(v.union([v.literal(''), fields.wholeNumber('天数', 1, 3650)]), ''),
+  salesId: fields.optionalId,
+  agentId: fields.optionalId,
+  cusStatus: searched,
+  tag: searched,
+  level: searched,
+  customFieldFilter: fieldFilters(fields.id),
+  /** Only those with a place on the map. */
+  ifLocated: fields.yesNoOrBoth,
+  /** Only those around a place: in the square that holds the circle. */
+  around: v.optional(
+    v.object({
+      gpsJd: fields.degrees('经度', 180),
+      gpsWd: fields.degrees('纬度', 90),
+      metres: fields.wholeNumber('距离', 1),
+    }),
+  ),
+  ...(Object.fromEntries(Object.keys(textFilters).map((name) => [name, searched])) as Record<
+    TextFilter,
+    typeof searched
+  >),
+  /** Pages show its parts with blanks between them. */
+  region: v.pipe(
+    searched,
+    v.transform((typed) => typed.replace(/[\s,，]/g, '')),
+  ),
+}
+export type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
+
+export const recordSorting = {
+  sort: v.optional(v.picklist(['', 'createDate', 'lastActDate'], '排序不正确'), ''),
+  order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
+}
+
+/** The records of this kind, or of both, that the member sees and that match. */
+export const recordsMatching = (
+  membership: Membership,
+  ifCus: 'Y' | 'N' | undefined,
+  asked: Omit<RecordFilters, 'customFieldFilter'>,
+) => and(seenBy(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
+
+function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFieldFilter'>) {
+  const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
+  const { createDate } = crmRecord
+  return and(
+    keyword ? sql`strpos(${crmRecord.searchText}, lower(${keyword})) > 0` : undefined,
+    startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
+    endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
+    asked.ifFocus === 'Y'
+      ? sql`exists (select from ${crmFocus} where ${crmFocus.cusId} = ${crmRecord.cusId}
+          and ${crmFocus.userId} = ${membership.member.userId})`
+      : undefined,
+    noActDay
+      ? sql`exists (select from ${crmLatestAct} where ${crmLatestAct.cusId} = ${crmRecord.cusId}
+          and coalesce(${crmLatestAct.lastActDate}, ${createDate}::date) <= current_date - ${Number(noActDay)}::int)`
+      : undefined,
+    salesId ? eq(crmRecord.salesId, salesId) : undefined,
+    agentId ? eq(crmRecord.agentId, agentId) : undefined,
+    cusStatus ? eq(crmRecord.cusStatus, cusStatus) : undefined,
+    tag ? sql`${tag} = any(${crmRecord.tags})` : undefined,
+    level ? eq(crmRecord.level, level) : undefined,
+    asked.ifLocated === 'Y' ? sql`${crmRecord.gpsJd} is not null` : undefined,
+    asked.around && isAround(asked.around),
+    ...Object.entries(textFilters).map(([name, column]) => {
+      const part = asked[name as TextFilter]
+      return contains(part, column)
+    }),
+  )
+}
+
+const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
+  and(
+    ...customFieldFilter.map(({ fieldId, value }) =>
+      contains(value, sql`${crmRecord.customValues} ->> ${fieldId}::text`),
+    ),
+  )
+
+/** A little less than there are, so that nobody at the edge is left out. */
+const metresOfDegree = 111_000
+
+export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: number; metres: number }) {
+  const [north, east] = [metres / metresOfDegree, metres / metresOfDegree / Math.cos((gpsWd * Math.PI) / 180)]
+  return and(
+    between(crmRecord.gpsWd, String(gpsWd - north), String(gpsWd + north)),
+    between(crmRecord.gpsJd, String(gpsJd - east), String(gpsJd + east)),
+  )
+}
+
+/** Whom nobody has ever followed up with counts as followed up with before all others. */
+const sorted = (sort: string, order: string) => {
+  const towards = order === 'asc' ? asc : desc
+  if (sort !== 'lastActDate') return [towards(crmRecord.createDate), towards(crmRecord.cusId)]
+  const { lastActDate } = crmLatestAct
+  return [
+    order === 'asc' ? sql`${lastActDate} asc nulls first` : sql`${lastActDate} desc nulls last`,
+    towards(crmRecord.cusId),
+  ]
+}
+
+type Asked = RecordFilters & { sort?: string; order?: string; page: number; rows: number }
+
+/** One page of the records that match, the newest first unless asked otherwise, and how many they are in all. */
+export async function pageOfRecords(
+  db: Database,
+  membership: Membership,
+  ifCus: 'Y' | 'N' | undefined,
+  { sort = '', order = '', page, rows, ...wanted }: Asked,
+) {
+  const records = recordsMatching(membership, ifCus, wanted)!
+  const inOwnFields = customValuesMatching(wanted)
+  const matches = inOwnFields ? await searchSlowly(db, crmRecord.cusId, records, inOwnFields) : records
+  const list = await selectRecords(db, membership)
+    .where(matches)
+    .orderBy(...sorted(sort, order))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const total =
+    inOwnFields || narrowedTo(membership, wanted)
+      ? await db.$count(crmRecord, matches)
+      : await countAll(db, membership, ifCus, wanted.ifPublic)
+  return { list, total }
+}
+
+async function countAll(db: Database, membership: Membership, ifCus?: 'Y' | 'N', place?: Place | '') {
+  const isOfKind = and(eq(crmTotal.list, ''), ifCus && eq(crmTotal.ifCus, ifCus))
+  const [counted] = await db
+    .select({ qty: sql<number>`coalesce(sum(${crmTotal.qty}), 0)::int` })
+    .from(crmTotal)
+    .where(and(seenBy(membership, place, crmTotal), isOfKind))
+  return counted!.qty
+}

@@ -1,0 +1,219 @@
+import { and, asc, between, count, eq, gt, gte, isNotNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { unionAll, type PgColumn } from 'drizzle-orm/pg-core'
+import { actTypes } from '../../../rules/crm'
+import { monthEnd } from '../../../rules/dates'
+import { compare, sum } from '../../../rules/decimals'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { crmRecord } from '../../tables/crm'
+import { dictionaryEntry } from '../../tables/dictionary'
+import { crmAct, crmDeal } from '../../tables/crmDeals'
+import { teamMember } from '../../tables/teams'
+import { crmTotal } from '../../tables/totals'
+import { actsMatching } from './acts'
+import { dealsMatching, dealTotals } from './deals'
+import { isByThoseSeen, seenBy } from './records'
+import { plainNumber } from '../goods/stock'
+
+/** A figure of somebody's work: one of its columns, or all there is. */
+interface Figure {
+  userId: string
+  column: string
+  value: string
+}
+
+/**
+ * One row for each member whose work the caller sees, the highest total first. Who has left the team is there only
+ * with figures: the total of all must be that of the lists.
+ */
+async function byMember(db: Database, membership: Membership, figures: readonly Figure[]) {
+  const members = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .from(teamMember)
+    .where(and(eq(teamMember.teamId, membership.team.teamId), isByThoseSeen(membership, teamMember.userId)))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  const figuresOf = groupBy([...figures], 'userId')
+  return members
+    .map(({ userId, userName, ifValue }) => {
+      const own = figuresOf(userId)
+      const total = sum(own.map(({ value }) => value))
+      return { userId, userName, ifValue, total, columns: new Map(own.map(({ column, value }) => [column, value])) }
+    })
+    .filter(({ ifValue, columns }) => ifValue === 'Y' || columns.size)
+    .sort((one, other) => compare(other.total, one.total))
+}
+
+const counted = plainNumber(sql`count(*)::numeric`)
+const amount = plainNumber(sql`sum(${crmDeal.amount})`)
+const monthOf = (time: PgColumn) => sql<string>`extract(month from ${time})::text`
+const wholeTime = sql<string>`''`
+
+interface Days {
+  startDate?: string
+  endDate?: string
+}
+
+/**
+ * Leads and customers as members have entered them in these days, whoever has them now. One that came as a lead and
+ * became a customer was entered as each.
+ */
+function entriesOf(db: Database, { team }: Membership, { startDate, endDate }: Days) {
+  const { createDate, creatorId, inviterId, leadDate, leadCreatorId } = crmRecord
+  const isIn = (time: PgColumn) =>
+    and(
+      eq(crmRecord.teamId, team.teamId),
+      startDate ? gte(time, startDate) : undefined,
+      endDate ? sql`${time} < ${endDate}::date + 1` : undefined,
+    )
+  const entry = (ifCus: SQLWrapper, userId: SQLWrapper, time: PgColumn) => ({
+    ifCus: sql<'Y' | 'N'>`${ifCus}`.as('if_cus'),
+    userId: sql<string>`${userId}`.as('user_id'),
+    month: monthOf(time).as('month'),
+  })
+  return unionAll(
+    db
+      .select(entry(crmRecord.ifCus, sql`coalesce(${inviterId}, ${creatorId})`, createDate))
+      .from(crmRecord)
+      .where(isIn(createDate)),
+    db
+      .select(entry(sql`'N'`, leadCreatorId, leadDate))
+      .from(crmRecord)
+      .where(and(isIn(leadDate), isNotNull(leadDate))),
+  ).as('entry')
+}
+
+async function countEntries(db: Database, membership: Membership, days: Days, isByMonth = false) {
+  const entry = entriesOf(db, membership, days)
+  return db
+    .select({ userId: sql<string>`${entry.userId}::text`, column: isByMonth ? entry.month : wholeTime, value: counted })
+    .from(entry)
+    .where(isByThoseSeen(membership, entry.userId))
+    .groupBy(sql`1`, sql`2`)
+}
+
+/** By the day of the contact, which some note later. */
+const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, salesId?: string) =>
+  and(actsMatching(membership, { salesId }), between(crmAct.actDate, startDate, endDate))
+
+/** What was done in these days by all whose work the member sees, or by one of them. */
+export async function workIn(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
+  const entry = entriesOf(db, membership, days)
+  const isWanted = userId ? eq(entry.userId, userId) : isByThoseSeen(membership, entry.userId)
+  const entered = await db.select({ ifCus: entry.ifCus, qty: count() }).from(entry).where(isWanted).groupBy(entry.ifCus)
+  const qtyOf = (wanted: 'Y' | 'N') => entered.find(({ ifCus }) => ifCus === wanted)?.qty ?? 0
+  return {
+    customers: qtyOf('Y'),
+    leads: qtyOf('N'),
+    acts: await db.$count(crmAct, actsIn(membership, days, userId)),
+    deals: await dealTotals(db, membership, { ...days, salesId: userId }),
+  }
+}
+
+const sumDeals = (db: Database, membership: Membership, days: Days, column: SQL<string>) =>
+  db
+    .select({ userId: sql<string>`${crmDeal.salesId}::text`, column, value: amount })
+    .from(crmDeal)
+    .where(dealsMatching(membership, days))
+    .groupBy(sql`1`, sql`2`)
+
+const rank = async (db: Database, membership: Membership, figures: readonly Figure[]) =>
+  (await byMember(db, membership, figures)).map(({ userId, userName, total }) => ({
+    userId,
+    userName,
+    qty: Number(total),
+    total: Number(total),
+  }))
+
+/** How many leads and customers each has entered in these days. */
+export const rankByEntries = async (db: Database, membership: Membership, days: Days) =>
+  rank(db, membership, await countEntries(db, membership, days))
+
+/** How many leads or customers each salesperson has now. */
+export async function rankByRecords(db: Database, membership: Membership, ifCus: 'Y' | 'N') {
+  const isOfKind = and(eq(crmTotal.ifCus, ifCus), eq(crmTotal.list, ''), gt(crmTotal.qty, 0))
+  const figures = await db
+    .select({ userId: crmTotal.salesId, column: wholeTime, value: plainNumber(sql`${crmTotal.qty}::numeric`) })
+    .from(crmTotal)
+    .where(and(seenBy(membership, 'claim', crmTotal), isOfKind))
+  return rank(db, membership, figures)
+}
+
+export const rankByDeals = async (db: Database, membership: Membership, days: Days) =>
+  (await byMember(db, membership, await sumDeals(db, membership, days, wholeTime))).map(
+    ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
+  )
+
+export async function rankCustomers(db: Database, membership: Membership, days: Days) {
+  const found = await db
+    .select({ cusId: crmDeal.cusId, name: crmRecord.cusName, amt: amount })
+    .from(crmDeal)
+    .innerJoin(crmRecord, eq(crmRecord.cusId, crmDeal.cusId))
+    .where(dealsMatching(membership, days))
+    .groupBy(crmDeal.cusId, crmRecord.cusName)
+    .orderBy(sql`sum(${crmDeal.amount}) desc`, asc(crmDeal.cusId))
+    // The page shows them all at once, and nobody reads further.
+    .limit(1000)
+  return found.map((row) => ({ ...row, total: row.amt }))
+}
+
+const monthColumns = ['m1', 'm2', 'm3', 'm4', 'm5', 'm6', 'm7', 'm8', 'm9', 'm10', 'm11', 'm12'] as const
+type Months = Record<(typeof monthColumns)[number], string>
+const daysOf = (year: number) => ({ startDate: `${year}-01-01`, endDate: `${year}-12-31` })
+
+async function byMonth(db: Database, membership: Membership, figures: readonly Figure[]) {
+  const rows = await byMember(db, membership, figures)
+  return rows.map(({ userId, userName, total, columns }) => ({
+    ...{ userId, userName, total },
+    ...(Object.fromEntries(monthColumns.map((name) => [name, columns.get(name.slice(1)) ?? '0'])) as Months),
+  }))
+}
+
+export const entriesByMonth = async (db: Database, membership: Membership, year: number) =>
+  byMonth(db, membership, await countEntries(db, membership, daysOf(year), true))
+export const dealsByMonth = async (db: Database, membership: Membership, year: number) =>
+  byMonth(db, membership, await sumDeals(db, membership, daysOf(year), monthOf(crmDeal.recDate)))
+
+const untyped = '未填类型'
+
+/** How often each has followed up in a month, and how. */
+export async function actsInMonth(db: Database, membership: Membership, month: string) {
+  const days = { startDate: `${month}-01`, endDate: monthEnd(0, `${month}-01`) }
+  const figures = await db
+    .select({
+      userId: sql<string>`${crmAct.editorId}::text`,
+      column: sql<string>`coalesce(nullif(${crmAct.actType}, ''), ${untyped})`,
+      value: counted,
+    })
+    .from(crmAct)
+    .where(actsIn(membership, days))
+    .groupBy(sql`1`, sql`2`)
+  const rows = await byMember(db, membership, figures)
+  const types = [...actTypes, ...(figures.some(({ column }) => column === untyped) ? [untyped] : [])]
+  return {
+    columnList: ['业务员', '合计', ...types],
+    list: rows.map(({ userName, total, columns }) => ({
+      业务员: userName,
+      合计: Number(total),
+      ...Object.fromEntries(types.map((type) => [type, Number(columns.get(type) ?? 0)])),
+    })),
+  }
+}
+
+/** How many leads or customers are in each status, in the order of the team's list. */
+export const countByStatus = (db: Database, membership: Membership, ifCus: 'Y' | 'N') =>
+  db
+    .select({ status: crmTotal.name, qty: sql<number>`sum(${crmTotal.qty})::integer` })
+    .from(crmTotal)
+    .leftJoin(
+      dictionaryEntry,
+      and(
+        eq(dictionaryEntry.teamId, crmTotal.teamId),
+        eq(dictionaryEntry.list, 'crm/cusstatus'),
+        eq(dictionaryEntry.name, crmTotal.name),
+      ),
+    )
+    .where(and(seenBy(membership, '', crmTotal), eq(crmTotal.ifCus, ifCus), eq(crmTotal.list, 'status')))
+    .groupBy(crmTotal.name, dictionaryEntry.entryId)
+    .having(sql`sum(${crmTotal.qty}) > 0`)
+    .orderBy(sql`${dictionaryEntry.entryId} asc nulls last`)

@@ -1,0 +1,266 @@
+import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import type { Call, Guard, NamedRecord } from '../../calls/endpoint'
+import { id } from '../../calls/fields'
+import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
+import { refuseGone, refuseRight } from '../../calls/refusal'
+import type { YesNo } from '../../database/columns'
+import type { Database } from '../../database'
+import { fileAddress } from '../../outside/storage'
+import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } from '../../tables/filing'
+import { storedFile } from '../../tables/files'
+import { teamMember } from '../../tables/teams'
+import { accessLog } from '../../tables/traces'
+import { orEmpty } from '../../database/sqlText'
+
+export type Item = typeof cabinetItem.$inferSelect
+
+/** "manage" changes the root itself and everything in it. */
+export type CabinetRight = 'download' | 'upload' | 'manage'
+
+/** The one rule of who may do what. What is personal is for its owner alone, whatever the role of others. */
+function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: boolean | SQL) {
+  const { rootType, ownerId, readerIds, editorIds } = cabinetRoot
+  const named = (userIds: PgColumn) => sql`${userIds} ?| array['all', ${userId}::text]`
+  const isNamed = { download: named(readerIds), upload: named(editorIds), manage: sql`false` }[right]
+  return or(eq(ownerId, userId), and(eq(rootType, 'share'), or(sql`${isSupervisor}`, isNamed)))!
+}
+
+/** The team's roots in which this member has the right. */
+export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
+  and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
+
+/** Who is told of an upload: the owner, or all who may open the file; never whoever uploaded it. */
+export async function listenersOf(db: Database, { team, member }: Membership, rootId: string) {
+  const { userId, role, ifValue, teamId } = teamMember
+  const { noticeAfterUpload, ownerId } = cabinetRoot
+  const isListening = or(
+    and(eq(noticeAfterUpload, 'owner'), eq(ownerId, userId)),
+    and(eq(noticeAfterUpload, 'all'), grants('download', userId, or(eq(userId, team.adminId), eq(role, '主管'))!)),
+  )
+  const found = await db
+    .select({ userId, rootName: cabinetRoot.rootName })
+    .from(teamMember)
+    .innerJoin(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), eq(cabinetRoot.teamId, teamId)))
+    .where(and(eq(teamId, team.teamId), eq(ifValue, 'Y'), ne(userId, member.userId), isListening))
+  return { userIds: found.map((one) => one.userId), rootName: found[0]?.rootName ?? '' }
+}
+
+export const mayUseRoot = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
+  (await db.$count(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), rootsWith(right, membership)))) > 0
+
+const requireRight = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
+  (await mayUseRoot(db, membership, right, rootId)) || refuseRight()
+
+/** Files have letters in their ids. */
+const cabinetId = v.pipe(
+  v.union([v.string(), v.number()], '记录编号不正确'),
+  v.transform(String),
+  v.regex(/^[0-9a-z.]{1,64}$/, '记录编号不正确'),
+)
+
+/** Whoever changes a team's tree has it alone until the call ends: two moves could otherwise make a circle. */
+const lockTree = (db: Database, call: Call, teamId: string) =>
+  call.held && db.execute(sql`select pg_advisory_xact_lock(hashtext(${`cabinet ${teamId}`}))`)
+
+type Named<Key extends string> = { teamId: typeof id } & Record<Key, typeof cabinetId>
+
+function guardOf<Key extends string, Found>(
+  sentAs: Key,
+  who: string,
+  records: Omit<NamedRecord, 'body'>,
+  find: (db: Database, membership: Membership, id: string) => Promise<Found>,
+): Guard<Named<Key>, Membership & Found> {
+  return {
+    who,
+    fields: { teamId: id, [sentAs]: cabinetId } as Named<Key>,
+    records: () => [{ ...records, body: (id) => ({ [sentAs]: id }) }],
+    async admit(db, call, body) {
+      const { teamId, [sentAs]: wanted } = body as { teamId: string } & Record<Key, string>
+      const membership = await anyMember.admit(db, call, { teamId })
+      await lockTree(db, call, teamId)
+      return { ...membership, ...(await find(db, membership, wanted)) }
+    },
+  }
+}
+
+const roots = { table: cabinetRoot, column: cabinetRoot.rootId }
+const items = { table: cabinetItem, column: cabinetItem.itemId }
+const folders = { ...items, only: { kind: 'folder' } }
+const files = { ...items, only: { kind: 'file' } }
+
+/** For calls about a root itself. */
+export const rootManager = guardOf('rootId', 'manager of the root', roots, async (db, membership, rootId) => {
+  const { team } = membership
+  const [root] = await db
+    .select()
+    .from(cabinetRoot)
+    .where(and(eq(cabinetRoot.rootId, rootId), eq(cabinetRoot.teamId, team.teamId)))
+  if (!root) refuseGone()
+  await requireRight(db, membership, 'manage', rootId)
+  return { root }
+})
+
+export interface Place {
+  rootId: string
+  /** The root's own id at its top. */
+  folderId: string
+}
+
+/** A root or a folder in it, in which the member has one of these rights. */
+export async function findPlace(
+  db: Database,
+  membership: Membership,
+  folderId: string,
+  ...rights: CabinetRight[]
+): Promise<Place> {
+  const { teamId } = membership.team
+  const ofFolder = sql`select ${cabinetItem.rootId} from ${cabinetItem}
+    where ${and(eq(cabinetItem.itemId, folderId), eq(cabinetItem.kind, 'folder'))}`
+  const [root] = await db
+    .select({
+      rootId: cabinetRoot.rootId,
+      isOpen: sql<boolean>`${or(...rights.map((right) => rootsWith(right, membership)))}`,
+    })
+    .from(cabinetRoot)
+    .where(and(eq(cabinetRoot.teamId, teamId), sql`${cabinetRoot.rootId} in (${folderId}, (${ofFolder}))`))
+  if (!root) refuseGone('文件夹不存在或已被删除')
+  if (!root.isOpen) refuseRight()
+  return { rootId: root.rootId, folderId }
+}
+
+/** For calls about what a root or folder holds; one of the rights is enough. */
+export const placeWith = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
+  guardOf(sentAs, `member who may ${rights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
+    place: await findPlace(db, membership, folderId, ...rights),
+  }))
+
+async function findItem(db: Database, { team }: Membership, itemId: string, kind: Item['kind']) {
+  const [item] = await db
+    .select()
+    .from(cabinetItem)
+    .where(and(eq(cabinetItem.itemId, itemId), eq(cabinetItem.teamId, team.teamId), eq(cabinetItem.kind, kind)))
+  return item ?? refuseGone(kind === 'file' ? '文件不存在或已被删除' : '文件夹不存在或已被删除')
+}
+
+export const fileReader = guardOf('fileId', 'reader of the file', files, async (db, membership, fileId) => {
+  const item = await findItem(db, membership, fileId, 'file')
+  await requireRight(db, membership, 'download', item.rootId)
+  return { item }
+})
+
+/** What one has put there oneself, one may change for as long as one may upload there. */
+const mayChange = (membership: Membership) =>
+  or(
+    rootsWith('manage', membership),
+    and(eq(cabinetItem.creatorId, membership.member.userId), rootsWith('upload', membership)),
+  )!
+
+const requireChange = async (db: Database, membership: Membership, { itemId }: Item) => {
+  const [allowed] = await db
+    .select({ itemId: cabinetItem.itemId })
+    .from(cabinetItem)
+    .innerJoin(cabinetRoot, eq(cabinetRoot.rootId, cabinetItem.rootId))
+    .where(and(eq(cabinetItem.itemId, itemId), mayChange(membership)))
+  if (!allowed) refuseRight()
+}
+
+export const fileEditor = guardOf('fileId', 'editor of the file', files, async (db, membership, fileId) => {
+  const item = await findItem(db, membership, fileId, 'file')
+  await requireRight(db, membership, 'download', item.rootId)
+  await requireChange(db, membership, item)
+  return { item }
+})
+
+export const folderEditor = guardOf('folderId', 'editor of the folder', folders, async (db, membership, folderId) => {
+  const item = await findItem(db, membership, folderId, 'folder')
+  await requireChange(db, membership, item)
+  return { item }
+})
+
+const yesNo = (condition: SQL) => sql<YesNo>`case when ${condition} then 'Y' else 'N' end`
+
+/**
+ * Folders and files as lists show them, of those roots alone where the member may see them: files for who may
+ * download, folders also for who may upload.
+ */
+export async function listItems(
+  db: Database,
+  membership: Membership,
+  isWanted: SQL | undefined,
+  { page, rows }: { page: number; rows: number },
+) {
+  const { teamId } = membership.team
+  const { itemId, kind, itemName, rootId, createDate, creatorId } = cabinetItem
+  const isFavorite = sql`exists (select from ${cabinetFavorite}
+    where ${and(eq(cabinetFavorite.fileId, itemId), eq(cabinetFavorite.userId, membership.member.userId))})`
+  const found = await db
+    .select({
+      ...{ kind, createDate, rootId },
+      fileId: itemId,
+      fileName: itemName,
+      fileSize: sql<number>`coalesce(${storedFile.fileSize}, 0)`,
+      storedType: orEmpty(storedFile.fileType),
+      uploaderName: orEmpty(teamMember.userName),
+      ifFavor: yesNo(isFavorite),
+      permitFile: yesNo(mayChange(membership)),
+    })
+    .from(cabinetItem)
+    .innerJoin(cabinetRoot, eq(cabinetRoot.rootId, rootId))
+    .leftJoin(storedFile, eq(storedFile.fileId, itemId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, creatorId)))
+    .where(
+      and(isWanted, or(rootsWith('download', membership), and(eq(kind, 'folder'), rootsWith('upload', membership)))),
+    )
+    // Folders by their names, then files, the newest on top.
+    .orderBy(sql`${kind} desc, case ${kind} when 'folder' then ${itemName} end, ${createDate} desc, ${itemId}`)
+    .limit(rows)
+    .offset((page - 1) * rows)
+  return found.map(({ kind, storedType, ...row }) => ({
+    ...row,
+    /** Tells files from folders, also where a file's name has no ending. */
+    fileType: kind === 'file' ? storedType || '.' : '',
+    fileUrl: kind === 'file' ? fileAddress(teamId, row.fileId) : '',
+    uploadDate: kind === 'file' ? row.createDate : '',
+  }))
+}
+
+/** The ids of a root or folder and of all that is below it. */
+export const subtreeOf = (folderId: string) => sql`(
+  with recursive below (item_id) as (
+    select ${folderId}::text
+    union select ${cabinetItem.itemId} from ${cabinetItem} join below on ${cabinetItem.parentId} = below.item_id
+  ) select item_id from below)`
+
+/** Deletes a file, or a root or folder with all that is below it, and everything that hangs on the files. */
+export async function deleteTree(db: Database, teamId: string, itemId: string) {
+  const gone = await db
+    .delete(cabinetItem)
+    .where(and(eq(cabinetItem.teamId, teamId), sql`${cabinetItem.itemId} in ${subtreeOf(itemId)}`))
+    .returning({ itemId: cabinetItem.itemId, kind: cabinetItem.kind })
+  const fileIds = gone.filter(({ kind }) => kind === 'file').map((file) => file.itemId)
+  if (!fileIds.length) return
+  const isGone = (column: PgColumn) => sql`${column} = any(${sql.param(fileIds)}::text[])`
+  for (const table of [cabinetFavorite, cabinetLog, cabinetLink]) await db.delete(table).where(isGone(table.fileId))
+  // Nothing else names the cabinet's files. Searching for thousands of them in all tables would hold up everybody.
+  await db
+    .update(storedFile)
+    .set({ droppedAt: sql`localtimestamp` })
+    .where(and(eq(storedFile.teamId, teamId), isGone(storedFile.fileId)))
+}
+
+/** Remembers what was done with a file. */
+export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string | null, actType: string) =>
+  db.insert(cabinetLog).values({ teamId, fileId: itemId, userId, actType })
+
+/** What backups hold of these tables: nothing that would lead their readers to a personal file. */
+export function withoutPersonal(table: PgTable) {
+  const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`
+  const personalItems = sql`(select ${cabinetItem.itemId} from ${cabinetItem} where ${cabinetItem.rootId} in ${personalRoots})`
+  if (table === cabinetRoot) return eq(cabinetRoot.rootType, 'share')
+  if (table === cabinetItem) return sql`${cabinetItem.rootId} not in ${personalRoots}`
+  const names = [cabinetFavorite.fileId, cabinetLog.fileId, cabinetLink.fileId, storedFile.fileId, accessLog.recId]
+  const column = names.find((one) => one.table === table)
+  return column && sql`${column} not in ${personalItems}`
+}

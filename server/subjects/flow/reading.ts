@@ -1,0 +1,146 @@
+import { and, asc, eq, inArray, or, sql, type SQLWrapper } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import { decisions } from '../../../rules/flow'
+import type { Fields, Guard } from '../../calls/endpoint'
+import { isAdministrator, isSupervisor, narrowed, type Membership } from '../../calls/guards'
+import { refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { fileAddress } from '../../outside/storage'
+import { orEmpty } from '../../database/sqlText'
+import { flow, flowCopy, flowStep } from '../../tables/flow'
+import { account } from '../../tables/people'
+import { teamMember } from '../../tables/teams'
+
+/**
+ * How applications stand. Join `flows(db)` to the table of what is applied for, narrow lists by `flowsOf` and single
+ * records by `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
+ */
+
+export const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
+/** One that was forwarded has the place of the one that took over, and the lower number. */
+export const inOrder = [asc(flowStep.position), asc(flowStep.stepId)]
+
+const applicant = alias(teamMember, 'applicant')
+const approver = alias(teamMember, 'approver')
+
+/** How all applications stand, to be joined by `docId` to what is applied for. */
+export const flows = (db: Database) =>
+  db
+    .select({
+      docId: flow.docId,
+      teamId: flow.teamId,
+      applyStatus: flow.applyStatus,
+      appliedAt: flow.appliedAt,
+      applicantId: flow.applicantId,
+      applicantName: orEmpty(applicant.userName).as('applicant_name'),
+      /** The open step, and whose it is. */
+      stepId: orEmpty(flow.stepId).as('open_step_id'),
+      approverId: orEmpty(flowStep.approverId).as('approver_id'),
+      approverName: orEmpty(approver.userName).as('approver_name'),
+    })
+    .from(flow)
+    .leftJoin(applicant, and(eq(applicant.teamId, flow.teamId), eq(applicant.userId, flow.applicantId)))
+    .leftJoin(flowStep, eq(flowStep.stepId, flow.stepId))
+    .leftJoin(approver, and(eq(approver.teamId, flow.teamId), eq(approver.userId, flowStep.approverId)))
+    .as('flows')
+
+/** Conditions on an application's id: those that a member has made, has to decide, has or had before them, was copied. */
+export const flowsOf = {
+  applicant: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
+  /** Nobody has acted on a step that is open: an index finds those few. */
+  nextApprover: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flow.docId} from ${flow} join ${flowStep} on ${flowStep.stepId} = ${flow.stepId}
+      where ${eq(flowStep.approverId, userId)} and ${flowStep.actedAt} is null)`,
+  approver: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flowStep.docId} from ${flowStep}
+      where ${eq(flowStep.approverId, userId)} and ${flowStep.openedAt} is not null)`,
+  /** Drafts are nobody's business yet. */
+  copied: (docId: SQLWrapper, userId: string) =>
+    sql`${docId} in (select ${flow.docId} from ${flow} join ${flowCopy} on ${flowCopy.docId} = ${flow.docId}
+      where ${eq(flowCopy.userId, userId)} and ${flow.applyStatus} <> '草稿')`,
+}
+
+async function hasPart(db: Database, docId: string, userId: string, ...parts: ('applicant' | 'approver' | 'copied')[]) {
+  const isOneOfThem = or(...parts.map((part) => flowsOf[part](flow.docId, userId)))
+  return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
+}
+
+/** The applicant, those who decide or decided, those copied in, and the team's managers. */
+export const mayReadFlow = async (db: Database, membership: Membership, docId: string) =>
+  isSupervisor(membership) || hasPart(db, docId, membership.member.userId, 'applicant', 'approver', 'copied')
+
+/** Tells whoever was asked to decide or to read that the applicant has taken it back; others have no right at all. */
+async function refuseRecalled(db: Database, docId: string, userId: string) {
+  const isAsked = or(
+    sql`${flow.docId} in (select ${flowStep.docId} from ${flowStep} where ${eq(flowStep.approverId, userId)})`,
+    sql`${flow.docId} in (select ${flowCopy.docId} from ${flowCopy} where ${eq(flowCopy.userId, userId)})`,
+  )
+  const isDraft = and(eq(flow.docId, docId), eq(flow.applyStatus, '草稿'))
+  if (await db.$count(flow, and(isDraft, isAsked))) refuseGone('申请人已撤回申请')
+  return false
+}
+
+/**
+ * The guard of what is applied for, narrowed to those who have a part in it. Which of their acts are open is up to the
+ * status.
+ */
+export function flowGuards<F extends Fields, Applied>(
+  guard: Guard<F, Membership & { record: Applied }>,
+  idOf: (applied: Applied) => string,
+) {
+  const only = (who: string, allows: (db: Database, membership: Membership, docId: string) => Promise<boolean>) =>
+    narrowed(guard, who, ({ record, ...membership }, db) => allows(db, membership, idOf(record)))
+  const has =
+    (part: 'applicant' | 'approver') =>
+    (db: Database, { member }: Membership, docId: string) =>
+      hasPart(db, docId, member.userId, part)
+  const unlessRecalled =
+    (allows: typeof mayReadFlow): typeof mayReadFlow =>
+    async (db, membership, docId) =>
+      (await allows(db, membership, docId)) || refuseRecalled(db, docId, membership.member.userId)
+  return {
+    reader: only('reader of the application', unlessRecalled(mayReadFlow)),
+    applicant: only('applicant', has('applicant')),
+    approver: only('approver', unlessRecalled(has('approver'))),
+    remover: only(
+      'applicant, or 管理员',
+      async (db, membership, docId) => isAdministrator(membership) || has('applicant')(db, membership, docId),
+    ),
+  }
+}
+
+/** Steps on which somebody has decided, for reports; who only forwards hasn't. */
+export const isDecision = inArray(flowStep.result, Object.values(decisions))
+
+/** The steps in order. Products have their own word for those that lie ahead. */
+export async function stepsOf(db: Database, docId: string, waiting: string) {
+  const steps = await db
+    .select({ step: flowStep, approverName: teamMember.userName, approverAvatarUrl: account.smallAvatarUrl })
+    .from(flowStep)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
+    .leftJoin(account, eq(account.userId, flowStep.approverId))
+    .where(isCurrent(docId))
+    .orderBy(...inOrder)
+  return steps.map(({ step, approverName, approverAvatarUrl }) => ({
+    stepId: step.stepId,
+    stepName: step.stepName,
+    approverId: step.approverId,
+    approverName: approverName ?? '上级主管',
+    approverAvatarUrl: approverAvatarUrl ?? '',
+    approveResult: step.result ?? waiting,
+    approveRemark: step.remark,
+    signFileId: step.signFileId,
+    signFileUrl: step.signFileId && fileAddress(step.teamId, step.signFileId),
+    actedAt: step.actedAt,
+  }))
+}
+
+export const copiesOf = (db: Database, docId: string) =>
+  db
+    .select({ userId: flowCopy.userId, userName: teamMember.userName, avatarUrl: account.smallAvatarUrl })
+    .from(flowCopy)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, flowCopy.teamId), eq(teamMember.userId, flowCopy.userId)))
+    .innerJoin(account, eq(account.userId, flowCopy.userId))
+    .where(eq(flowCopy.docId, docId))
+    .orderBy(asc(flowCopy.position))

@@ -1,0 +1,281 @@
+import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
+import { decisions, flowActs, type Decision, type FlowAct } from '../../../rules/flow'
+import { isAdministrator, type Membership } from '../../calls/guards'
+import { Refusal, refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { comment } from '../../tables/comments'
+import { flow, flowCopy, flowStep } from '../../tables/flow'
+import { teamMember } from '../../tables/teams'
+import { removeReactions } from '../comments'
+import { requireFiles } from '../files'
+import { inOrder, isCurrent } from './reading'
+import { dropFiles, filesIn } from '../unusedFiles'
+
+/**
+ * The way of an application through its approvers, whatever is applied for. A product keeps a record of its own
+ * for that, and hands its id to the functions here, each within a command:
+ *
+ * - `planFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
+ * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open;
+ * - `removeFlow` when the record is deleted.
+ *
+ * They refuse whoever may not, by rules/flow.ts, and write what happened among the comments. How an application stands
+ * is read by flowReading.ts.
+ */
+
+export interface Plan {
+  approvers: readonly { userId: string; stepName?: string }[]
+  copyTo: readonly string[]
+}
+
+type Step = typeof flowStep.$inferSelect
+const now = sql`localtimestamp`
+
+/**
+ * Saves the way of a new application, or anew that of one which its applicant has in hand. Approvers or copies that are
+ * left out stay.
+ */
+export async function planFlow(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  { approvers, copyTo }: Partial<Plan>,
+  isDraft = false,
+) {
+  const { team, member } = membership
+  const created = await db
+    .insert(flow)
+    .values({ docId, teamId: team.teamId, applicantId: member.userId })
+    .onConflictDoNothing()
+    .returning()
+  if (!created.length) await requireAct(db, membership, docId, 'edit')
+  await startAnew(db, membership, docId, approvers ?? (await approversOf(db, docId)))
+  if (copyTo) await writeCopies(db, membership, docId, copyTo)
+  if (isDraft) await db.update(flow).set({ applyStatus: '草稿' }).where(eq(flow.docId, docId))
+  else await handIn(db, membership, docId)
+}
+
+export async function submitFlow(db: Database, membership: Membership, docId: string) {
+  await requireAct(db, membership, docId, 'submit')
+  await handIn(db, membership, docId)
+}
+
+/** Back to the applicant as a draft: whatever was decided will be decided anew. */
+export async function recallFlow(db: Database, membership: Membership, docId: string) {
+  await requireAct(db, membership, docId, 'recall')
+  await startAnew(db, membership, docId, await approversOf(db, docId))
+  await db.update(flow).set({ applyStatus: '草稿', stepId: null }).where(eq(flow.docId, docId))
+  await tell(db, membership, docId, '撤回了申请')
+}
+
+/** What an approver sends along. With `stepId`, the step that they saw, a second tap never takes the next step. */
+export interface Answer {
+  stepId?: string
+  remark: string
+}
+
+export async function decide(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  decision: Decision,
+  { stepId, remark, signFileId = '' }: Answer & { signFileId?: string },
+) {
+  const step = await requireStep(db, membership, docId, 'decide', stepId)
+  if (signFileId) await requireFiles(db, membership.team.teamId, [signFileId])
+  await closeStep(db, step, { result: decisions[decision], remark, signFileId })
+  if (decision === 'allow') return openNext(db, docId)
+  const applyStatus = decision === 'back' ? '已退回' : '已否决'
+  await db.update(flow).set({ applyStatus, stepId: null }).where(eq(flow.docId, docId))
+  if (decision === 'back') await tell(db, membership, docId, `退回了申请${remark && `：${remark}`}`)
+}
+
+/** Somebody else decides in place of the approver, under the same name of the step. */
+export async function forwardStep(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  { stepId, remark, forwardUserId }: Answer & { forwardUserId: string },
+) {
+  const step = await requireStep(db, membership, docId, 'forward', stepId)
+  if (forwardUserId === membership.member.userId) refuse('不能转交给自己')
+  await closeStep(db, step, { result: '转交', remark })
+  const { stepName, position } = step
+  await addSteps(db, membership, docId, [{ userId: forwardUserId, stepName }], position)
+  await requireApprovers(db, docId)
+  await openNext(db, docId)
+}
+
+/** While the application is with its approver, who may change who comes after the steps that are done. */
+export async function changeFlow(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  { approvers, copyTo }: Partial<Plan>,
+  seenStepId?: string,
+) {
+  const open = await requireStep(db, membership, docId, 'change', seenStepId)
+  if (copyTo) await writeCopies(db, membership, docId, copyTo)
+  if (approvers) {
+    const done = (await currentSteps(db, docId)).filter(({ result }) => result)
+    if (done.some(({ approverId }, place) => approvers[place]?.userId !== approverId)) {
+      refuse('已完成的审批步骤不能修改')
+    }
+    const [next, ...later] = approvers.slice(done.length)
+    if (!next) refuse('请选择审批人')
+    const staysOpen = next.userId === open.approverId
+    await db
+      .delete(flowStep)
+      .where(and(isCurrent(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined))
+    await addSteps(db, membership, docId, staysOpen ? later : [next, ...later], open.position + 1)
+    await requireApprovers(db, docId)
+    if (!staysOpen) await openNext(db, docId)
+  }
+  // Whoever decides on it from a page that was opened before has to see it first.
+  await db.update(flow).set({ docId }).where(eq(flow.docId, docId))
+  await tell(db, membership, docId, '修改了申请')
+}
+
+export async function removeFlow(db: Database, membership: Membership, docId: string) {
+  await requireAct(db, membership, docId, 'delete')
+  const steps = await db.delete(flowStep).where(eq(flowStep.docId, docId)).returning()
+  await db.delete(flowCopy).where(eq(flowCopy.docId, docId))
+  await db.delete(flow).where(eq(flow.docId, docId))
+  await removeReactions(db, membership.team.teamId, docId)
+  await dropFiles(db, membership.team.teamId, filesIn(steps))
+}
+
+/** Ends the call unless the application is at a point where this member may do that. Nobody else acts meanwhile. */
+async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
+  const { userId } = membership.member
+  const [found] = await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
+  if (!found) refuseGone()
+  const { applyStatus, stepId, applicantId } = found
+  const hasMovedOn = !!seenStepId && seenStepId !== stepId
+  const [open] = stepId ? await db.select().from(flowStep).where(eq(flowStep.stepId, stepId)) : []
+  const isApplicant = applicantId === userId
+  const viewer = {
+    isApplicant,
+    isApprover: open?.approverId === userId,
+    isAdministrator: isAdministrator(membership),
+  }
+  if (!flowActs(applyStatus, viewer).includes(act)) {
+    return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseRight()
+  }
+  // It is theirs again, but not as they have it before them.
+  if (hasMovedOn) refuseLate(applyStatus, { isOutdated: true })
+  return open
+}
+
+function refuseLate(applyStatus: string, about: Refusal['about'] = {}): never {
+  throw new Refusal('error', `申请已有新的进展，现在是“${applyStatus}”，请查看后再操作`, about)
+}
+
+const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
+
+const currentSteps = (db: Database, docId: string) =>
+  db
+    .select()
+    .from(flowStep)
+    .where(isCurrent(docId))
+    .orderBy(...inOrder)
+
+/** Those who decide when it all begins anew: who has forwarded a step is out of it. */
+async function approversOf(db: Database, docId: string) {
+  const steps = (await currentSteps(db, docId)).filter(({ result }) => result !== '转交')
+  return steps.map(({ approverId, stepName }) => ({ userId: approverId, stepName }))
+}
+
+/** Steps that were taken stay behind, for reports and for those who took them; these ones lie ahead. */
+async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
+  await db.delete(flowStep).where(and(isCurrent(docId), isNull(flowStep.result)))
+  await db.update(flowStep).set({ ifFormer: 'Y' }).where(isCurrent(docId))
+  await addSteps(db, membership, docId, approvers)
+}
+
+async function addSteps(
+  db: Database,
+  { team: { teamId } }: Membership,
+  docId: string,
+  approvers: Plan['approvers'],
+  firstPosition = 0,
+) {
+  if (!approvers.length) return
+  if (approvers.length > 50) refuse('审批人不能超过50个')
+  await requirePeople(
+    db,
+    teamId,
+    approvers.map(({ userId }) => userId),
+  )
+  await db.insert(flowStep).values(
+    approvers.map(({ userId, stepName }, place) => ({
+      ...{ docId, teamId, approverId: userId },
+      stepName: stepName || '审批人',
+      position: firstPosition + place,
+    })),
+  )
+}
+
+async function writeCopies(db: Database, { team: { teamId } }: Membership, docId: string, userIds: readonly string[]) {
+  const wanted = [...new Set(userIds)]
+  await requirePeople(db, teamId, wanted)
+  await db.delete(flowCopy).where(eq(flowCopy.docId, docId))
+  if (wanted.length) {
+    await db.insert(flowCopy).values(wanted.map((userId, position) => ({ docId, userId, teamId, position })))
+  }
+}
+
+/** Ends the call unless all of them are, or were, in the team. */
+export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
+  const wanted = new Set(userIds.filter((userId) => userId !== '0'))
+  const isWanted = and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...wanted]))
+  if (wanted.size && (await db.$count(teamMember, isWanted)) < wanted.size) refuse('所选人员不是团队成员，请重新选择')
+}
+
+async function handIn(db: Database, membership: Membership, docId: string) {
+  const { supervisorUserId } = membership.member
+  const isSupervisorStep = and(isCurrent(docId), eq(flowStep.approverId, '0'))
+  if (supervisorUserId) await db.update(flowStep).set({ approverId: supervisorUserId }).where(isSupervisorStep)
+  await requireApprovers(db, docId)
+  await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
+  await openNext(db, docId)
+  await tell(db, membership, docId, '提交了申请')
+}
+
+/** Ends the call when a step that lies ahead has nobody to take it. */
+async function requireApprovers(db: Database, docId: string) {
+  const ahead = await db
+    .select({ approverId: flowStep.approverId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .from(flowStep)
+    .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
+    .where(and(isCurrent(docId), isNull(flowStep.result)))
+  if (!ahead.length) refuse('请选择审批人')
+  if (ahead.some(({ approverId }) => approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
+  const gone = ahead.find(({ ifValue }) => ifValue !== 'Y')
+  if (gone) refuse(`审批人“${gone.userName}”已不是团队成员，请更换审批人`)
+}
+
+const closeStep = (db: Database, { stepId }: Step, values: Partial<Step>) =>
+  db
+    .update(flowStep)
+    .set({ ...values, actedAt: now })
+    .where(eq(flowStep.stepId, stepId))
+
+/** Opens the next step; behind the last one the application has passed. */
+async function openNext(db: Database, docId: string) {
+  const [next] = await db
+    .select({ stepId: flowStep.stepId })
+    .from(flowStep)
+    .where(and(isCurrent(docId), isNull(flowStep.result)))
+    .orderBy(...inOrder)
+    .limit(1)
+  if (next) await db.update(flowStep).set({ openedAt: now }).where(eq(flowStep.stepId, next.stepId))
+  await db
+    .update(flow)
+    .set({ applyStatus: next ? '审批中' : '已通过', stepId: next?.stepId ?? null })
+    .where(eq(flow.docId, docId))
+}
+
+/** Writes among the comments what the steps don't show. */
+export const tell = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
+  db.insert(comment).values({ teamId: team.teamId, docType: 'apply', docId, userId: member.userId, detail, ifSys: 'Y' })

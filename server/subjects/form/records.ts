@@ -1,0 +1,133 @@
+import { and, eq, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { formRights, type FormField, type FormRights } from '../../../rules/form'
+import { parseDecimal } from '../../../rules/decimals'
+import { kindOf } from '../../../rules/definedFields'
+import * as fields from '../../calls/fields'
+import { linkedTo, narrowed, ownerOf, type Member } from '../../calls/guards'
+import { refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { searchSlowly } from '../../longTexts'
+import { contains } from '../../database/sqlText'
+import { customForm, formRecord } from '../../tables/form'
+import { documentTotal } from '../../tables/totals'
+import { fieldFilters } from '../definedFields'
+import { totalOf } from '../documentTotals'
+
+export type CustomForm = typeof customForm.$inferSelect
+export type FormRecord = typeof formRecord.$inferSelect
+
+/** Who came by a link, and who they are in the team. */
+export interface Visitor {
+  userId: string
+  member: Member | null
+}
+
+export const rightsOn = (form: CustomForm, { userId, member }: Visitor) =>
+  formRights(
+    { ...form, dataAdminerId: form.dataAdminerId ?? '' },
+    { userId, role: member?.ifValue === 'Y' ? member.role : undefined },
+  )
+
+export const formVisitor = linkedTo(customForm, 'formId')
+export const recordVisitor = linkedTo(formRecord, 'recId')
+
+export const formAdministrator = narrowed(
+  ownerOf(customForm, 'formId'),
+  'administrator of the form',
+  ({ record, member }) => rightsOn(record, { userId: member.userId, member }).administers,
+)
+export const formManager = narrowed(
+  ownerOf(customForm, 'formId'),
+  'manager of the form',
+  ({ record, member }) => rightsOn(record, { userId: member.userId, member }).manages,
+)
+
+/** The form of a record, and what the visitor may do with the record. */
+export async function formOfRecord(db: Database, record: FormRecord, visitor: Visitor) {
+  const [form] = await db.select().from(customForm).where(eq(customForm.formId, record.formId))
+  if (!form) refuseGone()
+  const rights = rightsOn(form, visitor)
+  const isOwn = record.creatorUserId === visitor.userId
+  return {
+    form,
+    rights: {
+      ...rights,
+      mayRead: rights.mayRead || isOwn,
+      mayEdit: rights.manages || (isOwn && rights.mayCreate && form.ifEnableCreatorEdit === 'Y'),
+    },
+  }
+}
+
+/** The pictures and signatures of records, those of fields that are gone from the form included. */
+export async function filesOfRecords(db: Database, isWanted: SQL) {
+  const { rows } = (await db.execute(
+    sql`select field.value from ${formRecord}, jsonb_each_text(${formRecord.fieldValues}) field
+      where ${isWanted} and field.value ~ '^[0-9a-f]{32}(\\.[0-9a-z]+)?$'`,
+  )) as unknown as { rows: { value: string }[] }
+  return rows.map(({ value }) => value)
+}
+
+/** The fields whose values may leave the server for this visitor. */
+export const fieldsSeen = ({ fieldList }: CustomForm, { seesPrivate }: Pick<FormRights, 'seesPrivate'>) =>
+  fieldList.filter(({ ifPrivate }) => seesPrivate || ifPrivate === 'N')
+
+const searched = fields.text('搜索内容')
+
+/** How lists, reports and notices choose among the records of a form. */
+export const recordFilter = {
+  creatorUserId: fields.optionalId,
+  /** A part of it. */
+  creatorUserName: searched,
+  recStatus: searched,
+  customFieldFilter: fieldFilters(v.pipe(v.string(), v.maxLength(64))),
+}
+type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
+
+/** The records that the filter finds among those that the visitor may read. */
+export async function recordsFound(db: Database, form: CustomForm, visitor: Visitor, filter: Filter): Promise<SQL> {
+  const records = and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
+  const matches = answersMatching(form, visitor, filter)
+  return matches ? searchSlowly(db, formRecord.recId, records, matches) : records
+}
+
+/** How many of the form's records there are among those `found`. */
+export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
+  narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
+    ? db.$count(formRecord, found)
+    : (await totalOf(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
+
+const narrowedTo = (
+  form: CustomForm,
+  visitor: Visitor,
+  { creatorUserId, creatorUserName, recStatus }: Omit<Filter, 'customFieldFilter'>,
+) =>
+  and(
+    rightsOn(form, visitor).mayRead ? undefined : eq(formRecord.creatorUserId, visitor.userId),
+    creatorUserId ? eq(formRecord.creatorUserId, creatorUserId) : undefined,
+    contains(creatorUserName, formRecord.creatorUserName),
+    recStatus ? eq(formRecord.recStatus, recStatus) : undefined,
+  )
+
+function answersMatching(form: CustomForm, visitor: Visitor, { customFieldFilter }: Pick<Filter, 'customFieldFilter'>) {
+  const seen = fieldsSeen(form, rightsOn(form, visitor))
+  return and(
+    ...customFieldFilter.map(({ fieldId, value }) => {
+      const field = seen.find((one) => one.fieldId === fieldId)
+      // A colleague may have removed the field since the filter was opened.
+      return value ? (field ? holds(field, value) : sql`false`) : undefined
+    }),
+  )
+}
+
+export const valueOf = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
+  sql<string>`coalesce(${formRecord.fieldValues} ->> ${fieldId}::text, '')`
+
+function holds(field: FormField, value: string) {
+  const kind = kindOf(field)
+  if (kind === 'choices') return sql`${value} = any(string_to_array(${valueOf(field)}, ','))`
+  if (kind === 'choice' || kind === 'date') return sql`${valueOf(field)} = ${value}`
+  // A number is found as it is kept, however it was typed.
+  if (kind === 'number') return sql`${valueOf(field)} = ${parseDecimal(value, 10) ?? value}`
+  return contains(value, valueOf(field))
+}

@@ -1,0 +1,55 @@
+import { count, sql, type SQL } from 'drizzle-orm'
+import type { FormField } from '../../../rules/form'
+import { kindOf } from '../../../rules/definedFields'
+import type { Database } from '../../database'
+import { formRecord } from '../../tables/form'
+import { valueOf, type CustomForm } from './records'
+
+interface Section {
+  id: string
+  name: string
+  data: { text: string; value: number; rate: number }[]
+}
+
+/** How often each status and option was chosen in these records, and what their numbers come to. */
+export async function reportOn(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
+  /** How many records hold which text. One quick query a field: taking all fields apart at once is much slower. */
+  const countBy = (text: SQL) =>
+    db
+      .select({ text: text.mapWith(String).as('text'), times: count().as('times') })
+      .from(formRecord)
+      .where(found)
+      .groupBy(sql`1`)
+  const sections: Section[] = []
+  if (form.recStatus) {
+    sections.push(section('recStatus', '状态', form.recStatus, await countBy(sql`${formRecord.recStatus}`)))
+  }
+  const totals: Section['data'] = []
+  for (const field of fields) {
+    const { fieldId, fieldName, fieldData } = field
+    const kind = kindOf(field)
+    if (kind === 'choice' || kind === 'choices') {
+      sections.push(section(fieldId, fieldName, fieldData, await countBy(valueOf(field))))
+    }
+    if (kind === 'number' || kind === 'formula') {
+      const counted = countBy(valueOf(field)).as('counted')
+      const [total] = await db
+        .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
+        .from(counted)
+        // The field may have been one for texts before.
+        .where(sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`)
+      totals.push({ text: fieldName, value: total!.value, rate: 0 })
+    }
+  }
+  return totals.length ? [...sections, { id: 'sum', name: '合计', data: totals }] : sections
+}
+
+/** All options in their order, also those that nobody chose, and then what could be chosen in former times. */
+function section(id: string, name: string, options: string, counted: readonly { text: string; times: number }[]) {
+  const timesOf = new Map(options.split(',').map((option) => [option, 0]))
+  for (const { text, times } of counted) {
+    for (const chosen of text.split(',').filter(Boolean)) timesOf.set(chosen, (timesOf.get(chosen) ?? 0) + times)
+  }
+  const total = [...timesOf.values()].reduce((sum, times) => sum + times, 0)
+  return { id, name, data: [...timesOf].map(([text, value]) => ({ text, value, rate: value / (total || 1) })) }
+}

@@ -1,0 +1,42 @@
+import { and, eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { allPermits, products } from '../../../products'
+import type { FoundEndpoint } from '../../calls/endpoints'
+import { Refusal } from '../../calls/refusal'
+import { forEachEndpoint, prepareCall, tryOut, type SampleTeam } from '../../calls/sampleCalls'
+import { goods } from '../../tables/goods'
+import { team, teamMember } from '../../tables/teams'
+import { openSampleTeams } from '../../testing/server'
+
+const db = await openSampleTeams()
+
+/** What one of the goods costs, and what the hundred that are there are worth. */
+const [price, worth] = ['31.4159', '3141.59']
+
+/** What an ordinary member with these permissions is told; "" when the call refuses. */
+const told = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitActs: string[]) =>
+  tryOut(db, async (db) => {
+    const body = await prepareCall(db, one, { projectId, id, other, text: 'a' })
+    await db.update(goods).set({ inPrice: price, outPrice: price, initPrice: price }).where(eq(goods.teamId, id))
+    await db.update(team).set({ adminId: other }).where(eq(team.teamId, id))
+    const member = and(eq(teamMember.teamId, id), eq(teamMember.userId, id))
+    await db.update(teamMember).set({ role: '普通用户', permitActs }).where(member)
+    const call = { projectId, userId: id, path: one.path, address: '', isLocal: true }
+    return JSON.stringify(await one.endpoint.run(db, call, body))
+  }).then((reply) => (reply instanceof Refusal ? '' : reply))
+
+test('no call tells what goods cost or are worth to members who work with neither stock nor goods', async () => {
+  const telling = { all: [] as string[], storekeeper: [] as string[], seller: [] as string[] }
+  const hasStock = ({ projectId }: FoundEndpoint) => projectId === 'stock' || projectId === 'vip'
+  await forEachEndpoint(hasStock, async (one, sample) => {
+    const all = allPermits(products[sample.projectId]!)
+    const storekeeper = all.filter((permit) => permit !== 'stockreport_read')
+    const seller = storekeeper.filter((permit) => !/^stock(in|out)|^prod_edit/.test(permit))
+    if ((await told(one, sample, all)).includes(worth)) telling.all.push(one.path)
+    if ((await told(one, sample, storekeeper)).includes(worth)) telling.storekeeper.push(one.path)
+    const toSeller = await told(one, sample, seller)
+    if (toSeller.includes(price) || toSeller.includes(worth)) telling.seller.push(one.path)
+  })
+  expect(telling.all).toEqual(expect.arrayContaining(['/vip/prod/getList', '/stock/prod/getStockListTemp']))
+  expect(telling).toMatchObject({ storekeeper: [], seller: [] })
+})

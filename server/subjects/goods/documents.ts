@@ -1,0 +1,52 @@
+import { and, eq, gte, lte } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import * as fields from '../../calls/fields'
+import type { Team } from '../../calls/guards'
+import { goods } from '../../tables/goods'
+import { teamMember } from '../../tables/teams'
+
+/** By what sales and charges can be narrowed. */
+export const documentFilters = {
+  startDate: fields.optionalDate('开始日期'),
+  endDate: fields.optionalDate('结束日期'),
+  salesId: fields.optionalId,
+  cusId: fields.optionalId,
+  prodId: fields.optionalId,
+}
+export interface DocumentFilters {
+  startDate: string
+  endDate: string
+  salesId?: string
+  cusId?: string
+}
+
+type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
+
+export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, asked: DocumentFilters) =>
+  and(eq(table.teamId, teamId), narrowedTo(table, date, asked))
+
+/** Nothing while all the team's documents are asked for. */
+export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDate, salesId, cusId }: DocumentFilters) =>
+  and(
+    startDate ? gte(date, startDate) : undefined,
+    endDate ? lte(date, endDate) : undefined,
+    salesId ? eq(table.salesId, salesId) : undefined,
+    cusId ? eq(table.cusId, cusId) : undefined,
+  )
+
+/** Joins the team member who looks after a customer, or made a document. */
+export const isSalesOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>
+  and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
+
+/** What a line says of its goods. */
+export const goodsOfLine = {
+  teamId: goods.teamId,
+  prodId: goods.prodId,
+  // Two words for what a scanner reads, as everywhere with goods.
+  barcode: goods.code,
+  prodNo: goods.code,
+  prodName: goods.prodName,
+  prodSpec: goods.prodSpec,
+  unit: goods.unit,
+  imgFileId: goods.imgFileId,
+}

@@ -1,0 +1,152 @@
+import { and, asc, count, desc, eq, ne, or, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import * as fields from '../../calls/fields'
+import type { Membership } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { fileAddress } from '../../outside/storage'
+import { contains, orEmpty } from '../../database/sqlText'
+import { goods, goodsCategory } from '../../tables/goods'
+import { stockTotal } from '../../tables/totals'
+import { seesCost, withoutCosts } from './costs'
+import { withLevelPrices } from './levelPrices'
+import { isStockOfGoods, moneyText, plainNumber, stockValue, unreturned, withStock } from './stock'
+
+/** By what lists of goods can be narrowed. */
+export const goodsFilters = {
+  keyword: fields.text('搜索内容'),
+  prodName: fields.text('搜索内容'),
+  catId: fields.optionalId,
+  ifValue: fields.yesNoOrBoth,
+  ifSale: fields.yesNoOrBoth,
+  ifGoods: fields.yesNoOrBoth,
+  /** What a request may hold: goods to borrow, or to take for good. */
+  prodType: v.optional(v.picklist(['', 'FORLEND', 'FORDRAW'], '物品类型不正确'), ''),
+}
+export type GoodsFilters = { [Name in keyof typeof goodsFilters]?: v.InferOutput<(typeof goodsFilters)[Name]> }
+
+export function goodsMatching(
+  teamId: string,
+  { keyword, prodName, catId, ifValue, ifSale, ifGoods, prodType }: GoodsFilters,
+) {
+  const words = keyword || prodName
+  return and(
+    eq(goods.teamId, teamId),
+    contains(words, goods.prodName, goods.code, goods.prodSpec),
+    catId
+      ? or(eq(goods.catId, catId), sql`${goods.catId} in (select cat_id from goods_category where p_id = ${catId})`)
+      : undefined,
+    ifValue ? eq(goods.ifValue, ifValue) : undefined,
+    ifSale ? eq(goods.ifSale, ifSale) : undefined,
+    ifGoods ? eq(goods.ifGoods, ifGoods) : undefined,
+    prodType ? ne(goods.prodType, prodType === 'FORLEND' ? 'DRAW' : 'LEND') : undefined,
+  )
+}
+
+export const selectGoods = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      prodId: goods.prodId,
+      teamId: goods.teamId,
+      // Products have two words for what a scanner reads.
+      barcode: goods.code,
+      prodNo: goods.code,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      remark: goods.remark,
+      unit: goods.unit,
+      catId: orEmpty(goods.catId),
+      catName: orEmpty(goodsCategory.catName),
+      ifGoods: goods.ifGoods,
+      prodType: goods.prodType,
+      stdPrice: plainNumber(goods.stdPrice),
+      inPrice: plainNumber(goods.inPrice),
+      outPrice: plainNumber(goods.outPrice),
+      imgFileId: goods.imgFileId,
+      ifTop: goods.ifTop,
+      ifValue: goods.ifValue,
+      ifSale: goods.ifSale,
+    })
+    .from(goods)
+    .leftJoin(goodsCategory, eq(goodsCategory.catId, goods.catId))
+    .where(matches)
+    .$dynamic()
+
+export const withPicture = <Row extends { teamId: string; imgFileId: string }>(row: Row) => ({
+  ...row,
+  imgFileUrl: row.imgFileId && fileAddress(row.teamId, row.imgFileId),
+})
+
+/** Goods with all that lists and documents need to know of them. */
+async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {
+  const { team } = membership
+  const rows = await withLevelPrices(db, team, await withStock(db, team.teamId, found))
+  return rows.map(withPicture).map(withoutCosts(membership))
+}
+
+export const goodsSorting = {
+  sort: v.optional(v.picklist(['', 'prodName', 'stockQty', 'noReturnQty'], '排序不正确'), ''),
+  order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
+}
+type Sorting = v.InferOutput<typeof goodsSorting.sort>
+
+/** Summed for all goods of the team in one go: goods by goods it takes seconds. */
+function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
+  if (sort === 'stockQty') {
+    return { sums: stockTotal, quantity: stockTotal.qty }
+  }
+  if (sort === 'noReturnQty') {
+    const lent = unreturned(db, teamId).as('lent')
+    return { sums: lent, quantity: lent.qty }
+  }
+}
+
+/** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
+export async function pageOfGoods(
+  db: Database,
+  membership: Membership,
+  {
+    sort = '',
+    order,
+    page,
+    rows,
+    ...wanted
+  }: GoodsFilters & { sort?: Sorting; order?: string; page: number; rows: number },
+) {
+  const { teamId } = membership.team
+  const matches = goodsMatching(teamId, wanted)
+  const quantities = quantitiesBy(db, teamId, sort)
+  const selected = selectGoods(db, matches)
+  const sorted = quantities ? sql`coalesce(${quantities.quantity}, 0)` : goods.prodName
+  const first = sort ? (order === 'desc' ? desc : asc)(sorted) : desc(goods.ifTop)
+  const found = await (
+    quantities ? selected.leftJoin(quantities.sums, eq(quantities.sums.prodId, goods.prodId)) : selected
+  )
+    .orderBy(first, desc(goods.prodId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [counted] = await db.select({ total: count() }).from(goods).where(matches)
+  return { list: await completed(db, membership, found), ...counted! }
+}
+
+/** How much of all that match is there and, for those who may know, what it is worth. */
+export async function stockTotals(db: Database, membership: Membership, wanted: GoodsFilters) {
+  const [totals] = await db
+    .select({
+      qty: plainNumber(sql`coalesce(sum(${stockTotal.qty}), 0)`),
+      amt: moneyText(sql`coalesce(sum(${stockValue}), 0)`),
+    })
+    .from(goods)
+    .innerJoin(stockTotal, isStockOfGoods)
+    .where(goodsMatching(membership.team.teamId, wanted))
+  const { qty, amt } = totals!
+  return { qty, amt: seesCost(membership, 'stockAmt') ? amt : undefined }
+}
+
+/** What a scanner has read. */
+export async function findByCode(db: Database, membership: Membership, code: string) {
+  const { team } = membership
+  const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
+  if (!found) refuse(`没有找到编码为“${code}”的${team.projectId === 'lend' ? '物品' : '商品'}`)
+  return (await completed(db, membership, [found]))[0]!
+}

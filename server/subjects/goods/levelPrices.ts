@@ -1,0 +1,60 @@
+import { and, eq, inArray } from 'drizzle-orm'
+import * as v from 'valibot'
+import { levelPrice } from '../../../rules/vip'
+import * as fields from '../../calls/fields'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { goodsLevelPrice } from '../../tables/goods'
+import { customerLevel } from '../../tables/vip'
+
+/** On the wire goods have a field for each level of members, named by the level's id: "100123_price". */
+export type LevelPrices = { [name: `${string}_price`]: string }
+
+export const levelPrices = (prices: readonly (readonly [levelId: string, price: string])[]) =>
+  Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices
+
+/** The prices that were set for these goods alone. */
+export const ownPrices = (db: Database, prodIds: readonly string[]) =>
+  db
+    .select()
+    .from(goodsLevelPrice)
+    .where(inArray(goodsLevelPrice.prodId, [...prodIds]))
+
+/** Goods of a store with what members of each level pay for them. */
+export async function withLevelPrices<Row extends { prodId: string; stdPrice: string }>(
+  db: Database,
+  { teamId, projectId, settings }: Team,
+  rows: readonly Row[],
+): Promise<(Row & LevelPrices)[]> {
+  const levels =
+    projectId === 'vip' ? await db.select().from(customerLevel).where(eq(customerLevel.teamId, teamId)) : []
+  if (!levels.length || !rows.length) return [...rows] as (Row & LevelPrices)[]
+  const prodIds = rows.map(({ prodId }) => prodId)
+  const own = settings.ifEnableMultiLevelPrice === 'Y' ? await ownPrices(db, prodIds) : []
+  return rows.map((row) => ({
+    ...row,
+    ...levelPrices(
+      levels.map(({ levelId, disRate }) => {
+        const set = own.find((each) => each.prodId === row.prodId && each.levelId === levelId)
+        return [levelId, levelPrice(row.stdPrice, disRate, set?.price)]
+      }),
+    ),
+  }))
+}
+
+/** Keeps the prices that a goods form holds. One that is left out stays; an emptied one is set no more. */
+export async function keepLevelPrices(db: Database, { teamId }: Team, prodId: string, sent: object) {
+  const levels = await db.select().from(customerLevel).where(eq(customerLevel.teamId, teamId))
+  for (const { levelId, levelName } of levels) {
+    const typed = (sent as Record<string, unknown>)[`${levelId}_price`]
+    if (typed === undefined) continue
+    const checked = v.safeParse(fields.positiveDecimal(levelName), typed)
+    if (!checked.success) refuse(checked.issues[0].message, `${levelId}_price`)
+    const price = checked.output
+    await db
+      .delete(goodsLevelPrice)
+      .where(and(eq(goodsLevelPrice.prodId, prodId), eq(goodsLevelPrice.levelId, levelId)))
+    if (price) await db.insert(goodsLevelPrice).values({ teamId, prodId, levelId, price })
+  }
+}

@@ -1,0 +1,252 @@
+import { and, asc, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { today } from '../../../rules/dates'
+import { compare } from '../../../rules/decimals'
+import { formatMoney } from '../../../rules/numbers'
+import { lineAmount, type Direction } from '../../../rules/stock'
+import * as fields from '../../calls/fields'
+import type { Membership, Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { fileAddress } from '../../outside/storage'
+import type { PrintedNote } from '../../printing/note'
+import { randomSecretId } from '../../randomIds'
+import { contains, orEmpty } from '../../database/sqlText'
+import { goods, partner, stockNote, stockNoteLine } from '../../tables/goods'
+import { teamMember } from '../../tables/teams'
+import { nextNumber } from '../numbering'
+import { totalOf } from '../documentTotals'
+import { changeStock, moneyText, plainNumber, refuseDisabled, refuseHuge } from './stock'
+
+/** What a form says of a note beside its date and type, which each direction has its own words for. */
+export const noteContent = {
+  refId: fields.optionalId,
+  remark: fields.text('备注', 5000),
+  itemList: v.pipe(
+    v.array(
+      v.object({
+        prodId: fields.id,
+        qty: fields.decimal('数量'),
+        price: v.optional(fields.positiveDecimal('单价'), ''),
+        remark: fields.text('备注', 500),
+      }),
+      '请选择商品',
+    ),
+    v.minLength(1, '请选择商品'),
+    v.maxLength(1000, '一张单据最多1000行'),
+  ),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof noteContent, undefined>> & { noteDate: string; noteType?: string }
+type Note = typeof stockNote.$inferSelect
+
+export async function createNote(db: Database, { team, member }: Membership, direction: Direction, body: Content) {
+  const { teamId } = team
+  const head = await headOf(db, team, body)
+  const write = async () => {
+    const prefix = direction === 'in' ? 'RK' : 'CK'
+    const noteNo = await nextNumber(db, teamId, prefix, stockNote.noteNo, head.noteDate)
+    const [note] = await db
+      .insert(stockNote)
+      .values({ ...head, teamId, direction, noteNo, guid: randomSecretId(), creatorId: member.userId })
+      .returning({ noteId: stockNote.noteId })
+    await writeLines(db, teamId, note!.noteId, body)
+    return note!
+  }
+  return changeStock(db, team, prodIdsOf(body.itemList), write, takenOn({ ...head, direction }))
+}
+
+/** What came in may be noted late, whatever was written meanwhile. */
+const takenOn = ({ direction, noteDate }: Pick<Note, 'direction' | 'noteDate'>) =>
+  direction === 'out' ? noteDate : undefined
+
+export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: Content) {
+  const { noteId } = note
+  const head = await headOf(db, team, body)
+  const before = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+  const write = async () => {
+    await db
+      .update(stockNote)
+      .set({ ...head, editorId: member.userId, editDate: sql`localtimestamp` })
+      .where(eq(stockNote.noteId, noteId))
+    await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+    await writeLines(db, team.teamId, noteId, body, prodIdsOf(before))
+  }
+  const prodIds = prodIdsOf([...before, ...body.itemList])
+  await changeStock(db, team, prodIds, write, takenOn({ ...note, ...head }))
+}
+
+export async function removeNote(db: Database, team: Team, { noteId }: Note) {
+  const lines = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+  await changeStock(db, team, prodIdsOf(lines), async () => {
+    await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
+    await db.delete(stockNote).where(eq(stockNote.noteId, noteId))
+  })
+}
+
+const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
+
+async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '', refId, remark }: Content) {
+  if (refId) {
+    const isThere = and(eq(partner.refId, refId), eq(partner.teamId, teamId))
+    const [found] = await db.select({ refId: partner.refId }).from(partner).where(isThere).for('share')
+    if (!found) refuse('所选往来单位不存在或已被删除，请重新选择')
+  }
+  return { noteDate: noteDate || today(), noteType, refId: refId ?? null, remark }
+}
+
+/** Goods that are out of use come onto no note; those that the note `had` may stay. */
+async function writeLines(
+  db: Database,
+  teamId: string,
+  noteId: string,
+  { itemList }: Content,
+  had: readonly string[] = [],
+) {
+  const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
+  if (place >= 0) refuse(`第${place + 1}行商品的数量必须大于0`)
+  refuseHuge(...itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
+  const added = prodIdsOf(itemList).filter((prodId) => !had.includes(prodId))
+  await refuseDisabled(db, added)
+  await db.insert(stockNoteLine).values(
+    itemList.map(({ prodId, qty, price, remark }, position) => ({
+      noteId,
+      position,
+      teamId,
+      prodId,
+      qty,
+      price: price || '0',
+      remark,
+    })),
+  )
+}
+
+const editor = alias(teamMember, 'editor')
+const amountOfLine = sql`round(${stockNoteLine.qty} * ${stockNoteLine.price}, 2)`
+
+/** Notes with their lines, by two queries however many there are. */
+async function readNotes(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+  const notes = await db
+    .select({
+      noteId: stockNote.noteId,
+      teamId: stockNote.teamId,
+      direction: stockNote.direction,
+      noteNo: stockNote.noteNo,
+      noteDate: stockNote.noteDate,
+      noteType: stockNote.noteType,
+      refId: orEmpty(stockNote.refId),
+      refName: orEmpty(partner.refName),
+      remark: stockNote.remark,
+      guid: stockNote.guid,
+      amount: moneyText(stockNote.amount),
+      editorId: orEmpty(stockNote.editorId),
+      editorName: orEmpty(editor.userName),
+      editDate: stockNote.editDate,
+    })
+    .from(stockNote)
+    .leftJoin(partner, eq(partner.refId, stockNote.refId))
+    .leftJoin(editor, and(eq(editor.teamId, stockNote.teamId), eq(editor.userId, stockNote.editorId)))
+    .where(matches)
+    .orderBy(desc(stockNote.noteDate), desc(stockNote.noteId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  if (!notes.length) return []
+  const noteIds = notes.map(({ noteId }) => noteId)
+  const linesOf = groupBy(await readLines(db, noteIds), 'noteId')
+  return notes.map((note) => ({ ...note, itemList: linesOf(note.noteId) }))
+}
+
+async function readLines(db: Database, noteIds: readonly string[]) {
+  const lines = await db
+    .select({
+      noteId: stockNoteLine.noteId,
+      teamId: stockNoteLine.teamId,
+      prodId: stockNoteLine.prodId,
+      barcode: goods.code,
+      prodNo: goods.code,
+      prodName: goods.prodName,
+      prodSpec: goods.prodSpec,
+      unit: goods.unit,
+      imgFileId: goods.imgFileId,
+      qty: plainNumber(stockNoteLine.qty),
+      price: plainNumber(stockNoteLine.price),
+      amount: moneyText(amountOfLine),
+      remark: stockNoteLine.remark,
+    })
+    .from(stockNoteLine)
+    .innerJoin(goods, eq(goods.prodId, stockNoteLine.prodId))
+    .where(inArray(stockNoteLine.noteId, [...noteIds]))
+    .orderBy(asc(stockNoteLine.noteId), asc(stockNoteLine.position))
+  return lines.map((line) => ({ ...line, imgFileUrl: line.imgFileId && fileAddress(line.teamId, line.imgFileId) }))
+}
+export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
+
+export const readNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
+  (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
+
+/** The note whose address was sent to somebody, who may be a stranger: without prices. */
+export async function readNoteByGuid(db: Database, teamId: string, guid: string) {
+  const [note] = await readNotes(db, and(eq(stockNote.guid, guid), eq(stockNote.teamId, teamId)))
+  if (!note) refuse('单据不存在或已被删除')
+  const { amount: _, ...rest } = note
+  return { ...rest, itemList: note.itemList.map(({ price: _price, amount: _amount, ...line }) => line) }
+}
+
+export const noteFilters = {
+  /** Part of a partner's name, a number or the name of goods. */
+  q: fields.text('搜索内容'),
+  prodId: fields.optionalId,
+}
+interface Filters {
+  q: string
+  prodId?: string
+  noteType?: string
+  page: number
+  rows: number
+}
+
+/** One page of the notes that match, newest first, with what all of them come to. */
+export async function listNotes(db: Database, { teamId }: Team, direction: Direction, filters: Filters) {
+  const { q, prodId, noteType } = filters
+  const hasLine = (condition?: SQL) =>
+    sql`exists (select from stock_note_line line join goods using (prod_id) where line.note_id = ${stockNote.noteId} and ${condition})`
+  const narrowed = and(
+    noteType ? eq(stockNote.noteType, noteType) : undefined,
+    prodId ? hasLine(sql`line.prod_id = ${prodId}`) : undefined,
+    q
+      ? or(
+          contains(q, stockNote.noteNo),
+          sql`exists (select from partner where partner.ref_id = ${stockNote.refId} and ${contains(q, partner.refName)})`,
+          hasLine(contains(q, goods.prodName)),
+        )
+      : undefined,
+  )
+  const matches = and(eq(stockNote.teamId, teamId), eq(stockNote.direction, direction), narrowed)
+  const list = await readNotes(db, matches, filters)
+  const [totals] = narrowed
+    ? await db
+        .select({ amount: moneyText(sql`coalesce(sum(${stockNote.amount}), 0)`) })
+        .from(stockNote)
+        .where(matches)
+    : [await totalOf(db, { teamId }, `stock_${direction}`)]
+  // Products have two words for the total.
+  return { list, amount: totals!.amount, amt: totals!.amount }
+}
+
+/** The note on paper, with prices where the team shows them. */
+export function onPaper({ teamName, projectId, settings }: Team, note: NoteRecord): PrintedNote {
+  const showsPrices = projectId === 'vip' || settings.ifEnablePrice === 'Y'
+  return {
+    teamName,
+    title: note.direction === 'in' ? '入库单' : '出库单',
+    head: { 单号: note.noteNo, 日期: note.noteDate, 类型: note.noteType, 往来单位: note.refName },
+    lines: note.itemList.map(({ prodName, prodSpec, qty, unit, price, amount, remark }) => ({
+      商品: [prodName, prodSpec, remark].filter(Boolean).join('\n'),
+      数量: qty + unit,
+      ...(showsPrices && { 单价: price, 金额: formatMoney(amount) }),
+    })),
+    numbers: ['数量', '单价', '金额'],
+    foot: { 合计: showsPrices ? `￥${formatMoney(note.amount)}` : '', 备注: note.remark },
+  }
+}

@@ -1,0 +1,205 @@
+import { expect, test } from 'vitest'
+import { openTestServer, teamOf, type Caller } from '../../testing/server'
+
+const testServer = await openTestServer()
+const [lin, zhao, sun] = await Promise.all([
+  testServer.signIn('lin'),
+  testServer.signIn('zhao'),
+  testServer.signIn('sun'),
+])
+const teamId = await newTeam('stock')
+
+/** A warehouse of its own, so that its figures are those of the test alone. */
+async function newTeam(projectId: string) {
+  const created = await lin(`/${projectId}/team/create`, { teamName: '新仓库' })
+  return created.obj.teamId as string
+}
+const add = async (prodName: string, more = {}, prefix = '/stock', team = teamId) =>
+  (await lin(`${prefix}/prod/create`, { teamId: team, prodName, ...more })).obj.prodId as string
+const note = (caller: Caller, direction: 'in' | 'out', date: string, ...itemList: [string, unknown, unknown?][]) =>
+  caller(`/stock/stock${direction}/create`, {
+    teamId,
+    [`${direction}Date`]: date,
+    itemList: itemList.map(([prodId, qty, price = '']) => ({ prodId, qty, price })),
+  })
+const stockOf = async (prodId: string) =>
+  (await lin('/stock/prod/getStockListTemp', { teamId, rows: 1000 })).obj.list.find(
+    (row: { prodId: string }) => row.prodId === prodId,
+  ).stockQty
+
+test('a week of moves gives the figures that one reckons by hand', async () => {
+  const flour = await add('面粉', { unit: '袋', initQty: '10', inPrice: '20' })
+  const sugar = await add('糖', { unit: '千克' })
+  const { obj: first } = await note(lin, 'in', '2026-03-02', [flour, '20', '23'], [sugar, '0.075', 3])
+  await note(lin, 'out', '2026-03-03', [flour, '6', '30'])
+  await note(lin, 'in', '2026-04-01', [flour, '1,000.50', '22'])
+
+  const { list, ...totals } = (
+    await lin('/stock/report/getStockReport', { teamId, startDate: '2026-03-01', endDate: '2026-03-31' })
+  ).obj
+  // 10 × 20 + 20 × 23 = 660 for 30 bags: 22 each, and 24 are left.
+  expect(list).toMatchObject([
+    {
+      prodName: '糖',
+      openQty: '0',
+      inQty: '0.075',
+      inAmt: '0.23',
+      outAmt: '0.00',
+      closeQty: '0.075',
+      closeAmt: '0.23',
+    },
+    {
+      prodName: '面粉',
+      ...{ openQty: '10', openAmt: '200.00', inQty: '20', inAmt: '460.00' },
+      ...{ outQty: '6', outAmt: '132.00', closeQty: '24', closeAmt: '528.00' },
+    },
+  ])
+  expect(totals).toMatchObject({ openAmt: '200.00', inAmt: '460.23', outAmt: '132.00', closeAmt: '528.23' })
+  expect((await lin('/stock/report/getStockRecListByProd', { prodId: flour })).obj).toMatchObject({
+    inQty: '1030.5',
+    outQty: '6',
+    list: [{ recType: 'in', qty: '1000.5' }, { recType: 'out' }, { recType: 'in' }, { recType: 'init', qty: '10' }],
+  })
+
+  // Corrected and deleted again, all is as before.
+  const { inId } = first
+  await lin('/stock/stockin/update', { inId, inDate: '2026-03-02', itemList: [{ prodId: sugar, qty: 2, price: 1 }] })
+  expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '2'])
+  await lin('/stock/stockin/delete', { inId })
+  expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '0'])
+})
+
+test('goods are worth the same in every list, also what was there before it had the right price', async () => {
+  const wire = await add('铁丝', { initQty: 3 })
+  const update = (more: object) => lin('/stock/prod/update', { prodId: wire, prodName: '铁丝', ...more })
+  await update({ initQty: 3, inPrice: 200 })
+  await update({ initQty: 3, inPrice: 2 })
+  // From now on one pays more; what was there at first is worth what it was.
+  await update({ initQty: 3, inPrice: 5, initPrice: 2 })
+  await update({ initQty: 3, inPrice: 6 })
+  await note(lin, 'in', '', [wire, 3, '1.3367'])
+  await note(lin, 'out', '', [wire, 3])
+  // 6 + 4.01 = 10.01 for six; three of them are worth 5.005.
+  const wanted = { teamId, keyword: '铁丝' }
+  expect((await lin('/stock/prod/getStockListTemp', wanted)).obj).toMatchObject({
+    amt: '5.01',
+    list: [{ stockAmt: '5.01' }],
+  })
+  expect((await lin('/stock/report/getStockReport', wanted)).obj.closeAmt).toBe('5.01')
+})
+
+test('of two people who correct one note, the second is told', async () => {
+  const paint = await add('油漆')
+  const { obj } = await note(lin, 'in', '', [paint, 5])
+  const { asOf } = await lin('/stock/stockin/getInfo', obj)
+  const correct = (qty: number) => lin('/stock/stockin/update', { ...obj, asOf, itemList: [{ prodId: paint, qty }] })
+  expect((await correct(6)).state).toBe('success')
+  expect((await correct(7)).msg).toContain('刚刚被修改过')
+  expect(await stockOf(paint)).toBe('6')
+})
+
+test('goods that were disabled in the meantime come onto no note, but stay on those that have them', async () => {
+  const glue = await add('胶水')
+  const { obj } = await note(lin, 'in', '', [glue, 5])
+  await lin('/stock/prod/updateIfValue', { teamId, prodIds: glue, ifValue: 'N' })
+  expect((await note(lin, 'in', '', [glue, 1])).msg).toBe('“胶水”已禁用，请先从单据中删除')
+  expect((await lin('/stock/stockin/update', { ...obj, itemList: [{ prodId: glue, qty: 4 }] })).state).toBe('success')
+  expect(await stockOf(glue)).toBe('4')
+})
+
+test('nothing leaves below zero unless the team allows it, also when many take at once', async () => {
+  const butter = await add('黄油', { initQty: 5, unit: '块' })
+  const taken = await Promise.all([3, 3, 3].map((qty) => note(lin, 'out', '', [butter, qty])))
+  expect(taken.map(({ state }) => state).sort()).toEqual(['error', 'error', 'success'])
+  expect(taken.find(({ state }) => state === 'error')!.msg).toBe('“黄油”库存不足，现有2块')
+  expect((await lin('/stock/prod/update', { prodId: butter, prodName: '黄油', initQty: 1 })).state).toBe('error')
+  await lin('/stock/team/setEnableNegativeStock', { teamId })
+  expect((await note(lin, 'out', '', [butter, 3])).state).toBe('success')
+  await lin('/stock/team/setUnEnableNegativeStock', { teamId })
+  // What is below zero may still be brought nearer to it.
+  expect((await note(lin, 'in', '', [butter, 0.5])).state).toBe('success')
+  expect(await stockOf(butter)).toBe('-0.5')
+})
+
+test('what leaves was there on its day and since; what came in may be noted late, and what was wrong corrected', async () => {
+  const salt = await add('盐', { unit: '袋' })
+  await note(lin, 'in', '2026-03-05', [salt, '10'])
+  await note(lin, 'out', '2026-03-07', [salt, '9.9955'])
+  await note(lin, 'in', '2026-03-09', [salt, '5'])
+  const out = async (date: string, qty: string) => (await note(lin, 'out', date, [salt, qty])).msg
+  expect(await out('2026-03-04', '1')).toBe('“盐”在2026-03-04库存不足，当天只有0袋')
+  expect(await out('2026-03-05', '1')).toBe('“盐”在2026-03-07库存不足，当天只有0.0045袋')
+  expect(await out('2026-03-09', '6')).toBe('“盐”库存不足，现有5.0045袋')
+  expect(await out('2026-03-05', '0.0045')).toBe('保存成功')
+
+  expect((await note(lin, 'in', '2026-03-02', [salt, '1'])).state).toBe('success')
+  const { obj: taken } = await note(lin, 'out', '2026-03-08', [salt, '1'])
+  const correct = (outDate: string, qty: string) =>
+    lin('/stock/stockout/update', { ...taken, outDate, itemList: [{ prodId: salt, qty }] })
+  expect((await correct('2026-03-01', '1')).msg).toContain('在2026-03-01库存不足')
+  await lin('/stock/team/setEnableNegativeStock', { teamId })
+  await note(lin, 'out', '2026-03-08', [salt, '2'])
+  await lin('/stock/team/setUnEnableNegativeStock', { teamId })
+  expect((await correct('2026-03-08', '1.1')).msg).toBe('“盐”在2026-03-08库存不足，当天只有-2袋')
+  expect((await correct('2026-03-08', '0.5')).state).toBe('success')
+})
+
+test('numbers are given without doubles or gaps to many at once', async () => {
+  const milk = await add('牛奶')
+  await Promise.all(Array.from({ length: 8 }, () => note(lin, 'in', '', [milk, 1])))
+  const { list } = (await lin('/stock/stockin/getListWithItem', { teamId, q: '牛奶' })).obj
+  const numbers = list.map(({ inNo }: { inNo: string }) => Number(inNo.slice(10))).sort((a: number, b: number) => a - b)
+  expect(numbers).toEqual(numbers.map((_: number, place: number) => numbers[0] + place))
+  expect(numbers).toHaveLength(8)
+})
+
+test('a line that can’t be right leaves no half note', async () => {
+  const [eggs, other] = [await add('鸡蛋'), await newTeam('stock')]
+  const foreign = await add('别人的', {}, '/stock', other)
+  for (const qty of ['0', '-1', '1e30', 1e30, 'abc', '', null]) {
+    expect((await note(lin, 'in', '', [eggs, 2], [eggs, qty])).state, String(qty)).toBe('error')
+  }
+  expect((await note(lin, 'in', '', [eggs, 2], [foreign, 1])).msg).toContain('不存在')
+  expect((await note(lin, 'in', '', [eggs, 9e11, 9e11])).msg).toContain('金额太大')
+  expect((await lin('/stock/stockin/create', { teamId, itemList: [] })).msg).toBe('请选择商品')
+  expect(await stockOf(eggs)).toBe('0')
+})
+
+test('a partner reads a note that was sent to him, without its prices', async () => {
+  const bread = await add('面包', { initQty: 9 })
+  const { obj } = await note(lin, 'out', '', [bread, 2, '7.5'])
+  const { guid } = (await lin('/stock/stockout/getInfo', obj)).obj
+  const stranger = await testServer.signIn('new')
+  const sent = await stranger('/stock/stockout/getInfoByGuid', { teamId, guid })
+  expect(sent.obj.itemList).toMatchObject([{ prodName: '面包', qty: '2' }])
+  expect(JSON.stringify(sent)).not.toMatch(/7\.5|15\.00/)
+  expect((await stranger('/stock/stockout/getInfo', obj)).state).toBe('noMember')
+  expect((await stranger('/stock/stockin/getInfo', { inId: obj.outId })).state).toBe('error')
+})
+
+test('each product lets its own people change goods', async () => {
+  const [vip, lend, crm] = await Promise.all(['vip', 'lend', 'crm'].map((projectId) => teamOf(lin, projectId)))
+  const create = (caller: Caller, prefix: string, team: string) =>
+    caller(`${prefix}/prod/create`, { teamId: team, prodName: '投影仪', price: '' }).then(({ state }) => state)
+  // Zhao is "主管", Sun an ordinary member.
+  expect([await create(zhao, '/lend', lend), await create(sun, '/lend', lend)]).toEqual(['success', 'noPermit'])
+  expect([await create(zhao, '/vip', vip), await create(sun, '/vip', vip)]).toEqual(['success', 'noPermit'])
+  expect([await create(zhao, '/crm', crm), await create(sun, '/crm', crm)]).toEqual(['success', 'noPermit'])
+})
+
+test('categories keep their places when a part of them is sorted, and their goods when they are deleted', async () => {
+  const make = async (catName: string, pId = '') => (await lin('/stock/cat/create', { teamId, catName, pId })).obj.catId
+  const [dry, cold, tools] = [await make('干货'), await make('冷藏'), await make('工具')]
+  const cheese = await make('奶酪', cold)
+  expect((await lin('/stock/cat/create', { teamId, catName: '第三级', pId: cheese })).state).toBe('error')
+  await lin('/stock/cat/updateSort', { teamId, sortList: [{ catId: tools }, { catId: dry }] })
+  const names = async () =>
+    (await lin('/stock/cat/getTreeList', { teamId })).obj.map((each: { catName: string }) => each.catName)
+  expect(await names()).toEqual(['工具', '冷藏', '干货'])
+
+  const filed = await add('马苏里拉', { catId: cheese })
+  const found = (await lin('/stock/prod/getList', { teamId, catId: cold })).obj.list
+  expect(found.map((each: { prodId: string }) => each.prodId)).toEqual([filed])
+  expect((await lin('/stock/cat/delete', { catId: cold })).state).toBe('error')
+  expect((await lin('/stock/cat/delete', { catId: cheese })).state).toBe('error')
+})

@@ -1,0 +1,152 @@
+import { and, asc, desc, eq, gt, inArray, sql, type SQLWrapper } from 'drizzle-orm'
+import { compare, subtract } from '../../../rules/decimals'
+import { formatStock } from '../../../rules/numbers'
+import type { Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { goods, stockMove } from '../../tables/goods'
+import { lend, lendLine } from '../../tables/lend'
+import { stockTotal } from '../../tables/totals'
+
+/** Joins goods with their stock; goods that never moved have no row there. */
+export const isStockOfGoods = and(eq(stockTotal.teamId, goods.teamId), eq(stockTotal.prodId, goods.prodId))
+
+/** The average price of all that has come in, at which stock is valued. */
+export const averagePrice = sql<string>`coalesce(${stockTotal.inAmount} / nullif(${stockTotal.inQty}, 0), 0)`
+
+/**
+ * What so many of one kind of goods are worth at the average price of all that had come in. It multiplies before it
+ * divides: a price such as 10 / 3, cut off somewhere, would shift a cent.
+ */
+export const valueOf = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
+  sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
+
+export const stockValue = valueOf(stockTotal)
+
+/** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
+export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
+export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`
+
+/** Ends the call for amounts that nobody means, and that no column could hold. */
+export function refuseHuge(...amounts: string[]) {
+  if (amounts.some((amount) => compare(amount, '1000000000000') >= 0)) refuse('金额太大，请检查数量和单价')
+}
+
+/** How many of each of the goods are lent and still to come back: read from what is out, which is never much. */
+export const unreturned = (db: Database, teamId: string) =>
+  db
+    .select({ prodId: lendLine.prodId, qty: sql<string>`sum(${lendLine.lendQty} - ${lendLine.returnQty})`.as('qty') })
+    .from(lendLine)
+    .innerJoin(lend, eq(lend.lendId, lendLine.lendId))
+    .where(and(eq(lend.teamId, teamId), eq(lend.lendStatus, '待归还')))
+    .groupBy(lendLine.prodId)
+
+/** Each row of goods with its stock and the price at which that is valued. */
+export async function withStock<Row extends { prodId: string }>(db: Database, teamId: string, rows: readonly Row[]) {
+  const stock = await stockByGoods(
+    db,
+    teamId,
+    rows.map(({ prodId }) => prodId),
+  )
+  return rows.map((row) => ({
+    ...row,
+    ...(stock.get(row.prodId) ?? { stockQty: '0', stockAmt: '0.00', stockPrice: '0' }),
+  }))
+}
+
+async function stockByGoods(db: Database, teamId: string, prodIds: readonly string[]) {
+  if (!prodIds.length) return new Map<string, never>()
+  const found = await db
+    .select({
+      prodId: stockTotal.prodId,
+      stockQty: plainNumber(stockTotal.qty),
+      stockAmt: moneyText(stockValue),
+      stockPrice: plainNumber(sql`round(${averagePrice}, 4)`),
+    })
+    .from(stockTotal)
+    .where(and(eq(stockTotal.teamId, teamId), inArray(stockTotal.prodId, [...prodIds])))
+  return new Map(found.map(({ prodId, ...stock }) => [prodId, stock]))
+}
+
+/** Keeps goods as they are until the call has ended; ends it when they are not all the team's. */
+export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: readonly string[]) {
+  const prodIds = [...new Set(ids)]
+  if (!prodIds.length) return []
+  const locked = await db
+    .select({ prodId: goods.prodId, prodName: goods.prodName, prodType: goods.prodType, unit: goods.unit })
+    .from(goods)
+    .where(and(eq(goods.teamId, teamId), inArray(goods.prodId, prodIds)))
+    // In one order for everybody, or two notes with the same goods would wait for each other.
+    .orderBy(asc(goods.prodId))
+    .for('update')
+  if (locked.length < prodIds.length)
+    refuse(`所选${projectId === 'lend' ? '物品' : '商品'}不存在或已被删除，请重新选择`)
+  return locked
+}
+
+/** Ends the call when one of the goods is out of use: whoever began a document before that may have it on theirs. */
+export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
+  const isDisabled = and(inArray(goods.prodId, [...prodIds]), eq(goods.ifValue, 'N'))
+  const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isDisabled).limit(1)
+  if (disabled) refuse(`“${disabled.prodName}”已禁用，请先从单据中删除`)
+}
+
+/**
+ * Does a change of the stock of these goods, which nobody else changes meanwhile; also one that only adds to it, or two
+ * could wait for each other. It ends the call when they are not all the team's, or when more would leave than is there
+ * and the team hasn't allowed that. What is `takenOn` a day must have been there then, and on every day since.
+ */
+export async function changeStock<T>(
+  db: Database,
+  team: Team,
+  ids: readonly string[],
+  change: () => Promise<T>,
+  takenOn?: string,
+) {
+  const locked = await lockGoods(db, team, ids)
+  if (!locked.length || team.settings.ifEnableNegativeStock === 'Y') return change()
+
+  const prodIds = locked.map(({ prodId }) => prodId)
+  const before = await stockSince(db, team.teamId, prodIds, takenOn)
+  const result = await change()
+  const after = await stockSince(db, team.teamId, prodIds, takenOn)
+  for (const { prodId, prodName, unit } of locked) {
+    const days = after(prodId)
+    const short = days.filter(({ qty }) => compare(qty, '0') < 0)
+    if (!short.length) continue
+    const daysBefore = before(prodId)
+    const hadOn = (wanted: string) => daysBefore.findLast(({ day }) => day <= wanted)!.qty
+    // Stock that was below zero already may be brought nearer to it.
+    const worse = short.find(({ day, qty }) => compare(qty, hadOn(day)) < 0)
+    if (!worse) continue
+    const when = worse === days.at(-1) ? '库存不足，现有' : `在${worse.day}库存不足，当天只有`
+    refuse(`“${prodName}”${when}${formatStock(hadOn(worse.day))}${unit}`)
+  }
+  return result
+}
+
+/** How much there is of each of the goods: now or, since a day, at its end and at that of each on which some moved. */
+async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
+  const now = await stockByGoods(db, teamId, prodIds)
+  const { prodId, recDate, qty } = stockMove
+  const isLater = and(eq(stockMove.teamId, teamId), inArray(prodId, [...prodIds]), gt(recDate, since))
+  const moves = since
+    ? await db
+        .select({ prodId, day: recDate, qty: plainNumber(sql`sum(${qty})`) })
+        .from(stockMove)
+        .where(isLater)
+        .groupBy(prodId, recDate)
+        .orderBy(desc(recDate))
+    : []
+  const movesOf = groupBy(moves, 'prodId')
+  return (prodId: string) => {
+    let left = now.get(prodId)?.stockQty ?? '0'
+    const days = movesOf(prodId).map(({ day, qty }) => {
+      const atItsEnd = { day, qty: left }
+      left = subtract(left, qty)
+      return atItsEnd
+    })
+    return [...days, { day: since, qty: left }].reverse()
+  }
+}

@@ -1,0 +1,135 @@
+import { and, asc, desc, eq, notInArray, sql } from 'drizzle-orm'
+import type { Membership, Team } from '../../calls/guards'
+import { refuse, refuseRight } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { crmRecord } from '../../tables/crm'
+import { inventoryCustomer, inventoryLevel, inventorySale } from '../../tables/jxc'
+import { team as teams, teamMember } from '../../tables/teams'
+import { seenBy } from '../crm/records'
+import { memberRow } from '../members'
+import { contains, orEmpty } from '../../database/sqlText'
+
+/** The inventory team that a CRM team is bound to, while it exists. */
+export async function boundInventory(db: Database, { settings }: Team) {
+  const jxcTeamId = String(settings.jxcTeamId ?? '')
+  if (!jxcTeamId) return undefined
+  const [inventory] = await db
+    .select({ teamId: teams.teamId })
+    .from(teams)
+    .where(and(eq(teams.teamId, jxcTeamId), eq(teams.ifValue, 'Y')))
+  return inventory?.teamId
+}
+
+export const requireInventory = async (db: Database, team: Team) =>
+  (await boundInventory(db, team)) ?? refuse('请先绑定进销存团队')
+
+interface Page {
+  page: number
+  rows: number
+}
+
+export function pageOfInventoryCustomers(
+  db: Database,
+  teamId: string,
+  { keyword, page, rows }: Page & { keyword: string },
+) {
+  const { cusId, cusNo, cusName, mobile, tel } = inventoryCustomer
+  return db
+    .select({
+      cusId,
+      cusNo,
+      cusName,
+      mobile,
+      tel,
+      levelName: orEmpty(inventoryLevel.levelName),
+      salesId: orEmpty(inventoryCustomer.salesId),
+      salesName: orEmpty(teamMember.userName),
+    })
+    .from(inventoryCustomer)
+    .leftJoin(inventoryLevel, eq(inventoryLevel.levelId, inventoryCustomer.levelId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, inventoryCustomer.salesId)))
+    .where(and(eq(inventoryCustomer.teamId, teamId), contains(keyword, cusNo, cusName, mobile, tel)))
+    .orderBy(asc(cusNo), asc(cusId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+}
+
+export const inventoryLevels = (db: Database, teamId: string) =>
+  db
+    .select({ levelId: inventoryLevel.levelId, levelName: inventoryLevel.levelName })
+    .from(inventoryLevel)
+    .where(eq(inventoryLevel.teamId, teamId))
+    .orderBy(asc(inventoryLevel.sort), asc(inventoryLevel.levelId))
+
+/** Links to the customers of a team to which this one was bound before mean nothing in the new one. */
+export const dropForeignLinks = (db: Database, { teamId }: Team, inventoryTeamId: string) =>
+  db
+    .update(crmRecord)
+    .set({ jxcCusId: null })
+    .where(
+      and(
+        eq(crmRecord.teamId, teamId),
+        notInArray(
+          crmRecord.jxcCusId,
+          db
+            .select({ cusId: inventoryCustomer.cusId })
+            .from(inventoryCustomer)
+            .where(eq(inventoryCustomer.teamId, inventoryTeamId)),
+        ),
+      ),
+    )
+
+/**
+ * Ends the call unless the inventory team has this customer and the member may link another one to it: the link opens
+ * its orders, which may be a colleague's.
+ */
+export async function requireInventoryCustomer(db: Database, membership: Membership, cusId: string) {
+  const { team } = membership
+  const isThere = and(
+    eq(inventoryCustomer.cusId, cusId),
+    eq(inventoryCustomer.teamId, await requireInventory(db, team)),
+  )
+  // Of two who link to it at the same moment, the second finds what the first has linked.
+  const [found] = await db.select().from(inventoryCustomer).where(isThere).for('update')
+  if (!found) refuse('进销存中没有这个客户')
+  const isLinked = and(eq(crmRecord.teamId, team.teamId), eq(crmRecord.jxcCusId, cusId))
+  if (!(await db.$count(crmRecord, isLinked))) return
+  if (!(await db.$count(crmRecord, and(isLinked, seenBy(membership)))))
+    refuse('同事已关联了这个进销存客户，你无权再关联')
+}
+
+export async function addInventoryCustomer(db: Database, customer: typeof inventoryCustomer.$inferInsert) {
+  const { teamId, cusNo, salesId, levelId } = customer
+  const another = and(eq(inventoryCustomer.teamId, teamId), eq(inventoryCustomer.cusNo, cusNo))
+  if (await db.$count(inventoryCustomer, another)) refuse(`进销存中已有编号“${cusNo}”`, 'cusNo')
+  const isSales = salesId && and(memberRow(teamId, salesId), eq(teamMember.ifValue, 'Y'))
+  if (isSales && !(await db.$count(teamMember, isSales))) refuse('该业务员不在进销存团队中', 'salesId')
+  const isLevel = levelId && and(eq(inventoryLevel.teamId, teamId), eq(inventoryLevel.levelId, levelId))
+  if (isLevel && !(await db.$count(inventoryLevel, isLevel))) refuse('进销存中没有这个等级', 'levelId')
+  const [added] = await db.insert(inventoryCustomer).values(customer).returning({ cusId: inventoryCustomer.cusId })
+  return added!.cusId
+}
+
+/** Orders ("so") or deliveries ("sd") of a customer of the inventory team, for those who see the one linked to it. */
+export async function pageOfSales(
+  db: Database,
+  membership: Membership,
+  kind: 'so' | 'sd',
+  { cusId, page, rows }: Page & { cusId: string },
+) {
+  if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), seenBy(membership))))) refuseRight()
+  const teamId = await requireInventory(db, membership.team)
+  const matches = and(eq(inventorySale.cusId, cusId), eq(inventorySale.kind, kind), eq(inventorySale.teamId, teamId))
+  const sales = await db
+    .select()
+    .from(inventorySale)
+    .where(matches)
+    .orderBy(desc(inventorySale.docDate), desc(inventorySale.docId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [totals] = await db
+    .select({ sum: sql<string>`coalesce(sum(${inventorySale.taxAmt}), 0)::text` })
+    .from(inventorySale)
+    .where(matches)
+  return { sales, ...totals! }
+}

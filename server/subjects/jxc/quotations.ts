@@ -1,0 +1,108 @@
+import { and, desc, eq, gte, lte, sql, type SQL } from 'drizzle-orm'
+import { formatMoney } from '../../../rules/numbers'
+import type { Team } from '../../calls/guards'
+import type { YesNo } from '../../database/columns'
+import type { Database } from '../../database'
+import type { PrintedNote } from '../../printing/note'
+import { dictionaryEntry } from '../../tables/dictionary'
+import { inventoryCustomer, quotation } from '../../tables/jxc'
+import { teamMember } from '../../tables/teams'
+import { moneyText, plainNumber } from '../goods/stock'
+import { contains, orEmpty } from '../../database/sqlText'
+
+interface Filters {
+  keyword: string
+  startDate: string
+  endDate: string
+  ifApprove: YesNo | ''
+  cusId?: string
+  salesId?: string
+  branchId?: string
+  page: number
+  rows: number
+}
+
+/** One page of the quotations that match, newest first, with what all of them come to. */
+export async function listQuotations(db: Database, { teamId }: Team, filters: Filters) {
+  const { keyword, startDate, endDate, ifApprove, cusId, salesId, branchId, page, rows } = filters
+  const matches = and(
+    eq(quotation.teamId, teamId),
+    contains(keyword, quotation.quoNo),
+    startDate ? gte(quotation.quoDate, startDate) : undefined,
+    endDate ? lte(quotation.quoDate, endDate) : undefined,
+    ifApprove ? eq(quotation.ifApprove, ifApprove) : undefined,
+    cusId ? eq(quotation.cusId, cusId) : undefined,
+    salesId ? eq(quotation.salesId, salesId) : undefined,
+    branchId ? eq(quotation.branchId, branchId) : undefined,
+  )
+  const list = await db
+    .select({
+      quoId: quotation.quoId,
+      quoNo: quotation.quoNo,
+      quoDate: quotation.quoDate,
+      cusName: orEmpty(inventoryCustomer.cusName),
+      quoTaxAmt: quotation.taxAmt,
+      ifApprove: quotation.ifApprove,
+    })
+    .from(quotation)
+    .leftJoin(inventoryCustomer, eq(inventoryCustomer.cusId, quotation.cusId))
+    .where(matches)
+    .orderBy(desc(quotation.quoDate), desc(quotation.quoId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [totals] = await db
+    .select({ quoTaxAmt: moneyText(sql`coalesce(sum(${quotation.taxAmt}), 0)`) })
+    .from(quotation)
+    .where(matches)
+  return { list, ...totals! }
+}
+
+export async function readQuotation(db: Database, wanted: SQL | undefined) {
+  const [found] = await db
+    .select({
+      quotation,
+      vatRate: plainNumber(quotation.vatRate),
+      cusName: orEmpty(inventoryCustomer.cusName),
+      salesName: orEmpty(teamMember.userName),
+      branchName: orEmpty(dictionaryEntry.name),
+    })
+    .from(quotation)
+    .leftJoin(inventoryCustomer, eq(inventoryCustomer.cusId, quotation.cusId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, quotation.teamId), eq(teamMember.userId, quotation.salesId)))
+    .leftJoin(dictionaryEntry, eq(dictionaryEntry.entryId, quotation.branchId))
+    .where(wanted)
+  if (!found) return undefined
+  const { quotation: own, ...named } = found
+  const { amt, taxAmt, itemList, ...head } = own
+  return {
+    ...head,
+    ...named,
+    quoAmt: amt,
+    quoTaxAmt: taxAmt,
+    itemAmt: amt,
+    itemTaxAmt: taxAmt,
+    itemList: itemList.map((line) => ({ ...line, img: line.imgUrl })),
+  }
+}
+export type QuotationRecord = NonNullable<Awaited<ReturnType<typeof readQuotation>>>
+
+export const onPaper = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
+  teamName,
+  title: '报价单',
+  head: {
+    单号: record.quoNo,
+    日期: record.quoDate,
+    客户: record.cusName,
+    业务员: record.salesName,
+    店铺: settings.ifEnableBranch === 'Y' ? record.branchName : '',
+    税率: settings.ifEnableVat === 'Y' ? `${record.vatRate}%` : '',
+  },
+  lines: record.itemList.map(({ prodName, prodSpec, remark, qty, unit, taxPrice, taxAmt }) => ({
+    商品: [prodName, prodSpec, remark].filter(Boolean).join('\n'),
+    数量: qty + unit,
+    单价: taxPrice,
+    金额: formatMoney(taxAmt),
+  })),
+  numbers: ['数量', '单价', '金额'],
+  foot: { 合计: `￥${formatMoney(record.quoTaxAmt)}`, 备注: record.remark },
+})

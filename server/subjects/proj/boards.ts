@@ -1,0 +1,78 @@
+import { asc, eq, inArray, type SQL } from 'drizzle-orm'
+import type { Database } from '../../database'
+import { comment, like } from '../../tables/comments'
+import { attachment } from '../../tables/files'
+import { projectBill, projectDivision, projectTask } from '../../tables/proj'
+import { findAdmitted, type Project } from './projects'
+import { dropFiles, filesIn } from '../unusedFiles'
+
+/** With all that hangs on them. */
+export async function deleteTasks(db: Database, teamId: string, which: SQL) {
+  const tasks = await db.delete(projectTask).where(which).returning({ taskId: projectTask.taskId })
+  const taskIds = tasks.map(({ taskId }) => taskId)
+  if (!taskIds.length) return
+  await db.delete(projectBill).where(inArray(projectBill.taskId, taskIds))
+  await db.delete(like).where(inArray(like.docId, taskIds))
+  const comments = await db.delete(comment).where(inArray(comment.docId, taskIds)).returning()
+  const files = await db.delete(attachment).where(inArray(attachment.recId, taskIds)).returning()
+  await dropFiles(db, teamId, filesIn([comments, files]))
+}
+
+interface Copying {
+  from: Project
+  to: Project
+  /** Whose the tasks become that come without their owner. */
+  copierId: string
+  withPeople: boolean
+}
+
+/** Gives a new project the board of another, its tasks open again. People come along who may open the new one. */
+export async function copyBoard(db: Database, { from, to, copierId, withPeople }: Copying) {
+  const { teamId, projectId } = to
+  const divisions = await db
+    .select()
+    .from(projectDivision)
+    .where(eq(projectDivision.projectId, from.projectId))
+    .orderBy(asc(projectDivision.divisionId))
+  for (const { divisionId: copied, divisionName } of divisions) {
+    const [{ divisionId }] = (await db
+      .insert(projectDivision)
+      .values({ teamId, projectId, divisionName })
+      .returning()) as [typeof projectDivision.$inferSelect]
+    const tasks = await db
+      .select()
+      .from(projectTask)
+      .where(eq(projectTask.divisionId, copied))
+      .orderBy(asc(projectTask.position))
+    if (!tasks.length) continue
+    const people = tasks.flatMap(({ ownerUserId, memberUserIds }) => [ownerUserId, ...memberUserIds])
+    const admitted = withPeople ? await findAdmitted(db, to, [...new Set(people)]) : []
+    const made = await db
+      .insert(projectTask)
+      .values(
+        tasks.map(({ taskName, detail, priority, startDate, dueDate, ownerUserId, memberUserIds }) => ({
+          ...{ teamId, projectId, divisionId, taskName, detail, priority, startDate, dueDate },
+          creatorId: copierId,
+          ownerUserId: admitted.includes(ownerUserId) ? ownerUserId : copierId,
+          memberUserIds: memberUserIds.filter((userId) => admitted.includes(userId)),
+        })),
+      )
+      .returning({ taskId: projectTask.taskId })
+    const copyOf = new Map(tasks.map(({ taskId }, place) => [taskId, made[place]!.taskId]))
+    const taskIds = [...copyOf.keys()]
+    const bills = await db.select().from(projectBill).where(inArray(projectBill.taskId, taskIds))
+    if (bills.length) {
+      await db
+        .insert(projectBill)
+        .values(
+          bills
+            .sort((one, other) => one.position - other.position)
+            .map(({ taskId, billName, position }) => ({ teamId, taskId: copyOf.get(taskId)!, billName, position })),
+        )
+    }
+    const files = await db.select().from(attachment).where(inArray(attachment.recId, taskIds))
+    if (files.length) {
+      await db.insert(attachment).values(files.map((file) => ({ ...file, recId: copyOf.get(file.recId)! })))
+    }
+  }
+}

@@ -1,0 +1,166 @@
+import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { peopleOf } from '../members'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { admits } from '../../../rules/proj'
+import { isSupervisor, linkedTo, narrowed, ownerOf, type Member, type Team } from '../../calls/guards'
+import { letFollow } from '../../calls/outdated'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
+import { teamMember } from '../../tables/teams'
+
+export type Project = typeof project.$inferSelect
+export type Task = typeof projectTask.$inferSelect
+
+/** Somebody in the team, or who came by a link. */
+export interface Visitor {
+  team: Team
+  member: Member | null
+}
+
+export const isMember = ({ member }: Visitor) => member?.ifValue === 'Y'
+
+export const holdsPerson = (userIds: PgColumn, userId: string) => sql`${userIds} @> ${JSON.stringify([userId])}::jsonb`
+
+/**
+ * The team's projects and templates that this person may open. Private ones are for their owner and members; when
+ * the owner has left the team, its supervisors may find them somebody new.
+ */
+export function projectsSeenBy(visitor: Visitor): SQL {
+  const { team, member } = visitor
+  const ofTeam = eq(project.teamId, team.teamId)
+  const isPublic = eq(project.ifPrivate, 'N')
+  if (!member || !isMember(visitor)) return and(ofTeam, isPublic, eq(project.ifTemplate, 'N'))!
+  const hasOwner = sql`exists (select from ${teamMember} where ${teamMember.teamId} = ${project.teamId}
+    and ${teamMember.userId} = ${project.ownerUserId} and ${teamMember.ifValue} = 'Y')`
+  return and(
+    ofTeam,
+    or(
+      isPublic,
+      eq(project.ownerUserId, member.userId),
+      holdsPerson(project.memberUserIds, member.userId),
+      isSupervisor({ team, member }) ? sql`not ${hasOwner}` : undefined,
+    ),
+  )!
+}
+
+export const maySeeProject = async (db: Database, visitor: Visitor, projectId: string) =>
+  (await db.$count(project, and(eq(project.projectId, projectId), projectsSeenBy(visitor)))) > 0
+
+/** For queries of tasks: those in projects that the person may open, templates apart. */
+export const tasksSeenBy = (db: Database, visitor: Visitor, projectId?: string) =>
+  and(
+    eq(projectTask.teamId, visitor.team.teamId),
+    projectId ? eq(projectTask.projectId, projectId) : undefined,
+    exists(
+      db
+        .select({ one: sql`1` })
+        .from(project)
+        .where(and(eq(project.projectId, projectTask.projectId), eq(project.ifTemplate, 'N'), projectsSeenBy(visitor))),
+    ),
+  )!
+
+/** Whoever the link may lead here, outside the team too. */
+export const projectReader = narrowed(linkedTo(project, 'projectId'), 'invited', ({ record, ...visitor }, db) =>
+  maySeeProject(db, visitor, record.projectId),
+)
+export const taskReader = narrowed(linkedTo(projectTask, 'taskId'), 'invited', ({ record, ...visitor }, db) =>
+  maySeeProject(db, visitor, record.projectId),
+)
+
+/** Members who may open the project add tasks to it. */
+export const projectVisitor = narrowed(
+  ownerOf(project, 'projectId'),
+  'member who may open the project',
+  ({ record, ...membership }, db) => maySeeProject(db, membership, record.projectId),
+)
+
+export const managesProject = (record: Project, { team, member }: Visitor) =>
+  !!member && isMember({ team, member }) && (record.ownerUserId === member.userId || isSupervisor({ team, member }))
+
+export const projectManager = narrowed(projectVisitor, 'manager of the project', ({ record, ...membership }) =>
+  managesProject(record, membership),
+)
+
+/** Templates belong to all members. */
+export const projectEditor = narrowed(
+  projectVisitor,
+  'manager of the project, or member for a template',
+  ({ record, ...membership }) => record.ifTemplate === 'Y' || managesProject(record, membership),
+)
+
+export const divisionManager = narrowed(
+  ownerOf(projectDivision, 'divisionId'),
+  'manager of the project',
+  async ({ record, ...membership }, db) => {
+    const found = await findProject(db, record.projectId)
+    return !!found && managesProject(found, membership) && (await maySeeProject(db, membership, record.projectId))
+  },
+)
+
+export const findProject = async (db: Database, projectId: string) =>
+  (await db.select().from(project).where(eq(project.projectId, projectId)))[0]
+
+export async function mayEditTask(db: Database, visitor: Visitor, task: Task) {
+  const { member } = visitor
+  if (!member || !isMember(visitor) || !(await maySeeProject(db, visitor, task.projectId))) return false
+  const found = (await findProject(db, task.projectId))!
+  return (
+    managesProject(found, visitor) || [...found.memberUserIds, task.ownerUserId, task.creatorId].includes(member.userId)
+  )
+}
+
+export const taskEditor = narrowed(
+  ownerOf(projectTask, 'taskId'),
+  'editor of the task',
+  ({ record, ...membership }, db) => mayEditTask(db, membership, record),
+)
+
+export const billEditor = narrowed(
+  ownerOf(projectBill, 'billId'),
+  'editor of the task',
+  async ({ record, ...membership }, db) => {
+    const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.taskId))
+    return !!task && mayEditTask(db, membership, task)
+  },
+)
+
+/** Ends the call unless all of these are in the team. */
+export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
+  if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
+}
+
+/** Nobody is given a task that they can't open. */
+export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
+  await requirePeople(db, teamId, userIds)
+  const found = (await findProject(db, projectId))!
+  if (!userIds.every((userId) => admits(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
+}
+
+/** Those of these people who may still hear of what happens in the project. */
+export async function findAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
+  const found = (await findProject(db, projectId))!
+  const people = await peopleOf(db, teamId, userIds)
+  return people.map(({ userId }) => userId).filter((userId) => admits(found, userId))
+}
+
+/**
+ * Notes what was last done in a project. Who holds its row at this moment notes something newer, and isn't waited
+ * for: they may be waiting for a task that this call holds.
+ */
+export const noteEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
+  letFollow(db, () =>
+    db
+      .update(project)
+      .set({ lastEditDetail: `${userName}${what}`.slice(0, 200), lastEditDate: sql`localtimestamp` })
+      .where(
+        inArray(
+          project.projectId,
+          db
+            .select({ projectId: project.projectId })
+            .from(project)
+            .where(eq(project.projectId, projectId))
+            .for('update', { skipLocked: true }),
+        ),
+      ),
+  )

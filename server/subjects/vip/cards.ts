@@ -1,0 +1,65 @@
+import { and, eq, sql } from 'drizzle-orm'
+import type { Database } from '../../database'
+import { compare, negate, round } from '../../../rules/decimals'
+import { formatMoney, formatQuantity } from '../../../rules/numbers'
+import { refuse } from '../../calls/refusal'
+import type { Team } from '../../calls/guards'
+import { contains } from '../../database/sqlText'
+import { goods } from '../../tables/goods'
+import { customer, timesMove } from '../../tables/vip'
+import { moneyText, plainNumber } from '../goods/stock'
+import { goodsOfLine } from '../goods/documents'
+
+/** What is left on the card of the customer in the row. */
+export const balAmt = moneyText(
+  sql`(select coalesce(sum(amount), 0) from card_move where card_move.cus_id = ${customer.cusId})`,
+)
+/** How many uses of services are left to the customer in the row. */
+export const balTimes = plainNumber(
+  sql`(select coalesce(sum(qty), 0) from times_move where times_move.cus_id = ${customer.cusId})`,
+)
+
+/**
+ * Does a change that may take from the cards of this member, which nobody else changes meanwhile. It ends the call
+ * when the member is not the team's, or when more would be gone than was ever there: by a sale, or because a charge is
+ * made smaller or deleted after it was spent.
+ */
+export async function changeCards<T>(
+  db: Database,
+  { teamId }: Team,
+  cusId: string,
+  change: (member: typeof customer.$inferSelect) => Promise<T>,
+) {
+  const isThere = and(eq(customer.cusId, cusId), eq(customer.teamId, teamId))
+  const [member] = await db.select().from(customer).where(isThere).for('update')
+  if (!member) refuse('所选会员不存在或已被删除，请重新选择', 'cusId')
+  const result = await change(member)
+
+  const [card] = await db.select({ balAmt }).from(customer).where(eq(customer.cusId, cusId))
+  if (compare(card!.balAmt, '0') < 0) refuse(`储值卡余额不足，还差${formatMoney(negate(card!.balAmt))}元`)
+  const [short] = await timesLeft(db, cusId, sql`sum(${timesMove.qty}) < 0`).limit(1)
+  if (short) refuse(`“${short.prodName}”的剩余次数不足，还差${formatQuantity(negate(short.noUseTimes))}次`)
+  return result
+}
+
+/** Services are used a whole number of times, so that no part of one is bought either. */
+export function refusePartOfUse(itemList: readonly { qty: string }[]) {
+  const place = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
+  if (place >= 0) refuse(`第${place + 1}行服务的次数必须是整数`)
+}
+
+/** The services that a member has bought uses of, each with how many were bought and how many are left. */
+export const timesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
+  db
+    .select({
+      ...goodsOfLine,
+      chargeTimes: plainNumber(sql`coalesce(sum(${timesMove.qty}) filter (where ${timesMove.qty} > 0), 0)`),
+      noUseTimes: plainNumber(sql`sum(${timesMove.qty})`),
+    })
+    .from(timesMove)
+    .innerJoin(goods, eq(goods.prodId, timesMove.prodId))
+    .where(and(eq(timesMove.cusId, cusId), contains(keyword, goods.prodName)))
+    .groupBy(goods.prodId)
+    .having(having)
+    .orderBy(goods.prodId)
+    .$dynamic()

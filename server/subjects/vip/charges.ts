@@ -1,0 +1,170 @@
+import { asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import * as v from 'valibot'
+import { compare } from '../../../rules/decimals'
+import { sumMoney } from '../../../rules/money'
+import { lineAmount } from '../../../rules/stock'
+import * as fields from '../../calls/fields'
+import type { Membership, Team } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import { orEmpty } from '../../database/sqlText'
+import { goods } from '../../tables/goods'
+import { charge, chargeLine, customer, customerLevel } from '../../tables/vip'
+import { teamMember } from '../../tables/teams'
+import { changeCards, refusePartOfUse } from './cards'
+import { withPicture } from '../goods/goods'
+import { nextNumber } from '../numbering'
+import { lockGoods, moneyText, plainNumber, refuseDisabled, refuseHuge } from '../goods/stock'
+import { goodsOfLine, isSalesOf } from '../goods/documents'
+
+type Charge = typeof charge.$inferSelect
+
+/** What a form says of a charge, new or saved. */
+export const chargeContent = {
+  chargeAmt: fields.amountOrNone('充值金额'),
+  recAmt: fields.amountOrNone('实收金额'),
+  remark: fields.text('备注', 2000),
+  /** The services that a card for uses is charged with. */
+  itemList: v.optional(
+    v.pipe(
+      v.array(
+        v.object({
+          prodId: fields.id,
+          qty: fields.decimal('数量', 2),
+          price: v.optional(fields.positiveDecimal('单价'), ''),
+          remark: fields.text('备注', 500),
+        }),
+        '请选择服务',
+      ),
+      v.maxLength(1000, '一次最多充值1000种服务'),
+    ),
+    [],
+  ),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof chargeContent, undefined>>
+
+/** What the form says of money, as it counts: the lines of a card for uses decide what it costs. */
+function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList }: Content) {
+  if (chargeType === 'amt') {
+    if (compare(chargeAmt, '0') <= 0) refuse('请输入大于0的充值金额', 'chargeAmt')
+    return { chargeAmt, recAmt }
+  }
+  if (!itemList.length) refuse('请选择服务')
+  const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
+  if (place >= 0) refuse(`第${place + 1}行服务的数量必须大于0`)
+  refusePartOfUse(itemList)
+  const total = sumMoney(itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
+  refuseHuge(total)
+  return { chargeAmt: total, recAmt: total }
+}
+
+/** Services that are out of use are sold no more; those that the charge `had` may stay. */
+async function writeLines(
+  db: Database,
+  team: Team,
+  record: Charge,
+  { itemList }: Content,
+  had: readonly { prodId: string }[] = [],
+) {
+  if (record.chargeType === 'amt') return
+  const prodIds = itemList.map(({ prodId }) => prodId)
+  await lockGoods(db, team, prodIds)
+  await refuseDisabled(
+    db,
+    prodIds.filter((prodId) => !had.some((line) => line.prodId === prodId)),
+  )
+  const { chargeId, teamId } = record
+  const lines = itemList.map((line, position) => ({ ...line, price: line.price || '0', chargeId, teamId, position }))
+  await db.insert(chargeLine).values(lines)
+}
+
+/** What never changes once a charge is written. */
+type Beginning = Pick<Charge, 'chargeType' | 'cusId' | 'chargeDate'>
+
+export function createCharge(db: Database, { team, member }: Membership, body: Content & Beginning) {
+  const { teamId } = team
+  const { chargeType, cusId, chargeDate, remark } = body
+  const money = moneyOf(chargeType, body)
+  return changeCards(db, team, cusId, async ({ salesId, ifSanke, cusName }) => {
+    if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能充值`, 'cusId')
+    const chargeNo = await nextNumber(db, teamId, 'CZ', charge.chargeNo, chargeDate)
+    const head = { teamId, chargeNo, chargeType, cusId, salesId, chargeDate, remark, creatorId: member.userId }
+    const [created] = await db
+      .insert(charge)
+      .values({ ...head, ...money })
+      .returning()
+    await writeLines(db, team, created!, body)
+    return created!
+  })
+}
+
+export function updateCharge(db: Database, team: Team, record: Charge, body: Content) {
+  const money = moneyOf(record.chargeType, body)
+  return changeCards(db, team, record.cusId, async () => {
+    await db
+      .update(charge)
+      .set({ ...money, remark: body.remark })
+      .where(eq(charge.chargeId, record.chargeId))
+    const isOfCharge = eq(chargeLine.chargeId, record.chargeId)
+    const had = await db.delete(chargeLine).where(isOfCharge).returning({ prodId: chargeLine.prodId })
+    await writeLines(db, team, record, body, had)
+  })
+}
+
+export const removeCharge = (db: Database, team: Team, { chargeId, cusId }: Charge) =>
+  changeCards(db, team, cusId, async () => {
+    await db.delete(chargeLine).where(eq(chargeLine.chargeId, chargeId))
+    await db.delete(charge).where(eq(charge.chargeId, chargeId))
+  })
+
+/** Charges with their lines, newest first, by two queries however many there are. */
+export async function readCharges(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+  const charges = await db
+    .select({
+      chargeId: charge.chargeId,
+      teamId: charge.teamId,
+      chargeNo: charge.chargeNo,
+      chargeType: charge.chargeType,
+      chargeDate: charge.chargeDate,
+      chargeAmt: charge.chargeAmt,
+      recAmt: charge.recAmt,
+      remark: charge.remark,
+      cusId: charge.cusId,
+      cusName: customer.cusName,
+      cusNo: customer.cusNo,
+      levelName: orEmpty(customerLevel.levelName),
+      salesId: orEmpty(charge.salesId),
+      salesName: orEmpty(teamMember.userName),
+    })
+    .from(charge)
+    .innerJoin(customer, eq(customer.cusId, charge.cusId))
+    .leftJoin(customerLevel, eq(customerLevel.levelId, customer.levelId))
+    .leftJoin(teamMember, isSalesOf(charge))
+    .where(matches)
+    .orderBy(desc(charge.chargeDate), desc(charge.chargeId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const chargeIds = charges.map(({ chargeId }) => chargeId)
+  const lines = chargeIds.length ? await readLines(db, chargeIds) : []
+  const linesOf = groupBy(lines, 'chargeId')
+  return charges.map((each) => ({ ...each, itemList: linesOf(each.chargeId) }))
+}
+
+async function readLines(db: Database, chargeIds: readonly string[]) {
+  const lines = await db
+    .select({
+      chargeId: chargeLine.chargeId,
+      ...goodsOfLine,
+      stdPrice: plainNumber(goods.stdPrice),
+      qty: plainNumber(chargeLine.qty),
+      price: plainNumber(chargeLine.price),
+      amt: moneyText(sql`${chargeLine.qty} * ${chargeLine.price}`),
+      remark: chargeLine.remark,
+    })
+    .from(chargeLine)
+    .innerJoin(goods, eq(goods.prodId, chargeLine.prodId))
+    .where(inArray(chargeLine.chargeId, [...chargeIds]))
+    .orderBy(asc(chargeLine.chargeId), asc(chargeLine.position))
+  return lines.map(withPicture)
+}

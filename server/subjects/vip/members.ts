@@ -1,0 +1,53 @@
+import { and, count, desc, eq, type SQL } from 'drizzle-orm'
+import type { Team } from '../../calls/guards'
+import type { Database } from '../../database'
+import { contains, orEmpty } from '../../database/sqlText'
+import { customer, customerLevel } from '../../tables/vip'
+import { teamMember } from '../../tables/teams'
+import { balAmt, balTimes } from './cards'
+import { isSalesOf } from '../goods/documents'
+
+const selectCustomers = (db: Database, matches: SQL | undefined) =>
+  db
+    .select({
+      cusId: customer.cusId,
+      teamId: customer.teamId,
+      cusNo: customer.cusNo,
+      cusName: customer.cusName,
+      mobile: customer.mobile,
+      levelId: orEmpty(customer.levelId),
+      levelName: orEmpty(customerLevel.levelName),
+      salesId: orEmpty(customer.salesId),
+      salesName: orEmpty(teamMember.userName),
+      birthday: orEmpty(customer.birthday),
+      remark: customer.remark,
+      recManName: customer.recManName,
+      recMobile: customer.recMobile,
+      recAddress: customer.recAddress,
+      balAmt,
+      balTimes,
+      ifSanke: customer.ifSanke,
+    })
+    .from(customer)
+    .leftJoin(customerLevel, eq(customerLevel.levelId, customer.levelId))
+    .leftJoin(teamMember, isSalesOf(customer))
+    .where(matches)
+    .$dynamic()
+
+export const readCustomer = async (db: Database, cusId: string) =>
+  (await selectCustomers(db, eq(customer.cusId, cusId)))[0]!
+
+/** One page of the store's members: "散客" first, then the newest. */
+export async function pageOfCustomers(
+  db: Database,
+  { teamId }: Team,
+  { keyword, page, rows }: { keyword: string; page: number; rows: number },
+) {
+  const matches = and(eq(customer.teamId, teamId), contains(keyword, customer.cusNo, customer.mobile, customer.cusName))
+  const list = await selectCustomers(db, matches)
+    .orderBy(desc(customer.ifSanke), desc(customer.cusId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const [counted] = await db.select({ total: count() }).from(customer).where(matches)
+  return { list, ...counted! }
+}

@@ -1,0 +1,185 @@
+import { and, countDistinct, desc, eq, isNull, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import { today } from '../../../rules/dates'
+import { compare } from '../../../rules/decimals'
+import { sumMoney, type Money } from '../../../rules/money'
+import { formatMoney } from '../../../rules/numbers'
+import type { Team } from '../../calls/guards'
+import type { Database } from '../../database'
+import { goods, stockNote } from '../../tables/goods'
+import { charge, customer, repayment, sale, saleLine } from '../../tables/vip'
+import { teamMember } from '../../tables/teams'
+import { stockTotal } from '../../tables/totals'
+import { withPicture } from '../goods/goods'
+import { averagePrice, moneyText, plainNumber } from '../goods/stock'
+import { documentsMatching, goodsOfLine, type DocumentFilters } from '../goods/documents'
+
+type Wanted = DocumentFilters & { prodId?: string }
+interface Paging {
+  page: number
+  rows: number
+}
+
+/** What sold goods brought in, and what of it is left after what they cost. */
+const worths = {
+  amount: sql`${saleLine.saleAmt}`,
+  margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
+}
+export type Worth = keyof typeof worths
+
+/** Sums of sold lines for each value of a column. They cost what they are valued at in stock; services cost nothing. */
+function sumsOfSales(db: Database, team: Team, by: PgColumn, worth: Worth, wanted: Wanted) {
+  return db
+    .select({
+      id: sql<string>`${by}`.as('id'),
+      qty: sql<string>`sum(${saleLine.qty})`.as('qty'),
+      amount: sql<Money>`sum(${worths[worth]})`.as('amount'),
+    })
+    .from(saleLine)
+    .innerJoin(sale, eq(sale.saleId, saleLine.saleId))
+    .leftJoin(stockTotal, and(eq(stockTotal.teamId, saleLine.teamId), eq(stockTotal.prodId, saleLine.prodId)))
+    .where(
+      and(
+        documentsMatching(sale, sale.saleDate, team, wanted),
+        eq(sale.bizType, 'amt'),
+        wanted.prodId ? eq(saleLine.prodId, wanted.prodId) : undefined,
+      ),
+    )
+    .groupBy(by)
+    .as('sums')
+}
+
+const sumsOfCharges = (db: Database, by: PgColumn, matches: SQL | undefined) =>
+  db
+    .select({
+      id: sql<string>`${by}`.as('id'),
+      qty: sql<string>`count(*)`.as('qty'),
+      amount: sql<Money>`sum(${charge.chargeAmt})`.as('amount'),
+    })
+    .from(charge)
+    .where(matches)
+    .groupBy(by)
+    .as('sums')
+
+type Sums = ReturnType<typeof sumsOfSales>
+
+const amounts = (sums: Sums) => ({
+  amount: moneyText(sums.amount),
+  total: moneyText(sql`sum(${sums.amount}) over ()`),
+})
+
+/** One page, the highest amounts first, with the sum of all pages. */
+async function onPage<Row extends { total: Money }>(
+  { page, rows }: Paging,
+  read: (limit: number, offset: number) => Promise<Row[]>,
+) {
+  const found = await read(rows, (page - 1) * rows)
+  const [any] = found.length || page === 1 ? found : await read(1, 0)
+  return { list: found, amt: any?.total ?? '0.00' }
+}
+
+export async function salesByGoods(db: Database, team: Team, worth: Worth, asked: Wanted & Paging) {
+  const sums = sumsOfSales(db, team, saleLine.prodId, worth, asked)
+  const { list, amt } = await onPage(asked, (limit, offset) =>
+    db
+      .select({ ...goodsOfLine, saleQty: plainNumber(sums.qty), ...amounts(sums) })
+      .from(sums)
+      .innerJoin(goods, eq(goods.prodId, sums.id))
+      .orderBy(desc(sums.amount), desc(sums.id))
+      .limit(limit)
+      .offset(offset),
+  )
+  return { list: list.map(withPicture), amt }
+}
+
+const byCustomer = (db: Database, sums: Sums, asked: Paging) =>
+  onPage(asked, (limit, offset) =>
+    db
+      .select({ cusId: customer.cusId, cusName: customer.cusName, cusNo: customer.cusNo, ...amounts(sums) })
+      .from(sums)
+      .innerJoin(customer, eq(customer.cusId, sums.id))
+      .orderBy(desc(sums.amount), desc(sums.id))
+      .limit(limit)
+      .offset(offset),
+  )
+
+/** What nobody is responsible for has a row too, or the rows wouldn't add up. */
+const bySales = (db: Database, { teamId }: Team, sums: Sums, asked: Paging) =>
+  onPage(asked, (limit, offset) =>
+    db
+      .select({ userName: sql<string>`coalesce(${teamMember.userName}, '无业务员')`, ...amounts(sums) })
+      .from(sums)
+      .leftJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, sums.id)))
+      .orderBy(desc(sums.amount), desc(sums.id))
+      .limit(limit)
+      .offset(offset),
+  )
+
+export const salesByCustomer = (db: Database, team: Team, worth: Worth, asked: Wanted & Paging) =>
+  byCustomer(db, sumsOfSales(db, team, sale.cusId, worth, asked), asked)
+
+export const salesBySales = (db: Database, team: Team, worth: Worth, asked: Wanted & Paging) =>
+  bySales(db, team, sumsOfSales(db, team, sale.salesId, worth, asked), asked)
+
+/** What members paid ahead for uses of services. */
+export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted & Paging) =>
+  byCustomer(
+    db,
+    sumsOfCharges(
+      db,
+      charge.cusId,
+      and(documentsMatching(charge, charge.chargeDate, team, asked), eq(charge.chargeType, 'times')),
+    ),
+    asked,
+  )
+
+export const chargesBySales = (db: Database, team: Team, asked: Wanted & Paging) =>
+  bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
+
+/** What the home shows of today, and of what still waits. */
+export async function todaysFigures(db: Database, { teamId }: Team, day = today()) {
+  const ofDay = and(eq(sale.teamId, teamId), eq(sale.saleDate, day))
+  const [sold] = await db
+    .select({ saleAmt: moneyText(sql`coalesce(sum(${sale.saleAmt}), 0)`) })
+    .from(sale)
+    .where(ofDay)
+  const [waiting] = await db
+    .select({ waitSdQty: countDistinct(saleLine.saleId) })
+    .from(saleLine)
+    .where(and(eq(saleLine.teamId, teamId), eq(saleLine.ifSo, 'Y'), isNull(saleLine.sdId)))
+  return {
+    ...sold!,
+    chargeQty: await db.$count(charge, and(eq(charge.teamId, teamId), eq(charge.chargeDate, day))),
+    debtQty: await db.$count(sale, and(eq(sale.teamId, teamId), sql`${sale.arAmt} > 0`)),
+    ...waiting!,
+  }
+}
+
+/** A day of the store in a line: what was sold, what came in for sales and cards, and what went out for goods. */
+export async function dailyTakings(db: Database, teamId: string, day: string) {
+  const sumOf = async (from: SQL) => {
+    const { rows } = (await db.execute(
+      sql`select coalesce(sum(amount), 0.00)::text as amount from (${from}) sums`,
+    )) as {
+      rows: { amount: Money }[]
+    }
+    return rows[0]!.amount
+  }
+  const sales = and(eq(sale.teamId, teamId), eq(sale.saleDate, day))
+  const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
+  const received = sumMoney([
+    await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
+    // What was paid back counts on the day on which it came, not on that of the sale.
+    await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
+      join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
+    await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}
+      where ${and(eq(repayment.teamId, teamId), eq(repayment.repaidOn, day))}`),
+  ])
+  const charged = await sumOf(sql`select ${charge.recAmt} as amount from ${charge}
+    where ${and(eq(charge.teamId, teamId), eq(charge.chargeDate, day))}`)
+  const bought = await sumOf(sql`select ${stockNote.amount} as amount from ${stockNote}
+    where ${and(eq(stockNote.teamId, teamId), eq(stockNote.noteDate, day), eq(stockNote.noteType, '采购入库'))}`)
+  const parts = { 销售: sold, 收款: received, 充值: charged, 进货: bought }
+  const told = Object.entries(parts).filter(([, amount]) => compare(amount, '0'))
+  if (told.length) return `今日${told.map(([what, amount]) => `${what}${formatMoney(amount)}元`).join('，')}`
+}

@@ -1,0 +1,312 @@
+import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
+import { add, compare, subtract } from '../../../rules/decimals'
+import type { Money } from '../../../rules/money'
+import { formatMoney } from '../../../rules/numbers'
+import { addUpSale, mostFromCard, priceLine, shareOut } from '../../../rules/vip'
+import * as fields from '../../calls/fields'
+import type { Membership, Team } from '../../calls/guards'
+import { refuse, refuseGone } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { groupBy } from '../../groupBy'
+import type { PrintedNote } from '../../printing/note'
+import { randomSecretId } from '../../randomIds'
+import { orEmpty } from '../../database/sqlText'
+import { goods } from '../../tables/goods'
+import { customer, repayment, sale, saleLine } from '../../tables/vip'
+import { teamMember } from '../../tables/teams'
+import { changeCards, refusePartOfUse, timesLeft } from './cards'
+import { withPicture } from '../goods/goods'
+import { levelPrices } from '../goods/levelPrices'
+import { nextNumber } from '../numbering'
+import { changeStock, plainNumber, refuseDisabled, refuseHuge } from '../goods/stock'
+import { goodsOfLine, isSalesOf } from '../goods/documents'
+
+type Sale = typeof sale.$inferSelect
+
+/** What a form says of a sale, new or saved. No amount that follows from others is among it. */
+export const saleContent = {
+  remark: fields.text('备注', 2000),
+  /** Left out by forms that don't ask for them. */
+  recManName: v.optional(fields.text('收件人姓名', 50)),
+  recMobile: v.optional(fields.text('收件人电话', 50)),
+  recAddress: v.optional(fields.text('收件地址', 500)),
+  freightAmt: fields.amountOrNone('运费'),
+  disAmt: fields.amountOrNone('折扣金额'),
+  lessChargeAmt: fields.amountOrNone('储值卡金额'),
+  recAmt: fields.amountOrNone('收款金额'),
+  itemList: v.pipe(
+    v.array(
+      v.object({
+        prodId: fields.id,
+        qty: fields.decimal('数量', 2),
+        stdPrice: v.optional(fields.positiveDecimal('标价')),
+        disRate: v.optional(fields.positiveDecimal('折扣'), '1'),
+        remark: fields.text('备注', 500),
+      }),
+      '请选择商品',
+    ),
+    v.minLength(1, '请选择商品'),
+    v.maxLength(1000, '一张销售单最多1000行'),
+  ),
+}
+type Content = v.InferOutput<v.ObjectSchema<typeof saleContent, undefined>>
+
+/** What never changes once a sale is written. */
+type Beginning = Pick<Sale, 'bizType' | 'ifSo' | 'saleDate'> & { cusId?: string }
+
+/** Writes a sale to a member or, when none is named, to whoever has walked in. */
+export async function createSale(db: Database, { team, member }: Membership, body: Content & Beginning) {
+  const { teamId } = team
+  const { bizType, ifSo, saleDate } = body
+  const { head, lines } = reckon(body, { bizType, wxPayAmt: '0' })
+  return changeCards(db, team, body.cusId ?? (await walkInOf(db, teamId)), ({ cusId, salesId }) => {
+    const write = async () => {
+      if (bizType === 'amt') await refuseDisabled(db, prodIdsOf(lines))
+      const [created] = await db
+        .insert(sale)
+        .values({
+          ...head,
+          ...{ teamId, bizType, ifSo, cusId, salesId, saleDate },
+          saleNo: await nextNumber(db, teamId, 'XS', sale.saleNo, saleDate),
+          saleGuid: randomSecretId(),
+          creatorId: member.userId,
+        })
+        .returning({ saleId: sale.saleId })
+      const { saleId } = created!
+      const leaves = (prodId: string) => (ifSo === 'N' ? leavingOn(prodId, saleDate) : null)
+      await db
+        .insert(saleLine)
+        .values(lines.map((line) => ({ ...line, saleId, teamId, ifSo, leftOn: leaves(line.prodId) })))
+      return created!
+    }
+    return changeStock(db, team, prodIdsOf(lines), write, saleDate)
+  })
+}
+
+async function walkInOf(db: Database, teamId: string) {
+  const isWalkIn = and(eq(customer.teamId, teamId), eq(customer.ifSanke, 'Y'))
+  const [walkIn] = await db.select({ cusId: customer.cusId }).from(customer).where(isWalkIn)
+  return walkIn!.cusId
+}
+
+export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
+  const { saleId, teamId, ifSo, saleDate } = record
+  const { head, lines } = reckon(body, record)
+  const before = await readLines(db, eq(saleLine.saleId, saleId))
+  for (const { prodId, prodName, qty, sdId } of before) {
+    const kept = lines.find((line) => line.prodId === prodId)
+    if (sdId && (!kept || compare(kept.qty, qty))) refuse(`“${prodName}”已发货，不能删除或修改数量`)
+  }
+  const rows = lines.map((line) => {
+    const { sdId, leftOn } = before.find(({ prodId }) => prodId === line.prodId) ?? { sdId: null, leftOn: null }
+    const leaves = ifSo === 'N' ? leavingOn(line.prodId, saleDate) : leftOn
+    return { ...line, saleId, teamId, ifSo, sdId, leftOn: leaves }
+  })
+  const write = async () => {
+    const added = prodIdsOf(lines).filter((prodId) => !prodIdsOf(before).includes(prodId))
+    if (record.bizType === 'amt') await refuseDisabled(db, added)
+    if ('recAmt' in head) await correctRepayments(db, saleId, subtract(head.recAmt, record.recAmt))
+    await db.update(sale).set(head).where(eq(sale.saleId, saleId))
+    await db.delete(saleLine).where(eq(saleLine.saleId, saleId))
+    await db.insert(saleLine).values(rows)
+  }
+  const prodIds = prodIdsOf([...before, ...lines])
+  await changeCards(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
+}
+
+/** Whoever corrects the cash of a sale takes back what came last: it never counts on the day on which it was noted. */
+async function correctRepayments(db: Database, saleId: string, correction: Money) {
+  const isOfSale = eq(repayment.saleId, saleId)
+  const latestFirst = await db.select().from(repayment).where(isOfSale).orderBy(desc(repayment.repaymentId))
+  for (const { repaymentId, recAmt } of latestFirst) {
+    // What is given back corrects what was paid, and the other way round.
+    if (compare(recAmt, '0') !== -compare(correction, '0')) continue
+    const isThis = eq(repayment.repaymentId, repaymentId)
+    const rest = add(recAmt, correction)
+    if (compare(rest, '0') === compare(recAmt, '0')) {
+      await db.update(repayment).set({ recAmt: rest }).where(isThis)
+      return
+    }
+    await db.delete(repayment).where(isThis)
+    correction = rest
+  }
+}
+
+export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sale) {
+  const lines = await readLines(db, eq(saleLine.saleId, saleId))
+  if (lines.some(({ sdId }) => sdId)) refuse('该销售单已有发货单，请先删除发货单')
+  await changeCards(db, team, cusId, () =>
+    changeStock(db, team, prodIdsOf(lines), async () => {
+      for (const table of [repayment, saleLine, sale]) await db.delete(table).where(eq(table.saleId, saleId))
+    }),
+  )
+}
+
+/** When goods leave the stock that are handed over on this day; never for services. */
+export const leavingOn = (prodId: string | PgColumn, day: string) =>
+  sql`(select ${day}::date from goods where goods.prod_id = ${prodId} and goods.if_goods = 'Y')`
+
+const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
+
+/** All amounts of a sale out of what was typed; ends the call when they can't be right. */
+function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wxPayAmt'>) {
+  const { itemList, freightAmt, disAmt, lessChargeAmt, recAmt, ...about } = body
+  const { remark, recManName, recMobile, recAddress } = about
+  const texts = { remark, recManName, recMobile, recAddress }
+  for (const [place, { prodId, qty, disRate }] of itemList.entries()) {
+    const line = `第${place + 1}行商品`
+    if (!qty || compare(qty, '0') <= 0) refuse(`${line}的数量必须大于0`)
+    if (compare(disRate || '0', '1') > 0) refuse('折扣率不能大于1')
+    if (itemList.findIndex((other) => other.prodId === prodId) < place) refuse(`${line}重复，请合并成一行`)
+  }
+  if (bizType === 'times') {
+    refusePartOfUse(itemList)
+    const lines = itemList.map(({ prodId, qty, remark }, position) => ({ prodId, qty, remark, position }))
+    return { head: texts, lines }
+  }
+
+  const priced = itemList.map(({ stdPrice, disRate, ...line }, position) => {
+    if (stdPrice === undefined) refuse(`请输入第${position + 1}行商品的标价`)
+    const prices = { stdPrice: stdPrice || '0', disRate: disRate || '0' }
+    return { ...line, ...prices, ...priceLine({ ...prices, qty: line.qty }), position }
+  })
+  const paid = { freightAmt, disAmt, wxPayAmt, lessChargeAmt, recAmt }
+  const lineAmounts = priced.map(({ amt }) => amt)
+  const { totalAmt, saleAmt } = addUpSale(lineAmounts, paid)
+  refuseHuge(totalAmt, freightAmt, disAmt, recAmt)
+  if (compare(saleAmt, '0') < 0) refuse('折扣金额不能大于销售金额', 'disAmt')
+  const toPay = mostFromCard(saleAmt, wxPayAmt)
+  if (compare(lessChargeAmt, toPay) > 0) refuse(`储值卡最多扣${formatMoney(toPay)}元`, 'lessChargeAmt')
+  const parts = shareOut(saleAmt, lineAmounts)
+  return {
+    head: { ...texts, ...paid, totalAmt },
+    lines: priced.map((line, position) => ({ ...line, saleAmt: parts[position]! })),
+  }
+}
+
+/** Whether goods of the sale in the row are still to be shipped. */
+export const isToShip = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.if_so = 'Y' and line.sd_id is null)`
+
+/** Sales with their lines, newest first, by two queries however many there are. */
+export async function readSales(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+  const sales = await db
+    .select({
+      saleId: sale.saleId,
+      teamId: sale.teamId,
+      saleNo: sale.saleNo,
+      saleGuid: sale.saleGuid,
+      bizType: sale.bizType,
+      ifSo: sale.ifSo,
+      ifSd: sql<'Y' | 'N'>`case when ${isToShip} then 'N' else 'Y' end`,
+      ifRec: sql<'Y' | 'N'>`case when ${sale.arAmt} > 0 then 'N' else 'Y' end`,
+      cusId: sale.cusId,
+      cusName: customer.cusName,
+      levelId: orEmpty(customer.levelId),
+      salesId: orEmpty(sale.salesId),
+      salesName: orEmpty(teamMember.userName),
+      saleDate: sale.saleDate,
+      remark: sale.remark,
+      cusRemark: sale.cusRemark,
+      recManName: sale.recManName,
+      recMobile: sale.recMobile,
+      recAddress: sale.recAddress,
+      totalAmt: sale.totalAmt,
+      freightAmt: sale.freightAmt,
+      disAmt: sale.disAmt,
+      saleAmt: sale.saleAmt,
+      wxPayAmt: sale.wxPayAmt,
+      lessChargeAmt: sale.lessChargeAmt,
+      recAmt: sale.recAmt,
+      arAmt: sale.arAmt,
+    })
+    .from(sale)
+    .innerJoin(customer, eq(customer.cusId, sale.cusId))
+    .leftJoin(teamMember, isSalesOf(sale))
+    .where(matches)
+    .orderBy(desc(sale.saleDate), desc(sale.saleId))
+    .limit(rows)
+    .offset((page - 1) * rows)
+  const saleIds = sales.map(({ saleId }) => saleId)
+  const linesOf = groupBy(await readLines(db, inArray(saleLine.saleId, saleIds)), 'saleId')
+  return sales.map((each) => ({
+    ...each,
+    itemList: linesOf(each.saleId).map((line) => ({
+      ...line,
+      // Whoever picks goods for this sale again finds the prices that it was made at.
+      ...levelPrices(each.levelId ? [[each.levelId, line.stdPrice]] : []),
+    })),
+  }))
+}
+export type SaleRecord = Awaited<ReturnType<typeof readSales>>[number]
+
+export async function readLines(db: Database, matches: SQL) {
+  const lines = await db
+    .select({
+      saleId: saleLine.saleId,
+      ...goodsOfLine,
+      qty: plainNumber(saleLine.qty),
+      /** How many of them were shipped: all or none. */
+      sdQty: plainNumber(sql`case when ${saleLine.sdId} is null then 0 else ${saleLine.qty} end`),
+      sdId: saleLine.sdId,
+      leftOn: saleLine.leftOn,
+      stdPrice: plainNumber(saleLine.stdPrice),
+      disRate: plainNumber(saleLine.disRate),
+      price: saleLine.price,
+      amt: saleLine.amt,
+      remark: saleLine.remark,
+    })
+    .from(saleLine)
+    .innerJoin(goods, eq(goods.prodId, saleLine.prodId))
+    .where(matches)
+    .orderBy(asc(saleLine.saleId), asc(saleLine.position))
+  return lines.map(withPicture)
+}
+
+/** One sale; where it used up services that were paid ahead, with how many uses of each are left. */
+export async function readSale(db: Database, matches: SQL | undefined) {
+  const [found] = await readSales(db, matches)
+  if (!found) refuseGone()
+  const left = found.bizType === 'times' ? await timesLeft(db, found.cusId, sql`true`) : []
+  const itemList = found.itemList.map((line) => ({
+    ...line,
+    noUseTimes: left.find(({ prodId }) => prodId === line.prodId)?.noUseTimes,
+  }))
+  return { ...found, itemList }
+}
+
+const nameOf = ({ bizType, ifSo }: Pick<SaleRecord, 'bizType' | 'ifSo'>) =>
+  bizType === 'times' ? '计次卡消费单' : ifSo === 'Y' ? '销售订单' : '销售单'
+
+export function saleOnPaper({ teamName }: Team, sale: SaleRecord): PrintedNote {
+  const isForMoney = sale.bizType === 'amt'
+  const money = (amount: string) => (compare(amount, '0') ? `￥${formatMoney(amount)}` : '')
+  return {
+    teamName,
+    title: nameOf(sale),
+    head: {
+      编号: sale.saleNo,
+      日期: sale.saleDate,
+      会员: sale.cusName,
+      业务员: sale.salesName,
+      收件人: [sale.recManName, sale.recMobile, sale.recAddress].filter(Boolean).join(' '),
+    },
+    lines: sale.itemList.map(({ prodName, prodSpec, remark, qty, unit, price, amt }) => ({
+      商品: [prodName, prodSpec, remark].filter(Boolean).join('\n'),
+      数量: qty + unit,
+      ...(isForMoney && { 单价: price, 金额: formatMoney(amt) }),
+    })),
+    numbers: ['数量', '单价', '金额'],
+    foot: {
+      合计: isForMoney ? `￥${formatMoney(sale.totalAmt)}` : '',
+      运费: money(sale.freightAmt),
+      折扣: money(sale.disAmt),
+      储值卡: money(sale.lessChargeAmt),
+      微信支付: money(sale.wxPayAmt),
+      现金支付: money(sale.recAmt),
+      欠款: money(sale.arAmt),
+      备注: sale.remark,
+    },
+  }
+}

@@ -1,0 +1,42 @@
+import { and, eq, inArray, isNull } from 'drizzle-orm'
+import type { Membership } from '../../calls/guards'
+import { refuse } from '../../calls/refusal'
+import type { Database } from '../../database'
+import { saleLine, sale, shipment } from '../../tables/vip'
+import { leavingOn } from './sales'
+import { changeStock } from '../goods/stock'
+
+/** What has been shipped is part of the order: whoever decides on it, or corrects it, must have seen that. */
+export const touchSale = (db: Database, saleId: string) =>
+  db.update(sale).set({ saleId }).where(eq(sale.saleId, saleId))
+
+type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
+
+/** Ships whole lines of an order, which nobody else changes meanwhile; each leaves once. */
+export async function ship(
+  db: Database,
+  { team, member }: Membership,
+  { saleId, teamId, ifSo }: typeof sale.$inferSelect,
+  goods: readonly string[],
+  { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }: Parcel,
+) {
+  if (ifSo === 'N') refuse('只有销售订单需要发货')
+  const prodIds = [...new Set(goods)]
+  await touchSale(db, saleId)
+  const write = async () => {
+    const parcel = { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }
+    const [created] = await db
+      .insert(shipment)
+      .values({ ...parcel, saleId, teamId, creatorId: member.userId })
+      .returning({ sdId: shipment.sdId })
+    const isWaiting = and(eq(saleLine.saleId, saleId), inArray(saleLine.prodId, prodIds), isNull(saleLine.sdId))
+    const shipped = await db
+      .update(saleLine)
+      .set({ ...created!, leftOn: leavingOn(saleLine.prodId, sdDate) })
+      .where(isWaiting)
+      .returning({ prodId: saleLine.prodId })
+    if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')
+    return created!
+  }
+  return changeStock(db, team, prodIds, write, sdDate)
+}

@@ -1,0 +1,93 @@
+import { and, asc, eq, sql } from 'drizzle-orm'
+import { sum } from '../../../rules/decimals'
+import { periodsIn, shortPeriod, type ReportType } from '../../../rules/workrept'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { teamMember } from '../../tables/teams'
+import { workReport } from '../../tables/workrept'
+import { isIn, itemsOf, readBy } from './reports'
+
+interface Asked {
+  reptType: ReportType
+  /** The month or year. */
+  reptDate: string
+}
+
+/** Rows by the names of their columns. */
+interface Table {
+  columnList: string[]
+  list: Record<string, string>[]
+}
+
+/** What one member has entered, by the periods of the reports; null in those that the caller may not read. */
+type Reports = Record<string, (typeof workReport.$inferSelect)['dataList'] | null>
+
+async function readReports(db: Database, membership: Membership, { reptType, reptDate: listed }: Asked) {
+  const periods = periodsIn(reptType, listed)
+  const { creatorId, reptDate, dataList } = workReport
+  // One row a member: a large team's month as thousands of rows would hold up everybody.
+  const found = await db
+    .select({
+      creatorId,
+      reports: sql<Reports>`json_object_agg(${reptDate}, case when ${readBy(membership)} then ${dataList} end)`,
+    })
+    .from(workReport)
+    .where(and(eq(workReport.teamId, membership.team.teamId), isIn(reptType, periods)))
+    .groupBy(creatorId)
+  const reportsBy = new Map(found.map(({ creatorId, reports }) => [creatorId, reports]))
+  const members = await db
+    .select({ userId: teamMember.userId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .from(teamMember)
+    .where(eq(teamMember.teamId, membership.team.teamId))
+    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+  return {
+    /** With those who have left but reported in that time. */
+    members: members
+      .filter(({ userId, ifValue }) => ifValue === 'Y' || reportsBy.has(userId))
+      .map(({ userId, userName }) => ({ userName, reports: reportsBy.get(userId) ?? {} })),
+    columns: periods.map(({ reptDate }) => ({ reptDate, title: shortPeriod(reptType, reptDate, listed) })),
+  }
+}
+
+/** Who has reported when; the most diligent first. */
+export async function tableOfReports(db: Database, membership: Membership, asked: Asked): Promise<Table> {
+  const { members, columns } = await readReports(db, membership, asked)
+  const list = members.map(({ userName, reports }) => {
+    const cells = columns.map(({ reptDate, title }) => [title, reptDate in reports ? 'Y' : 'N'])
+    return { 姓名: userName, 合计: String(Object.keys(reports).length), ...Object.fromEntries(cells) }
+  })
+  list.sort((one, other) => Number(other.合计) - Number(one.合计))
+  return { columnList: ['姓名', '合计', ...columns.map(({ title }) => title)], list }
+}
+
+/** What was entered for the data items, out of the reports that the caller may read. */
+export async function tableOfValues(
+  db: Database,
+  membership: Membership,
+  asked: Asked,
+  first: '姓名' | '项目',
+): Promise<Table> {
+  const { members, columns } = await readReports(db, membership, asked)
+  const second = first === '姓名' ? '项目' : '姓名'
+  const items = await itemsOf(db, membership.team.teamId)
+  const rows = members.flatMap(({ userName, reports }) => {
+    if (!Object.values(reports).some(Boolean)) return []
+    return items.map(({ fieldId, fieldName }) => {
+      const cells = columns.map(({ reptDate, title }) => {
+        const entered = reports[reptDate]?.find((one) => one.fieldId === fieldId)
+        return [title, entered?.value || '0'] as const
+      })
+      const total = sum(cells.map(([, value]) => value))
+      const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
+      // Rows are read by the places of their cells, too.
+      const row = { [first]: named[first]!, [second]: named[second]!, 合计: total, ...Object.fromEntries(cells) }
+      return { fieldId, row }
+    })
+  })
+  const ordered =
+    first === '姓名' ? rows : items.flatMap(({ fieldId }) => rows.filter((row) => row.fieldId === fieldId))
+  return {
+    columnList: [first, second, '合计', ...columns.map(({ title }) => title)],
+    list: ordered.map(({ row }) => row),
+  }
+}

@@ -1,0 +1,66 @@
+import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { sql } from 'drizzle-orm'
+import type { ItemResult, Requirement } from '../../rules/check'
+import { id, recordId, writtenAt, yesNo } from '../database/columns'
+
+const requirement = () => integer().$type<Requirement>().notNull()
+
+/** A place that members inspect. */
+export const checkPoint = pgTable(
+  'check_point',
+  {
+    pointId: recordId(),
+    teamId: id().notNull(),
+    /** Also the text of its code. */
+    pointNo: text().notNull(),
+    pointName: text().notNull(),
+    detail: text().notNull(),
+    remarkFlag: requirement(),
+    imgFlag: requirement(),
+    videoFlag: requirement(),
+    billList: jsonb().$type<{ name: string }[]>().notNull(),
+    creatorId: id().notNull(),
+    /** "N" once it was deleted: its inspections still know what they were about. */
+    ifValue: yesNo('Y'),
+  },
+  (table) => [
+    index('check_point_team').on(table.teamId),
+    uniqueIndex('check_point_no')
+      .on(table.teamId, table.pointNo)
+      .where(sql`${table.ifValue} = 'Y' and ${table.pointNo} <> ''`),
+  ],
+)
+
+/** Points with the members who inspect them. */
+export const checkGroup = pgTable(
+  'check_group',
+  {
+    groupId: recordId(),
+    teamId: id().notNull(),
+    groupName: text().notNull(),
+    pointIds: jsonb().$type<string[]>().notNull(),
+    userIds: jsonb().$type<string[]>().notNull(),
+  },
+  (table) => [index('check_group_team').on(table.teamId)],
+)
+
+/** One inspection of one point. */
+export const checkRecord = pgTable(
+  'check_record',
+  {
+    checkId: recordId(),
+    teamId: id().notNull(),
+    pointId: id().notNull(),
+    userId: id().notNull(),
+    /** "Y" when all was well. */
+    checkResult: yesNo('Y'),
+    remark: text().notNull(),
+    billResultList: jsonb().$type<ItemResult[]>().notNull(),
+    checkDate: writtenAt(),
+  },
+  (table) => [
+    index('check_record_date').on(table.teamId, table.checkDate),
+    index('check_record_user').on(table.teamId, table.userId, table.checkDate),
+    index('check_record_point').on(table.pointId, table.checkDate),
+  ],
+)

@@ -1,0 +1,155 @@
+import { sql } from 'drizzle-orm'
+import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { dateTime, day, degrees, id, money, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** What was done about a lead or customer, and how. */
+export const crmAct = pgTable(
+  'crm_act',
+  {
+    actId: recordId(),
+    teamId: id().notNull(),
+    cusId: id().notNull(),
+    opptId: id(),
+    actDate: day().notNull(),
+    actType: text().notNull(),
+    detail: text().notNull(),
+    /** Where it happened, in gcj02; all three are empty when nobody said. */
+    location: text().notNull().default(''),
+    gpsJd: degrees(),
+    gpsWd: degrees(),
+    remindDate: dateTime(),
+    editorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('crm_act_record').on(table.cusId, table.actDate),
+    index('crm_act_opportunity').on(table.opptId),
+    index('crm_act_created').on(table.teamId, table.createDate, table.actId),
+    index('crm_act_happened').on(table.teamId, table.actDate, table.actId),
+    index('crm_act_editor').on(table.teamId, table.editorId, table.createDate),
+  ],
+)
+
+/** What somebody wants to be told at a time. */
+export const reminder = pgTable(
+  'reminder',
+  {
+    remindId: recordId(),
+    teamId: id().notNull(),
+    userId: id().notNull(),
+    /** "cus" for leads as well: one may become the other meanwhile. Empty when it is about no record. */
+    docType: text().$type<'' | 'cus' | 'oppt'>().notNull().default(''),
+    docId: id(),
+    subject: text().notNull(),
+    remindDate: dateTime().notNull(),
+    detail: text().notNull(),
+    ifFinish: yesNo('N'),
+    ifNoticed: yesNo('N'),
+  },
+  (table) => [
+    index('reminder_of_person').on(table.teamId, table.userId, table.remindDate),
+    index('reminder_of_record').on(table.docId),
+    index('reminder_due')
+      .on(table.remindDate)
+      .where(sql`${table.ifNoticed} = 'N'`),
+  ],
+)
+
+/** A sale that may come. */
+export const crmOppt = pgTable(
+  'crm_oppt',
+  {
+    opptId: recordId(),
+    teamId: id().notNull(),
+    cusId: id().notNull(),
+    opptName: text().notNull(),
+    expectAmt: money(),
+    expectDate: day(),
+    /** Copies out of the team's lists, as they were when somebody chose them. */
+    opptType: text().notNull().default(''),
+    opptStatus: text().notNull().default(''),
+    winRate: text().notNull().default(''),
+    ownerId: id().notNull(),
+    joinerIds: jsonb().$type<string[]>().notNull().default([]),
+    remark: text().notNull().default(''),
+  },
+  (table) => [index('crm_oppt_team').on(table.teamId, table.opptId), index('crm_oppt_record').on(table.cusId)],
+)
+
+/** That a customer has signed. */
+export const crmDeal = pgTable(
+  'crm_deal',
+  {
+    recId: recordId(),
+    teamId: id().notNull(),
+    cusId: id().notNull(),
+    salesId: id().notNull(),
+    recDate: day().notNull(),
+    /** What was agreed: it may differ from what the lines come to. */
+    amount: money().notNull(),
+    detail: text().notNull().default(''),
+  },
+  (table) => [
+    index('crm_deal_date').on(table.teamId, table.recDate, table.recId),
+    index('crm_deal_record').on(table.cusId),
+    index('crm_deal_sales').on(table.teamId, table.salesId, table.recDate),
+  ],
+)
+
+export const crmDealLine = pgTable(
+  'crm_deal_line',
+  {
+    recId: id().notNull(),
+    position: integer().notNull(),
+    teamId: id().notNull(),
+    prodId: id().notNull(),
+    // Two decimals, as people read them: what is shown has to multiply out.
+    qty: money().notNull(),
+    price: money().notNull(),
+    remark: text().notNull().default(''),
+  },
+  (table) => [primaryKey({ columns: [table.recId, table.position] }), index('crm_deal_line_goods').on(table.prodId)],
+)
+
+/** Something done to win customers, such as a tasting. */
+export const crmMarketAct = pgTable(
+  'crm_market_act',
+  {
+    actId: recordId(),
+    teamId: id().notNull(),
+    actName: text().notNull(),
+    startDate: day().notNull(),
+    endDate: day().notNull(),
+    detail: text().notNull().default(''),
+    editorId: id().notNull(),
+  },
+  (table) => [index('crm_market_act_team').on(table.teamId, table.startDate)],
+)
+
+export const crmMarketCus = pgTable(
+  'crm_market_cus',
+  {
+    actId: id().notNull(),
+    cusId: id().notNull(),
+    teamId: id().notNull(),
+    remark: text().notNull().default(''),
+    editorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [primaryKey({ columns: [table.actId, table.cusId] }), index('crm_market_cus_record').on(table.cusId)],
+)
+
+/** Those who sell for the team, some of them for one another. */
+export const crmAgent = pgTable(
+  'crm_agent',
+  {
+    agentId: recordId(),
+    teamId: id().notNull(),
+    agentNo: text().notNull(),
+    agentName: text().notNull(),
+    mobile: text().notNull().default(''),
+    /** The agent above. */
+    pAgentId: id(),
+  },
+  (table) => [index('crm_agent_team').on(table.teamId, table.agentId), index('crm_agent_above').on(table.pAgentId)],
+)

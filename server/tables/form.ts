@@ -1,0 +1,73 @@
+import { sql } from 'drizzle-orm'
+import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import type { FormField } from '../../rules/form'
+import { id, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** A form that a team has designed itself. */
+export const customForm = pgTable(
+  'custom_form',
+  {
+    /** Drawn at random, like those of the records: outsiders open both by a link. */
+    formId: id().primaryKey(),
+    teamId: id().notNull(),
+    formName: text().notNull(),
+    remark: text().notNull().default(''),
+    /** The statuses that its records go through, joined by commas. */
+    recStatus: text().notNull().default(''),
+    fieldList: jsonb().$type<FormField[]>().notNull(),
+    ownerUserId: id().notNull(),
+    dataAdminerId: id(),
+    ifValue: yesNo('Y'),
+    ifAllowPublicCreate: yesNo('N'),
+    ifAllowAllMemberCreate: yesNo('N'),
+    createUserIds: text().notNull().default(''),
+    ifAllowPublicRead: yesNo('N'),
+    ifAllowAllMemberRead: yesNo('N'),
+    readUserIds: text().notNull().default(''),
+    ifEnableCreatorEdit: yesNo('N'),
+    ifPostOnlyOne: yesNo('N'),
+    createdAt: writtenAt(),
+  },
+  (table) => [index('custom_form_team').on(table.teamId, table.createdAt)],
+)
+
+/** What somebody filled in. */
+export const formRecord = pgTable(
+  'form_record',
+  {
+    recId: id().primaryKey(),
+    teamId: id().notNull(),
+    formId: id().notNull(),
+    recNo: integer().notNull(),
+    recStatus: text().notNull().default(''),
+    /** By the ids of the fields. */
+    fieldValues: jsonb()
+      .$type<Record<string, string>>()
+      .notNull()
+      .default(sql`'{}'`),
+    creatorUserId: id().notNull(),
+    /** As the person wrote it. */
+    creatorUserName: text().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('form_record_team').on(table.teamId),
+    uniqueIndex('form_record_number').on(table.formId, table.recNo),
+    index('form_record_creator').on(table.creatorUserId, table.formId),
+  ],
+)
+
+/** What was told to those who had filled in a form. */
+export const formNotice = pgTable(
+  'form_notice',
+  {
+    noticeId: recordId(),
+    teamId: id().notNull(),
+    formId: id().notNull(),
+    senderId: id().notNull(),
+    detail: text().notNull(),
+    userIds: jsonb().$type<string[]>().notNull(),
+    sentAt: writtenAt(),
+  },
+  (table) => [index('form_notice_team').on(table.teamId)],
+)

@@ -1,0 +1,94 @@
+import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** Inventory teams and what is in these tables come from a company's other programs, customers from its CRM too. */
+export const inventoryLevel = pgTable(
+  'inventory_level',
+  { levelId: recordId(), teamId: id().notNull(), levelName: text().notNull(), sort: integer().notNull().default(0) },
+  (table) => [index('inventory_level_team').on(table.teamId, table.sort)],
+)
+
+export const inventoryCustomer = pgTable(
+  'inventory_customer',
+  {
+    cusId: recordId(),
+    teamId: id().notNull(),
+    cusNo: text().notNull(),
+    cusName: text().notNull(),
+    mobile: text().notNull().default(''),
+    tel: text().notNull().default(''),
+    salesId: id(),
+    levelId: id(),
+    region: text().notNull().default(''),
+    address: text().notNull().default(''),
+    remark: text().notNull().default(''),
+  },
+  (table) => [index('inventory_customer_team').on(table.teamId, table.cusNo)],
+)
+
+/** Sales orders ("so") and deliveries ("sd"). */
+export const inventorySale = pgTable(
+  'inventory_sale',
+  {
+    docId: recordId(),
+    teamId: id().notNull(),
+    kind: text().$type<'so' | 'sd'>().notNull(),
+    docNo: text().notNull(),
+    docDate: day().notNull(),
+    cusId: id().notNull(),
+    taxAmt: money().notNull(),
+  },
+  (table) => [
+    index('inventory_sale_customer').on(table.cusId, table.kind, table.docDate),
+    uniqueIndex('inventory_sale_number').on(table.teamId, table.kind, table.docNo),
+  ],
+)
+
+export interface QuotationLine {
+  prodName: string
+  prodSpec: string
+  unit: string
+  qty: string
+  /** Without tax. */
+  price: string
+  /** With tax, as customers read it. */
+  taxPrice: string
+  amt: string
+  taxAmt: string
+  /** An address outside; "" for goods without a picture. */
+  imgUrl: string
+  remark: string
+}
+
+export const quotation = pgTable(
+  'quotation',
+  {
+    quoId: recordId(),
+    teamId: id().notNull(),
+    quoNo: text().notNull(),
+    quoDate: day().notNull(),
+    cusId: id().notNull(),
+    salesId: id(),
+    /** One of the team's list "jxc/branch". */
+    branchId: id(),
+    /** In percent. */
+    vatRate: quantity().notNull().default('0'),
+    remark: text().notNull().default(''),
+    ifApprove: yesNo('N'),
+    amt: money().notNull(),
+    taxAmt: money().notNull(),
+    /** They come and go as a whole. */
+    itemList: jsonb().$type<QuotationLine[]>().notNull(),
+    /** Opens it for whoever was sent it. */
+    guid: text().notNull(),
+    /** People of the other program, who need not be members here. */
+    createUserName: text().notNull().default(''),
+    createDate: writtenAt(),
+    editUserName: text().notNull().default(''),
+    editDate: dateTime(),
+  },
+  (table) => [
+    uniqueIndex('quotation_number').on(table.teamId, table.quoNo),
+    index('quotation_date').on(table.teamId, table.quoDate, table.quoId),
+  ],
+)

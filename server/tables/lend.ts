@@ -1,0 +1,59 @@
+import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import type { LendStatus } from '../../rules/lend'
+import { dateTime, day, id, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** What a member asks to borrow, or to take for good. */
+export const lend = pgTable(
+  'lend',
+  {
+    lendId: recordId(),
+    teamId: id().notNull(),
+    lendNo: text().notNull(),
+    lendUserId: id().notNull(),
+    /** "N" for goods that are taken for good. */
+    ifNeedReturn: yesNo('Y'),
+    startDate: day(),
+    /** Goods without one are lent until further notice. */
+    endDate: day(),
+    remark: text().notNull().default(''),
+    lendStatus: text().$type<LendStatus>().notNull().default('待审批'),
+    applyDate: writtenAt(),
+    approveDate: dateTime(),
+    approveRemark: text().notNull().default(''),
+    /** When the goods left, and the stock with them. */
+    lendDate: dateTime(),
+    lendRemark: text().notNull().default(''),
+    /** When goods last came back. */
+    returnDate: dateTime(),
+    returnRemark: text().notNull().default(''),
+    /** What came back before, where not everything did at once. */
+    formerReturns: jsonb().$type<{ returnDate: string; returnRemark: string }[]>().notNull().default([]),
+    /** "Y" when the request was closed though goods were missing. */
+    ifForceFinish: yesNo('N'),
+  },
+  (table) => [
+    index('lend_status').on(table.teamId, table.lendStatus, table.lendId),
+    index('lend_applicant').on(table.teamId, table.lendUserId, table.lendId),
+    uniqueIndex('lend_number').on(table.teamId, table.lendNo),
+  ],
+)
+
+/** No goods stand in a request twice. */
+export const lendLine = pgTable(
+  'lend_line',
+  {
+    lendId: id().notNull(),
+    prodId: id().notNull(),
+    position: integer().notNull(),
+    teamId: id().notNull(),
+    /** What was asked for, until the approval settles what is handed out. */
+    lendQty: quantity().notNull(),
+    /** All that has come back so far. */
+    returnQty: quantity().notNull().default('0'),
+    remark: text().notNull().default(''),
+  },
+  (table) => [
+    primaryKey({ columns: [table.lendId, table.prodId] }),
+    index('lend_line_goods').on(table.teamId, table.prodId),
+  ],
+)

@@ -1,0 +1,86 @@
+import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
+import type { Priority } from '../../rules/proj'
+import { dateTime, day, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { randomRecordId } from '../randomIds'
+
+/** People come to public projects and their tasks by a link, so that their ids can't be guessed. */
+const linkedId = () => id().primaryKey().$defaultFn(randomRecordId)
+
+const userIds = () => jsonb().$type<string[]>().notNull().default([])
+
+export const project = pgTable(
+  'project',
+  {
+    projectId: linkedId(),
+    teamId: id().notNull(),
+    projectName: text().notNull(),
+    detail: text().notNull().default(''),
+    ownerUserId: id().notNull(),
+    memberUserIds: userIds(),
+    ifFinish: yesNo('N'),
+    ifSetTop: yesNo('N'),
+    /** Open to its owner and members alone. */
+    ifPrivate: yesNo('N'),
+    /** New projects are copied from it. */
+    ifTemplate: yesNo('N'),
+    lastEditDetail: text().notNull().default(''),
+    lastEditDate: writtenAt(),
+    createDate: writtenAt(),
+  },
+  (table) => [index('project_team').on(table.teamId, table.ifTemplate, table.lastEditDate)],
+)
+
+/** A column of a project's board. */
+export const projectDivision = pgTable(
+  'project_division',
+  {
+    divisionId: recordId(),
+    teamId: id().notNull(),
+    projectId: id().notNull(),
+    divisionName: text().notNull(),
+  },
+  (table) => [index('project_division_project').on(table.projectId)],
+)
+
+export const projectTask = pgTable(
+  'project_task',
+  {
+    taskId: linkedId(),
+    teamId: id().notNull(),
+    projectId: id().notNull(),
+    divisionId: id().notNull(),
+    taskName: text().notNull(),
+    detail: text().notNull().default(''),
+    ifFinish: yesNo('N'),
+    finishedAt: dateTime(),
+    priority: text().$type<Priority>().notNull().default('普通'),
+    creatorId: id().notNull(),
+    ownerUserId: id().notNull(),
+    memberUserIds: userIds(),
+    startDate: day(),
+    dueDate: day(),
+    /** Tasks stand in the order in which they were added. */
+    position: integer().generatedByDefaultAsIdentity(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('project_task_project').on(table.projectId),
+    index('project_task_listed').on(table.teamId, table.ifFinish, table.dueDate),
+    index('project_task_owner').on(table.teamId, table.ownerUserId, table.ifFinish, table.dueDate),
+    index('project_task_finished').on(table.teamId, table.ownerUserId, table.finishedAt),
+  ],
+)
+
+/** An item of a task's checklist. */
+export const projectBill = pgTable(
+  'project_bill',
+  {
+    billId: recordId(),
+    teamId: id().notNull(),
+    taskId: id().notNull(),
+    billName: text().notNull(),
+    ifFinish: yesNo('N'),
+    position: integer().notNull(),
+  },
+  (table) => [index('project_bill_task').on(table.taskId)],
+)

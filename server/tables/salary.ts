@@ -1,0 +1,43 @@
+import { index, integer, json, pgTable, text } from 'drizzle-orm/pg-core'
+import { dateTime, id, money, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** A pay sheet that was uploaded. */
+export const payroll = pgTable(
+  'payroll',
+  {
+    payId: recordId(),
+    teamId: id().notNull(),
+    payName: text().notNull(),
+    /** The titles of the columns with the names and with the net amounts. */
+    userNameField: text().notNull(),
+    payAmtField: text().notNull(),
+    creatorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [index('payroll_date').on(table.teamId, table.createDate)],
+)
+
+/** A line of a pay sheet: what one person gets. */
+export const payslip = pgTable(
+  'payslip',
+  {
+    itemId: recordId(),
+    payId: id().notNull(),
+    teamId: id().notNull(),
+    /** Its place on the sheet. */
+    position: integer().notNull(),
+    /** The member whose line it is; none while the name on the sheet is nobody's. */
+    userId: id(),
+    userName: text().notNull(),
+    payAmt: money().notNull(),
+    /** The cells by the titles of their columns, in the order of the sheet. */
+    data: json().$type<Record<string, string>>().notNull(),
+    ifSend: yesNo('N'),
+    /** When its owner first opened it. */
+    readDate: dateTime(),
+  },
+  (table) => [
+    index('payslip_sheet').on(table.payId, table.position),
+    index('payslip_owner').on(table.teamId, table.userId, table.itemId),
+  ],
+)

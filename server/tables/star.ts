@@ -1,0 +1,22 @@
+import { index, pgTable, text } from 'drizzle-orm/pg-core'
+import { id, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** A flower that one member gave another, and what for. */
+export const flower = pgTable(
+  'flower',
+  {
+    starId: recordId(),
+    teamId: id().notNull(),
+    senderId: id().notNull(),
+    receiverId: id().notNull(),
+    reason: text().notNull(),
+    /** "N" for an anonymous flower. */
+    ifRealName: yesNo('Y'),
+    sendDate: writtenAt(),
+  },
+  (table) => [
+    index('flower_date').on(table.teamId, table.sendDate),
+    index('flower_receiver').on(table.teamId, table.receiverId, table.sendDate),
+    index('flower_sender').on(table.teamId, table.senderId, table.sendDate),
+  ],
+)

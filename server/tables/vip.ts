@@ -1,0 +1,238 @@
+import { sql } from 'drizzle-orm'
+import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
+import { day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+
+/** What a store sorts its members into, and what they pay. */
+export const customerLevel = pgTable(
+  'customer_level',
+  {
+    levelId: recordId(),
+    teamId: id().notNull(),
+    sortId: integer().notNull(),
+    levelName: text().notNull(),
+    /** The part of the standard price that they pay where goods have no price of their own for them: 0 to 1. */
+    disRate: quantity().notNull().default('1'),
+  },
+  (table) => [index('customer_level_team').on(table.teamId, table.sortId)],
+)
+
+/** The store's members: those who buy there, not those who work there. */
+export const customer = pgTable(
+  'customer',
+  {
+    cusId: recordId(),
+    teamId: id().notNull(),
+    cusNo: text().notNull().default(''),
+    cusName: text().notNull(),
+    mobile: text().notNull().default(''),
+    levelId: id(),
+    /** The user id of who looks after this member. */
+    salesId: id(),
+    birthday: day(),
+    remark: text().notNull().default(''),
+    recManName: text().notNull().default(''),
+    recMobile: text().notNull().default(''),
+    recAddress: text().notNull().default(''),
+    /** "Y" for the one record that stands for everybody who isn't a member. */
+    ifSanke: yesNo('N'),
+  },
+  (table) => [
+    index('customer_team').on(table.teamId, table.ifSanke, table.cusId),
+    index('customer_of_level').on(table.levelId),
+    uniqueIndex('customer_number')
+      .on(table.teamId, table.cusNo)
+      .where(sql`${table.cusNo} <> ''`),
+    uniqueIndex('customer_mobile')
+      .on(table.teamId, table.mobile)
+      .where(sql`${table.mobile} <> ''`),
+    uniqueIndex('customer_walk_in')
+      .on(table.teamId)
+      .where(sql`${table.ifSanke} = 'Y'`),
+  ],
+)
+
+/** Money ("amt") or uses of services ("times") that a member has paid for ahead. */
+export const charge = pgTable(
+  'charge',
+  {
+    chargeId: recordId(),
+    teamId: id().notNull(),
+    chargeNo: text().notNull(),
+    chargeType: text().$type<'amt' | 'times'>().notNull(),
+    cusId: id().notNull(),
+    salesId: id(),
+    chargeDate: day().notNull(),
+    /** What has come onto the card; for uses of services, what they cost. */
+    chargeAmt: money().notNull(),
+    /** What was paid for it. */
+    recAmt: money().notNull(),
+    remark: text().notNull().default(''),
+    creatorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('charge_date').on(table.teamId, table.chargeDate, table.chargeId),
+    index('charge_of_customer').on(table.cusId),
+    uniqueIndex('charge_number').on(table.teamId, table.chargeNo),
+  ],
+)
+
+export const chargeLine = pgTable(
+  'charge_line',
+  {
+    chargeId: id().notNull(),
+    position: integer().notNull(),
+    teamId: id().notNull(),
+    prodId: id().notNull(),
+    qty: quantity().notNull(),
+    price: quantity().notNull(),
+    remark: text().notNull().default(''),
+  },
+  (table) => [
+    primaryKey({ columns: [table.chargeId, table.position] }),
+    index('charge_line_goods').on(table.teamId, table.prodId),
+  ],
+)
+
+/** Goods and services sold for money ("amt") or for uses paid ahead ("times"). */
+export const sale = pgTable(
+  'sale',
+  {
+    saleId: recordId(),
+    teamId: id().notNull(),
+    saleNo: text().notNull(),
+    /** Opens the sale to colleagues who were sent its address. */
+    saleGuid: text().notNull(),
+    bizType: text().$type<'amt' | 'times'>().notNull(),
+    /** "Y" for an order, which is shipped later; other sales are handed over at once. */
+    ifSo: yesNo('N'),
+    cusId: id().notNull(),
+    salesId: id(),
+    saleDate: day().notNull(),
+    remark: text().notNull().default(''),
+    cusRemark: text().notNull().default(''),
+    recManName: text().notNull().default(''),
+    recMobile: text().notNull().default(''),
+    recAddress: text().notNull().default(''),
+    totalAmt: money().notNull().default('0'),
+    freightAmt: money().notNull().default('0'),
+    disAmt: money().notNull().default('0'),
+    /** Paid online. */
+    wxPayAmt: money().notNull().default('0'),
+    /** Paid from the member's card. */
+    lessChargeAmt: money().notNull().default('0'),
+    /** Paid in cash, repayments included. */
+    recAmt: money().notNull().default('0'),
+    saleAmt: money()
+      .notNull()
+      .generatedAlwaysAs(sql`total_amt + freight_amt - dis_amt`),
+    /** What is still owed; below zero when too much was paid. */
+    arAmt: money()
+      .notNull()
+      .generatedAlwaysAs(sql`total_amt + freight_amt - dis_amt - wx_pay_amt - less_charge_amt - rec_amt`),
+    creatorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('sale_date').on(table.teamId, table.saleDate, table.saleId),
+    index('sale_of_customer').on(table.cusId),
+    index('sale_from_card')
+      .on(table.cusId)
+      .where(sql`${table.lessChargeAmt} <> 0 or ${table.bizType} = 'times'`),
+    index('sale_owed')
+      .on(table.teamId)
+      .where(sql`${table.arAmt} > 0`),
+    uniqueIndex('sale_number').on(table.teamId, table.saleNo),
+    uniqueIndex('sale_guid').on(table.saleGuid),
+  ],
+)
+
+/** What was sold. No goods stand in a sale twice. */
+export const saleLine = pgTable(
+  'sale_line',
+  {
+    saleId: id().notNull(),
+    prodId: id().notNull(),
+    position: integer().notNull(),
+    teamId: id().notNull(),
+    qty: quantity().notNull(),
+    stdPrice: quantity().notNull().default('0'),
+    disRate: quantity().notNull().default('1'),
+    price: money().notNull().default('0'),
+    amt: money().notNull().default('0'),
+    /** This line's part of the sale's amount, freight and discount included: reports add these up. */
+    saleAmt: money().notNull().default('0'),
+    remark: text().notNull().default(''),
+    /** Whether it waits for, or went with, a shipment; as the sale's own field, which never changes. */
+    ifSo: yesNo('N'),
+    /** The shipment that it went with. */
+    sdId: id(),
+    /** When it left the stock. Services never do. */
+    leftOn: day(),
+  },
+  (table) => [
+    primaryKey({ columns: [table.saleId, table.prodId] }),
+    index('sale_line_goods').on(table.teamId, table.prodId),
+    index('sale_line_left').on(table.teamId, table.leftOn),
+    index('sale_line_shipment').on(table.sdId),
+    index('sale_line_to_ship')
+      .on(table.teamId, table.saleId)
+      .where(sql`${table.ifSo} = 'Y' and ${table.sdId} is null`),
+  ],
+)
+
+/** Cash that came for a sale after it was written; the sale's own `recAmt` holds it too. */
+export const repayment = pgTable(
+  'repayment',
+  {
+    repaymentId: recordId(),
+    teamId: id().notNull(),
+    saleId: id().notNull(),
+    repaidOn: day().notNull(),
+    recAmt: money().notNull(),
+    creatorId: id().notNull(),
+  },
+  (table) => [index('repayment_date').on(table.teamId, table.repaidOn), index('repayment_sale').on(table.saleId)],
+)
+
+/** A parcel with lines of an order. */
+export const shipment = pgTable(
+  'shipment',
+  {
+    sdId: recordId(),
+    teamId: id().notNull(),
+    saleId: id().notNull(),
+    sdDate: day().notNull(),
+    remark: text().notNull().default(''),
+    expressNo: text().notNull().default(''),
+    expressCo: text().notNull().default(''),
+    recManName: text().notNull().default(''),
+    recMobile: text().notNull().default(''),
+    recAddress: text().notNull().default(''),
+    creatorId: id().notNull(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    index('shipment_date').on(table.teamId, table.sdDate, table.sdId),
+    index('shipment_sale').on(table.saleId),
+  ],
+)
+
+/** Every move of money on members' cards, out of which their balances are summed. */
+export const cardMove = pgView('card_move', {
+  cusId: id().notNull(),
+  amount: money().notNull(),
+}).as(sql`
+  select cus_id, charge_amt as amount from charge where charge_type = 'amt'
+  union all
+  select cus_id, -less_charge_amt from sale where less_charge_amt <> 0`)
+
+/** The same for uses of services: below zero for those that were used up. */
+export const timesMove = pgView('times_move', {
+  cusId: id().notNull(),
+  prodId: id().notNull(),
+  qty: quantity().notNull(),
+}).as(sql`
+  select charge.cus_id, line.prod_id, line.qty from charge join charge_line line using (charge_id)
+  union all
+  select sale.cus_id, line.prod_id, -line.qty from sale join sale_line line using (sale_id) where sale.biz_type = 'times'`)

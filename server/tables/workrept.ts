@@ -1,0 +1,46 @@
+import { index, integer, jsonb, pgTable, text, unique } from 'drizzle-orm/pg-core'
+import type { PushChoice, ReportType } from '../../rules/workrept'
+import { day, id, recordId, writtenAt, yesNo } from '../database/columns'
+
+export const workReport = pgTable(
+  'work_report',
+  {
+    recId: recordId(),
+    teamId: id().notNull(),
+    creatorId: id().notNull(),
+    reptType: text().$type<ReportType>().notNull(),
+    /** The period as people name it, and its last day. */
+    reptDate: text().notNull(),
+    endDate: day().notNull(),
+    detail: text().notNull(),
+    /** What was entered for the team's data items, by their ids. */
+    dataList: jsonb().$type<{ fieldId: string; value: string }[]>().notNull(),
+    toUserId: id(),
+    /** Joined by commas; "all" for the whole team. */
+    copyToUserIds: text().notNull(),
+    push: text().$type<PushChoice>().notNull(),
+    /** Whoever knows it may read the report without being in the team. */
+    guid: text().notNull().unique(),
+    createDate: writtenAt(),
+  },
+  (table) => [
+    unique('work_report_period').on(table.teamId, table.creatorId, table.reptType, table.reptDate),
+    index('work_report_latest').on(table.teamId, table.reptType, table.recId),
+    index('work_report_written').on(table.teamId, table.createDate),
+    index('work_report_end').on(table.teamId, table.reptType, table.endDate),
+  ],
+)
+
+/** A number that a team's members enter with each report. */
+export const workReportItem = pgTable(
+  'work_report_item',
+  {
+    fieldId: recordId(),
+    teamId: id().notNull(),
+    fieldName: text().notNull(),
+    position: integer().notNull(),
+    /** "N" once it was taken from the template: reports that have it still know its name. */
+    ifValue: yesNo('Y'),
+  },
+  (table) => [index('work_report_item_team').on(table.teamId)],
+)

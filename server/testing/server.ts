@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto'
+import { rmSync } from 'node:fs'
+import { afterAll, inject, vi } from 'vitest'
+import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
+import { openServerData } from '../data'
+import type { Database } from '../database'
+import { samplePeople, type SamplePerson } from '../demo/people'
+import { createServer, sessionCookie } from '../calls/http'
+import { addSampleTeams, sampleTime } from '../calls/sampleCalls'
+import { codeOfSamplePerson } from '../outside/standIns'
+import { settings } from '../settings'
+import { copySamples } from './samples'
+
+type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
+
+/** Posts as one person; gives the envelope. */
+export type Caller = ((path: string, body?: object) => Promise<Reply>) & { userId: string; session: string }
+
+const untouchedSettings = structuredClone(settings)
+
+/**
+ * The whole server with the sample company, in a database and a data folder of its own. Tests may change
+ * the settings: closing the server sets them back, since other test files run in the same process.
+ */
+export async function openTestServer() {
+  const { folder, areThere } = copySamples()
+  settings.dataFolder = folder
+  const { postgres } = inject('samples')
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const url = postgres ? await createDatabase(postgres, name, areThere ? 'samples' : undefined) : ''
+  const data = await openServerData({ url, folder })
+  const server = createServer(data)
+
+  const post = async (path: string, body: object, session = '') => {
+    const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookie}=${session}` }
+    const response = await server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })
+    return response.status === 200
+      ? ((await response.json()) as Reply)
+      : { state: `HTTP ${response.status}`, msg: '', obj: null }
+  }
+  const callerWith = (session: string, userId: string): Caller =>
+    Object.assign((path: string, body: object = {}) => post(path, body, session), { userId, session })
+
+  afterAll(async () => {
+    await data.close()
+    if (postgres) await dropDatabase(postgres, name)
+    rmSync(folder, { recursive: true })
+    Object.assign(settings, structuredClone(untouchedSettings))
+  })
+  return {
+    db: data.db as Database,
+    server,
+    stranger: callerWith('', ''),
+    /** Signs one of the sample people in: 'lin' owns every sample team. */
+    async signIn(person: SamplePerson) {
+      const code = codeOfSamplePerson(samplePeople.find(({ subject }) => subject === person)!.subject)
+      const { sessionId, obj, msg } = await post('/center/login/tryLoginByAppUserInfo', { code })
+      if (!obj) throw new Error(msg)
+      return callerWith(sessionId, obj.userId)
+    },
+  }
+}
+
+/** The sample company's team of a product. */
+export async function teamOf(caller: Caller, projectId: string): Promise<string> {
+  const { obj } = await caller('/center/userTeam/getJoinedTeamListByCo2')
+  const teams = obj.flatMap((company: { teamList: object[] }) => company.teamList)
+  return teams.find((team: { projectId: string }) => team.projectId === projectId).teamId
+}
+
+/** A server for all tests of a file, with a team of the sample company and everybody signed in. 林小满 owns the team. */
+export async function openSampleTeam(projectId: string) {
+  const testServer = await openTestServer()
+  const { signIn } = testServer
+  const [lin, zhao, sun, zhou, wu] = [
+    await signIn('lin'),
+    await signIn('zhao'),
+    await signIn('sun'),
+    await signIn('zhou'),
+    await signIn('wu'),
+  ]
+  return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamOf(lin, projectId) }
+}
+
+/** The database of a server with a sample team of every product, on whose clock it is always the same morning. */
+export async function openSampleTeams() {
+  const testServer = await openTestServer()
+  vi.useFakeTimers({ toFake: ['Date'], now: sampleTime })
+  afterAll(() => void vi.useRealTimers())
+  await addSampleTeams(testServer.db)
+  return testServer.db
+}
