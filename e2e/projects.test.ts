@@ -99,6 +99,8 @@ test('three people run a project, beside a private one that only two of them kno
   ] as const) {
     await phone.open(home)
     await phone.sees('春季市集')
+    // What the device remembers of the list is shown first.
+    await phone.hasLoaded()
     expect(await phone.shown('涨价计划').count()).toBe(Number(knows))
   }
   await colleague.open(secret)
