@@ -20,6 +20,11 @@ export function formatDate(text: string | null | undefined, pattern = dateFormat
   return date.isValid() ? date.format(pattern) : ''
 }
 
+/** "一月" to "十二月". */
+export const monthNames = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'].map(
+  (number) => `${number}月`,
+)
+
 /** "12月25日 周五", with the year where it isn't this one. */
 export function spokenDate(date: string, day = today()) {
   return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日') + ` ${weekdayName(date)}`

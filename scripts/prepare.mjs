@@ -16,7 +16,10 @@ export function run(command, ...args) {
 const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 
 export function installPackages() {
-  if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) run('npm', 'ci', '--include=dev')
+  if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
+    // Its warnings are about what is run with another Node.
+    run('npm', 'ci', '--include=dev', '--loglevel=error')
+  }
 }
 
 const sources = ['app', 'server', 'products', 'rules', 'scripts']
