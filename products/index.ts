@@ -13,6 +13,8 @@ export const products: Readonly<Record<ProjectId, Product>> = Object.fromEntries
 
 export const isProduct = (projectId: string) => Object.hasOwn(products, projectId)
 
+export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNoun ?? '商品'
+
 /** Those of which people create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 

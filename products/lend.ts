@@ -12,6 +12,7 @@ export default {
   roles: ['主管', '普通用户'],
   admission: 'nameForm',
   members: { nameTitle: '设置成员名称及分组', ordinaryMay: '拥有基本操作权限' },
+  goodsNoun: '物品',
   tabs: [
     { text: '首页', icon: 'home-o', page: 'home/main' },
     { text: '管理', icon: 'records-o', page: 'manage/main', push: true, needs: 'supervisor' },

@@ -23,6 +23,8 @@ export interface Product {
   members?: Members
   /** Rights that are granted one by one, where the product has them. */
   permits?: Permits
+  /** What people here call their goods; "商品" when left out. */
+  goodsNoun?: '物品'
   tabs: readonly Tab[]
   /** Colour of the tab on screen; the main action's when left out. */
   tabColor?: string
@@ -117,8 +119,8 @@ export interface Tab {
   needs?: Privilege
 }
 
-/** Who sees a tab or button: "管理员" and "主管", or the holders of one permission. */
-export type Privilege = 'supervisor' | { permit: string }
+/** Who sees or does something: every member, "管理员" and "主管", or the holders of one permission. */
+export type Privilege = 'member' | 'supervisor' | { permit: string }
 
 /** Leads to one page, or opens a sheet of choices. */
 export type CentreButton = { color: string; needs?: Privilege } & (

@@ -1,6 +1,6 @@
 import { add, compare, divide, multiply, round, subtract, sum, type Decimal } from './decimals'
 import type { Money } from './money'
-import { lineAmount } from './stock'
+import { lineAmount } from './goods'
 
 interface Line {
   qty: Decimal

@@ -90,9 +90,11 @@ export function useTeam(
     isAdministrator,
     /** "管理员" or "主管". */
     isSupervisor,
-    has: (privilege?: Privilege) =>
-      !privilege ||
-      (privilege === 'supervisor' ? isSupervisor.value : !!record.value?.permitActs.includes(privilege.permit)),
+    has: (privilege: Privilege = 'member') => {
+      if (privilege === 'member') return true
+      if (privilege === 'supervisor') return isSupervisor.value
+      return !!record.value?.permitActs.includes(privilege.permit)
+    },
     /** Whether a switch of the team's product is on. */
     isOn: (flag: string) => setting(flag) === 'Y',
     /** What the team has chosen for its product, such as its word for customers; "" until it is known. */

@@ -1,7 +1,7 @@
 import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { createHash, timingSafeEqual } from 'node:crypto'
-import type { ProjectId } from '../../products/types'
+import type { Privilege, ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import type { Call, Fields, Guard } from './endpoint'
 import { id, ids, text } from './fields'
@@ -125,12 +125,19 @@ export const permit = (...permitIds: string[]) =>
     permitsOf(membership).some((granted) => permitIds.includes(granted)),
   )
 
-/** For endpoints that a family shares while each of its products has rights of its own. */
-export const byProduct = (guards: Readonly<Record<ProjectId, TeamGuard>>) =>
-  membersWho(
-    (projectId) => whoMayCall(guards[projectId]!, projectId),
-    (membership) => guards[membership.team.projectId]!.allows(membership),
+const holders = (privilege: Privilege) => {
+  if (privilege === 'member') return anyMember
+  return privilege === 'supervisor' ? supervisor : permit(privilege.permit)
+}
+
+/** For endpoints that a family shares: whoever may do this in the team's product, as a table in rules/ says. */
+export function whoMay<Act extends string>(act: Act, rights: Readonly<Record<ProjectId, Record<Act, Privilege>>>) {
+  const guardIn = (projectId: ProjectId) => holders(rights[projectId]![act])
+  return membersWho(
+    (projectId) => whoMayCall(guardIn(projectId), projectId),
+    (membership) => guardIn(membership.team.projectId).allows(membership),
   )
+}
 
 export const whoMayCall = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
   typeof who === 'string' ? who : who(projectId)

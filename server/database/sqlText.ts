@@ -9,6 +9,10 @@ export const contains = (part: string | undefined, ...texts: SQLWrapper[]): SQL 
 /** As text; "" where there is nothing. */
 export const orEmpty = (value: SQLWrapper) => sql<string>`coalesce(${value}::text, '')`
 
+/** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
+export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
+export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`
+
 /** For rows that are there already: gives these columns what was to be inserted. */
 export const asInserted = (...columns: PgColumn[]) =>
   Object.fromEntries(columns.map(({ name }) => [name, sql.raw(`excluded.${toSnakeCase(name)}`)]))

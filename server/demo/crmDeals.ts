@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import type { ActType } from '../../rules/crm'
 import { sumMoney } from '../../rules/money'
-import { lineAmount } from '../../rules/stock'
+import { lineAmount } from '../../rules/goods'
 import type { Database } from '../database'
 import { crmRecord } from '../tables/crm'
 import { comment } from '../tables/comments'

@@ -1,5 +1,5 @@
 import { addDays, today } from '../../rules/dates'
-import type { Direction } from '../../rules/stock'
+import type { Direction } from '../../rules/goods'
 import { findMembership } from '../calls/guards'
 import type { Database } from '../database'
 import { createNote } from '../subjects/goods/notes'

@@ -1,8 +1,8 @@
-import type { Privilege } from '@/products'
+import type { MemberOf } from '@/products/families'
 import type { ObjOf } from '@/app/utils/request'
 import { formatStock } from '@/rules/numbers'
 import { priceLine } from '@/rules/vip'
-import { lineAmount } from '@/rules/stock'
+import { goodsRights, lineAmount } from '@/rules/goods'
 import { readNumber, type CartLine } from './cart'
 
 /** Goods as lists show them. */
@@ -57,6 +57,5 @@ export const partOfUse = ({ prodName, qty }: GoodsLine) =>
 export const levelPrice = (goods: GoodsRow, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
-/** Whoever changes a team's goods also keeps their categories and units. */
-export const goodsEditor = (projectId: string): Privilege =>
-  projectId === 'lend' ? 'supervisor' : { permit: 'prod_edit' }
+/** Who may do what with the goods of this product. */
+export const goodsRightsOf = (projectId: string) => goodsRights[projectId as MemberOf<'goods'>]

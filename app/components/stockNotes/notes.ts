@@ -2,7 +2,9 @@ import type { GoodsLine } from '@/app/components/goods/goods'
 import { request, type ObjOf } from '@/app/utils/request'
 import type { PageRequest } from '@/app/utils/paging'
 import type { useTeam } from '@/app/utils/useTeam'
-import { noteTypes, type Direction } from '@/rules/stock'
+import type { MemberOf } from '@/products/families'
+import { noteRights, noteTypes, type Direction } from '@/rules/goods'
+import { noteProduct } from './noteProducts'
 
 interface Content {
   noteDate: string
@@ -67,32 +69,15 @@ export function notesOf(projectId: string, direction: Direction) {
 
 /** What the member may do with notes, and whether they see prices. */
 export function noteWays(team: ReturnType<typeof useTeam>, direction: Direction) {
-  const has = (act: string) => team.has({ permit: `stock${direction}_${act}` })
-  switch (team.projectId) {
-    case 'stock':
-      return {
-        showsPrice: team.isOn('ifEnablePrice'),
-        mayAdd: has('add'),
-        mayEdit: has('edit'),
-        mayRemove: has('del'),
-        mayPrint: true,
-      }
-    case 'vip':
-      return {
-        showsPrice: true,
-        mayAdd: has('edit'),
-        mayEdit: has('edit'),
-        mayRemove: has('edit') && has('del'),
-        mayPrint: has('edit'),
-      }
-    default:
-      return {
-        showsPrice: false,
-        mayAdd: team.isSupervisor,
-        mayEdit: team.isSupervisor,
-        mayRemove: team.isSupervisor,
-        mayPrint: false,
-      }
+  const { add, edit, remove } = noteRights(direction)[team.projectId as MemberOf<'goods'>]
+  const { showsPrice, isPrinted, onlyEditorsAct } = noteProduct(team.projectId)
+  const mayAct = !onlyEditorsAct || team.has(edit)
+  return {
+    showsPrice: showsPrice(team),
+    mayAdd: team.has(add),
+    mayEdit: team.has(edit),
+    mayRemove: mayAct && team.has(remove),
+    mayPrint: mayAct && !!isPrinted,
   }
 }
 

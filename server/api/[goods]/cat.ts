@@ -1,14 +1,15 @@
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm'
 import * as v from 'valibot'
+import { goodsRights } from '../../../rules/goods'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, byProduct, ownerOf, permit, supervisor } from '../../calls/guards'
+import { anyMember, ownerOf, whoMay } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
 import { goods, goodsCategory as category } from '../../tables/goods'
 
-const editor = byProduct({ stock: permit('prod_edit'), vip: permit('prod_edit'), lend: supervisor })
+const editor = whoMay('edit', goodsRights)
 
 const selectCategories = (db: Database, teamId: string) =>
   db

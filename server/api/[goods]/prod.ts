@@ -2,9 +2,10 @@ import { and, eq, inArray, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
 import { add, multiply } from '../../../rules/decimals'
+import { goodsRights } from '../../../rules/goods'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, byProduct, ownerOf, ownerOfAll, permit, supervisor, type Team } from '../../calls/guards'
+import { anyMember, ownerOf, ownerOfAll, whoMay, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { withoutCosts } from '../../subjects/goods/costs'
@@ -24,8 +25,6 @@ import { changeStock } from '../../subjects/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
 import { lendLine } from '../../tables/lend'
 import { chargeLine, saleLine } from '../../tables/vip'
-
-const may = (stock: string, vip: string) => byProduct({ stock: permit(stock), vip: permit(vip), lend: supervisor })
 
 export const getList = query(
   anyMember,
@@ -124,7 +123,7 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
 }
 
 export const create = command(
-  may('prod_add', 'prod_edit'),
+  whoMay('add', goodsRights),
   { ...content, ifGoods: v.optional(fields.yesNo) },
   async ({ db, team, sent }, { ifGoods, ...body }) => {
     const row = await asRow(db, team, body)
@@ -136,9 +135,10 @@ export const create = command(
   },
 )
 
-const edited = ownerOf(goods, 'prodId', may('prod_edit', 'prod_edit'))
+const editor = whoMay('edit', goodsRights)
 
-export const update = command(edited, content, async ({ db, team, record, sent }, body) => {
+export const update = command(ownerOf(goods, 'prodId', editor), content, async (context, body) => {
+  const { db, team, record, sent } = context
   const { prodId } = record
   const row = await asRow(db, team, body, prodId)
   // Whoever corrects the price that the opening stock was valued at corrects its value too.
@@ -150,7 +150,7 @@ export const update = command(edited, content, async ({ db, team, record, sent }
 })
 
 const remove = command(
-  ownerOf(goods, 'prodId', may('prod_del', 'prod_del')),
+  ownerOf(goods, 'prodId', whoMay('remove', goodsRights)),
   {},
   async ({ db, record: { prodId, teamId } }) => {
     for (const [lines, what] of [
@@ -170,7 +170,7 @@ const remove = command(
 )
 export { remove as delete }
 
-const several = ownerOfAll(goods, 'prodIds', may('prod_edit', 'prod_edit'), { column: goods.prodId })
+const several = ownerOfAll(goods, 'prodIds', editor, { column: goods.prodId })
 const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
 
 export const updateIfValue = command(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
@@ -188,11 +188,8 @@ export const updateIfSale = command(several, { ifSale: fields.yesNo }, async ({ 
   return saved()
 })
 
-/** In a store, whoever sees the list of goods also puts it in order. */
-const sorter = byProduct({ stock: permit('prod_edit'), vip: permit('prod_read', 'prod_edit'), lend: supervisor })
-
 export const updateIfTop = command(
-  ownerOf(goods, 'prodId', sorter),
+  ownerOf(goods, 'prodId', whoMay('pin', goodsRights)),
   { ifTop: fields.yesNo },
   async ({ db, record }, { ifTop }) => {
     await db.update(goods).set({ ifTop }).where(eq(goods.prodId, record.prodId))

@@ -1,4 +1,5 @@
-import { byProduct, permit, supervisor } from '../../calls/guards'
+import { goodsRights } from '../../../rules/goods'
+import { whoMay } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
 import { goods } from '../../tables/goods'
 
@@ -7,7 +8,7 @@ const { getList, getInfo, create, update, remove } = dictionary({
   id: 'unitId',
   name: 'unit',
   noun: '单位',
-  changedBy: byProduct({ lend: supervisor, stock: permit('prod_edit'), vip: permit('prod_edit') }),
+  changedBy: whoMay('edit', goodsRights),
   keptIn: [goods.unit],
 })
 export { getList, getInfo, create, update, remove as delete }

@@ -5,6 +5,7 @@ import { monthEnd } from '../../../rules/dates'
 import { compare, sum } from '../../../rules/decimals'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import { plainNumber } from '../../database/sqlText'
 import { groupBy } from '../../groupBy'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -14,7 +15,6 @@ import { crmTotal } from '../../tables/totals'
 import { actsMatching } from './acts'
 import { dealsMatching, dealTotals } from './deals'
 import { isByThoseSeen, seenBy } from './records'
-import { plainNumber } from '../goods/stock'
 
 /** A figure of somebody's work: one of its columns, or all there is. */
 interface Figure {

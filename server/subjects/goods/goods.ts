@@ -1,16 +1,17 @@
 import { and, asc, count, desc, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
+import { goodsNoun } from '../../../products'
 import * as fields from '../../calls/fields'
 import type { Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { fileAddress } from '../../outside/storage'
-import { contains, orEmpty } from '../../database/sqlText'
+import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods, goodsCategory } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
 import { seesCost, withoutCosts } from './costs'
 import { withLevelPrices } from './levelPrices'
-import { isStockOfGoods, moneyText, plainNumber, stockValue, unreturned, withStock } from './stock'
+import { isStockOfGoods, stockValue, unreturned, withStock } from './stock'
 
 /** By what lists of goods can be narrowed. */
 export const goodsFilters = {
@@ -147,6 +148,6 @@ export async function stockTotals(db: Database, membership: Membership, wanted: 
 export async function findByCode(db: Database, membership: Membership, code: string) {
   const { team } = membership
   const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
-  if (!found) refuse(`没有找到编码为“${code}”的${team.projectId === 'lend' ? '物品' : '商品'}`)
+  if (!found) refuse(`没有找到编码为“${code}”的${goodsNoun(team.projectId)}`)
   return (await completed(db, membership, [found]))[0]!
 }

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import { formatMoney } from '../../../rules/numbers'
-import { lineAmount, type Direction } from '../../../rules/stock'
+import { lineAmount, type Direction } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -13,12 +13,12 @@ import { groupBy } from '../../groupBy'
 import { fileAddress } from '../../outside/storage'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
-import { contains, orEmpty } from '../../database/sqlText'
+import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods, partner, stockNote, stockNoteLine } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
 import { nextNumber } from '../numbering'
 import { totalOf } from '../documentTotals'
-import { changeStock, moneyText, plainNumber, refuseDisabled, refuseHuge } from './stock'
+import { changeStock, refuseDisabled, refuseHuge } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
 export const noteContent = {
@@ -38,10 +38,13 @@ export const noteContent = {
     v.maxLength(1000, '一张单据最多1000行'),
   ),
 }
-type Content = v.InferOutput<v.ObjectSchema<typeof noteContent, undefined>> & { noteDate: string; noteType?: string }
+export type NoteBody = v.InferOutput<v.ObjectSchema<typeof noteContent, undefined>> & {
+  noteDate: string
+  noteType?: string
+}
 type Note = typeof stockNote.$inferSelect
 
-export async function createNote(db: Database, { team, member }: Membership, direction: Direction, body: Content) {
+export async function createNote(db: Database, { team, member }: Membership, direction: Direction, body: NoteBody) {
   const { teamId } = team
   const head = await headOf(db, team, body)
   const write = async () => {
@@ -61,7 +64,7 @@ export async function createNote(db: Database, { team, member }: Membership, dir
 const takenOn = ({ direction, noteDate }: Pick<Note, 'direction' | 'noteDate'>) =>
   direction === 'out' ? noteDate : undefined
 
-export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: Content) {
+export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: NoteBody) {
   const { noteId } = note
   const head = await headOf(db, team, body)
   const before = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
@@ -87,7 +90,7 @@ export async function removeNote(db: Database, team: Team, { noteId }: Note) {
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
-async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '', refId, remark }: Content) {
+async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '', refId, remark }: NoteBody) {
   if (refId) {
     const isThere = and(eq(partner.refId, refId), eq(partner.teamId, teamId))
     const [found] = await db.select({ refId: partner.refId }).from(partner).where(isThere).for('share')
@@ -101,7 +104,7 @@ async function writeLines(
   db: Database,
   teamId: string,
   noteId: string,
-  { itemList }: Content,
+  { itemList }: NoteBody,
   had: readonly string[] = [],
 ) {
   const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)

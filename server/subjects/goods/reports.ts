@@ -3,12 +3,12 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { orEmpty } from '../../database/sqlText'
+import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods, openingDate, partner, stockMove } from '../../tables/goods'
 import { customer, sale } from '../../tables/vip'
 import { stockTotal } from '../../tables/totals'
 import { goodsMatching, type GoodsFilters } from './goods'
-import { moneyText, plainNumber, valueOf } from './stock'
+import { valueOf } from './stock'
 
 export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
 interface Period {

@@ -1,9 +1,11 @@
 import { and, asc, desc, eq, gt, inArray, sql, type SQLWrapper } from 'drizzle-orm'
+import { goodsNoun } from '../../../products'
 import { compare, subtract } from '../../../rules/decimals'
 import { formatStock } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { moneyText, plainNumber } from '../../database/sqlText'
 import { groupBy } from '../../groupBy'
 import { goods, stockMove } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
@@ -23,10 +25,6 @@ export const valueOf = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAm
   sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
 
 export const stockValue = valueOf(stockTotal)
-
-/** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
-export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
-export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`
 
 /** Ends the call for amounts that nobody means, and that no column could hold. */
 export function refuseHuge(...amounts: string[]) {
@@ -80,8 +78,7 @@ export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: 
     // In one order for everybody, or two notes with the same goods would wait for each other.
     .orderBy(asc(goods.prodId))
     .for('update')
-  if (locked.length < prodIds.length)
-    refuse(`所选${projectId === 'lend' ? '物品' : '商品'}不存在或已被删除，请重新选择`)
+  if (locked.length < prodIds.length) refuse(`所选${goodsNoun(projectId)}不存在或已被删除，请重新选择`)
   return locked
 }
 

@@ -1,7 +1,7 @@
 import { and, eq, inArray, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { add, divide, round, sum, type Decimal } from '../../../rules/decimals'
-import { lineAmount } from '../../../rules/stock'
+import { lineAmount } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'

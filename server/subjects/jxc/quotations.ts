@@ -7,8 +7,7 @@ import type { PrintedNote } from '../../printing/note'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, quotation } from '../../tables/jxc'
 import { teamMember } from '../../tables/teams'
-import { moneyText, plainNumber } from '../goods/stock'
-import { contains, orEmpty } from '../../database/sqlText'
+import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
 interface Filters {
   keyword: string

@@ -1,12 +1,11 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { orEmpty } from '../../database/sqlText'
+import { orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
 import { teamMember } from '../../tables/teams'
 import { withPicture } from '../goods/goods'
-import { plainNumber } from '../goods/stock'
 import { goodsOfLine } from '../goods/documents'
 
 /** The team's requests, as far as this member may know of them. */

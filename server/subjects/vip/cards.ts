@@ -4,10 +4,9 @@ import { compare, negate, round } from '../../../rules/decimals'
 import { formatMoney, formatQuantity } from '../../../rules/numbers'
 import { refuse } from '../../calls/refusal'
 import type { Team } from '../../calls/guards'
-import { contains } from '../../database/sqlText'
+import { contains, moneyText, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { customer, timesMove } from '../../tables/vip'
-import { moneyText, plainNumber } from '../goods/stock'
 import { goodsOfLine } from '../goods/documents'
 
 /** What is left on the card of the customer in the row. */

@@ -1,0 +1,40 @@
+import type { MemberOf } from '../products/families'
+import type { Privilege } from '../products/types'
+import { add, multiply, round, type Decimal } from './decimals'
+
+export type Direction = 'in' | 'out'
+
+const permit = (permit: string): Privilege => ({ permit })
+type Rights<Act extends string> = Record<MemberOf<'goods'>, Record<Act, Privilege>>
+
+/** Who may do what with goods. Whoever edits them also keeps their categories and units. */
+export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
+  stock: { add: permit('prod_add'), edit: permit('prod_edit'), remove: permit('prod_del'), pin: permit('prod_edit') },
+  // Whoever sees the list of goods also puts it in order.
+  vip: { add: permit('prod_edit'), edit: permit('prod_edit'), remove: permit('prod_del'), pin: permit('prod_read') },
+  lend: { add: 'supervisor', edit: 'supervisor', remove: 'supervisor', pin: 'supervisor' },
+}
+
+/** The same for the notes by which goods come in, or leave. */
+export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
+  const may = (act: string) => permit(`stock${direction}_${act}`)
+  return {
+    stock: { read: may('read'), add: may('add'), edit: may('edit'), remove: may('del') },
+    vip: { read: may('read'), add: may('edit'), edit: may('edit'), remove: may('del') },
+    lend: { read: 'member', add: 'supervisor', edit: 'supervisor', remove: 'supervisor' },
+  }
+}
+
+/** Why goods come in or leave, in the store; the first is what most notes are about. */
+export const noteTypes = {
+  in: ['采购入库', '销售退货', '盘盈', '其他'],
+  out: ['采购退货', '盘亏', '其他'],
+} as const satisfies Record<Direction, readonly string[]>
+
+/** What a line comes to, on the phone while it is typed and on the server where it counts. */
+export const lineAmount = (price: Decimal, qty: Decimal, discount: Decimal = '1') =>
+  round(multiply(price, qty, discount), 2)
+
+/** How many goods a document has in all, rounded to two decimals after each line. */
+export const countGoods = (lines: readonly { qty: Decimal }[]) =>
+  lines.reduce((total, { qty }) => round(add(total, qty), 2), '0')

@@ -1,0 +1,98 @@
+import * as v from 'valibot'
+import { noteRights, type Direction } from '../../../rules/goods'
+import { command, deleted, query, saved, view, type Answer, type Endpoint } from '../../calls/endpoint'
+import * as fields from '../../calls/fields'
+import { ownerOf, whoMay } from '../../calls/guards'
+import { printedNote, printFields } from '../../printing/note'
+import { stockNote } from '../../tables/goods'
+import {
+  createNote,
+  listNotes,
+  noteContent,
+  noteFilters,
+  onPaper,
+  readNote,
+  removeNote,
+  updateNote,
+  type NoteBody,
+  type NoteRecord,
+} from './notes'
+
+/** Each direction has words of its own for the same things: `inNo` and `outNo`. */
+type Word<D extends Direction, What extends 'Id' | 'No' | 'Date' | 'Type'> = `${D}${What}`
+type Texts<Words extends string> = Record<Words, string>
+type Ids<Words extends string> = Record<Words, string | number>
+
+type Heading = 'noteId' | 'noteNo' | 'noteDate' | 'noteType'
+type Named<D extends Direction, Note = NoteRecord> = Omit<Note, Heading> & Texts<Word<D, 'Id' | 'No' | 'Date' | 'Type'>>
+
+type Content<D extends Direction> = v.InferInput<v.ObjectSchema<typeof noteContent, undefined>> &
+  Partial<Texts<Word<D, 'Date' | 'Type'>>>
+type Asked<D extends Direction> = Partial<Texts<Word<D, 'Type'> | 'q' | 'prodId'> & Ids<'page' | 'rows'>>
+
+interface NoteEndpoints<D extends Direction> {
+  getListWithItem: Endpoint<Ids<'teamId'> & Asked<D>, { list: Named<D>[]; amount: string; amt: string }>
+  getInfo: Endpoint<Ids<Word<D, 'Id'>>, Named<D>>
+  printNote: Endpoint<Ids<Word<D, 'Id'>>, Response>
+  create: Endpoint<Ids<'teamId'> & Content<D>, Answer<Texts<Word<D, 'Id'>>>>
+  update: Endpoint<Ids<Word<D, 'Id'>> & Content<D>, Answer<null>>
+  remove: Endpoint<Ids<Word<D, 'Id'>>, Answer<null>>
+}
+
+/** A note in the words of its direction's calls. */
+export const named = <D extends Direction, Note extends Pick<NoteRecord, Heading>>(
+  direction: D,
+  { noteId, noteNo, noteDate, noteType, ...note }: Note,
+) => {
+  const heading = { Id: noteId, No: noteNo, Date: noteDate, Type: noteType }
+  const inWords = Object.entries(heading).map(([what, value]) => [direction + what, value])
+  return { ...note, ...Object.fromEntries(inWords) } as Named<D, Note>
+}
+
+/** The endpoints about the notes by which goods come in, or leave. */
+export function noteEndpoints<D extends Direction>(direction: D) {
+  const [noteId, noteDate, noteType] = [`${direction}Id`, `${direction}Date`, `${direction}Type`]
+  const typeField: Record<string, ReturnType<typeof fields.text>> = { [noteType]: fields.text('类型', 20) }
+  const content = { ...noteContent, [noteDate]: fields.optionalDate('日期'), ...typeField }
+  const read = (body: object) => {
+    const { [noteDate]: date, [noteType]: type, ...rest } = body as Record<string, unknown>
+    return { ...rest, noteDate: date, noteType: type } as NoteBody
+  }
+
+  const rights = noteRights(direction)
+  const owned = (act: 'read' | 'edit' | 'remove') =>
+    ownerOf(stockNote, noteId, whoMay(act, rights), { column: stockNote.noteId, only: { direction } })
+
+  return {
+    getListWithItem: query(
+      whoMay('read', rights),
+      { ...noteFilters, ...typeField, ...fields.paging },
+      async ({ db, team }, asked) => {
+        const { [noteType]: type = '' } = asked as object as Record<string, string>
+        const { list, ...totals } = await listNotes(db, team, direction, { ...asked, noteType: type })
+        return { list: list.map((note) => named(direction, note)), ...totals }
+      },
+    ),
+
+    getInfo: query(owned('read'), {}, async ({ db, record }) => named(direction, await readNote(db, record))),
+
+    printNote: view(owned('read'), printFields, async ({ db, team, record }, asked) =>
+      printedNote(onPaper(team, await readNote(db, record)), asked),
+    ),
+
+    create: command(whoMay('add', rights), content, async ({ db, ...membership }, body) => {
+      const created = await createNote(db, membership, direction, read(body))
+      return saved({ [noteId]: created.noteId })
+    }),
+
+    update: command(owned('edit'), content, async ({ db, record, ...membership }, body) => {
+      await updateNote(db, membership, record, read(body))
+      return saved()
+    }),
+
+    remove: command(owned('remove'), {}, async ({ db, team, record }) => {
+      await removeNote(db, team, record)
+      return deleted()
+    }),
+  } as unknown as NoteEndpoints<D>
+}
