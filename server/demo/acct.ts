@@ -8,7 +8,7 @@ import { changeSettings } from '../subjects/teamRecord'
 import { addVoucher, nextVoucherNo } from '../subjects/acct/vouchers'
 import { acctOpening, acctVoucher } from '../tables/acct'
 import { dictionaryEntry } from '../tables/dictionary'
-import type { SamplePeople } from './people'
+import type { SamplePeople } from './shared/people'
 
 /** By account; credit is written as a minus. */
 type Amounts = Record<string, number>
@@ -57,7 +57,7 @@ const linesOf = (amounts: Amounts) =>
     }))
 
 /** Two closed months, and this one as far as it has come. */
-export async function addSampleBooks(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const departments = await db
     .insert(dictionaryEntry)
     .values(['门店', '后厨'].map((name) => ({ teamId, list: 'acct/assit', name, details: { entryType: '部门' } })))

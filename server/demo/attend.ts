@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { minutesOf, timeOf, type BukaType } from '../../rules/attend'
 import { addDays, datesBetween, today } from '../../rules/dates'
 import { findMembership, type Membership } from '../calls/guards'
@@ -6,10 +6,12 @@ import type { Database } from '../database'
 import { scheduleOf } from '../subjects/attend/attendance'
 import { daysOffIn } from '../subjects/attend/daysOff'
 import { decide, planFlow } from '../subjects/flow/steps'
+import { changeSettings } from '../subjects/teamRecord'
 import { attendBuka, attendClock } from '../tables/attend'
-import { team, teamMember } from '../tables/teams'
-import { backdate } from './backdate'
-import type { SamplePeople, SamplePerson } from './people'
+import { teamMember } from '../tables/teams'
+import { backdate } from './shared/dates'
+import type { SamplePeople, SamplePerson } from './shared/people'
+import { addSampleSignIns } from './shared/signIns'
 
 const times = { inTime: '09:00', outTime: '18:00', inTime2: '', outTime2: '' }
 const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
@@ -48,11 +50,10 @@ const applications: readonly SampleApplication[] = [
 ]
 
 /** The last seven weeks of the workshop's people, up to this minute. Its owner has yet to clock today. */
-export async function addSampleAttendance(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const membershipOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
   const first = addDays(today(), -50)
-  const settings = sql`${team.settings} || ${JSON.stringify(times)}::jsonb`
-  await db.update(team).set({ settings }).where(eq(team.teamId, teamId))
+  await changeSettings(db, { teamId }, times)
   const joinedAt = `${addDays(first, -1)} 09:00:00`
   await db.update(teamMember).set({ joinedAt }).where(eq(teamMember.teamId, teamId))
 
@@ -92,6 +93,7 @@ export async function addSampleAttendance(db: Database, teamId: string, people: 
     if (workdaysAgo > 0) await decide(db, await membershipOf(approver), bukaId, 'allow', { remark: '' })
     await backdate(db, bukaId, Math.max(dates.indexOf(now.day) - dates.indexOf(day), 0))
   }
+  await addSampleSignIns(db, teamId, people)
 }
 
 /** Mostly on time, as people are. */

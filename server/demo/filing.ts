@@ -5,7 +5,7 @@ import { isStoredHere, keepFile } from '../outside/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'
-import type { SamplePeople, SamplePerson } from './people'
+import type { SamplePeople, SamplePerson } from './shared/people'
 
 type Content = string | { picture: string }
 
@@ -76,7 +76,7 @@ const roots: SampleRoot[] = [
 ]
 
 /** A cabinet in use: what all may read, what all may only hand in, and what is for one person alone. */
-export async function addSampleFiles(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const granted = (who: SamplePerson[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
   for (const { name, owner, daysAgo, readers, editors, files, folders = {} } of roots) {
     const creatorId = people[owner]

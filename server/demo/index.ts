@@ -1,16 +1,26 @@
 import { eq } from 'drizzle-orm'
 import { offeredProducts, products } from '../../products'
-import type { Product } from '../../products/types'
+import type { Product, ProjectId } from '../../products/types'
 import { shortTitle } from '../../rules/shortTitle'
 import type { Database } from '../database'
 import { addMember } from '../subjects/members'
 import { startTeam } from '../subjects/newTeam'
 import { findOrCreateByWeChat } from '../subjects/people'
-import { productWork } from '../products'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { company, teamMember } from '../tables/teams'
-import { samplePeople, type SamplePeople, type SamplePerson } from './people'
+import { samplePeople, type SamplePeople, type SamplePerson } from './shared/people'
+
+type AddSampleRecords = (db: Database, teamId: string, people: SamplePeople) => Promise<unknown>
+const files = import.meta.glob<AddSampleRecords>(['./*.ts', '!./index.ts'], {
+  eager: true,
+  import: 'addSampleRecords',
+})
+
+/** What the bakery's team has already written, by product: `addSampleRecords` of the file with the product's id. */
+const sampleRecords: Readonly<Partial<Record<ProjectId, AddSampleRecords>>> = Object.fromEntries(
+  Object.entries(files).map(([file, add]) => [file.replace(/^\.\/|\.ts$/g, ''), add]),
+)
 
 /** Products that start hidden on the demo account's home, so that the home shows how hiding works. */
 const hiddenAtFirst = ['salary', 'check', 'lend']
@@ -42,7 +52,7 @@ export async function addDemoCompany(db: Database) {
   const broughtHere = Object.values(products).filter(({ group }) => !group)
   for (const [sort, product] of [...offeredProducts, ...broughtHere].entries()) {
     const { teamId } = await addTeam(db, people, bakery!, product, sort)
-    await productWork[product.projectId]?.addSampleRecords?.(db, teamId, people)
+    await sampleRecords[product.projectId]?.(db, teamId, people)
   }
   for (const projectId of justBegun) await addTeam(db, people, workshop!, products[projectId])
 }

@@ -4,8 +4,8 @@ import { replaceLevels, saveQuotations, saveSales } from '../subjects/jxc/exchan
 import { changeSettings } from '../subjects/teamRecord'
 import { comment } from '../tables/comments'
 import { inventoryCustomer, inventoryLevel, quotation } from '../tables/jxc'
-import { dateAgo } from './goods'
-import type { SamplePeople, SamplePerson } from './people'
+import { dateAgo } from './shared/dates'
+import type { SamplePeople, SamplePerson } from './shared/people'
 
 type Goods = [prodName: string, prodSpec: string, unit: string, taxPrice: string]
 const goods = {
@@ -61,7 +61,7 @@ const quotes: readonly Quote[] = [
 ]
 
 /** An inventory as another program would bring it here: with three of the CRM's customers and one of its own. */
-export async function addSampleInventory(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })
   await replaceLevels(db, teamId, ['批发', '零售'])
   const levels = await db

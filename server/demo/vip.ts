@@ -1,16 +1,49 @@
-import { eq, sql } from 'drizzle-orm'
+import { eq } from 'drizzle-orm'
 import { sumMoney } from '../../rules/money'
 import { levelPrice, priceLine } from '../../rules/vip'
-import { findMembership } from '../calls/guards'
+import { findMembership, type Membership } from '../calls/guards'
 import type { Database } from '../database'
+import { changeSettings } from '../subjects/teamRecord'
 import { createCharge } from '../subjects/vip/charges'
 import { createSale } from '../subjects/vip/sales'
 import { ship } from '../subjects/vip/shipments'
 import { goods } from '../tables/goods'
 import { customer, customerLevel, sale } from '../tables/vip'
-import { team as teams } from '../tables/teams'
-import { dateAgo } from './goods'
-import type { SamplePeople } from './people'
+import { dateAgo } from './shared/dates'
+import { addSampleGoods, addSampleNotes, type SampleNote } from './shared/goods'
+import type { SamplePeople, SamplePerson } from './shared/people'
+
+/** What the bakery's shop sells. Other lists name goods by their place in this one. */
+const sold = {
+  面包: [
+    { prodName: '黄油可颂', prodSpec: '80克', unit: '个', stdPrice: '9.5' },
+    { prodName: '吐司', prodSpec: '北海道，450克', unit: '条', stdPrice: '18' },
+  ],
+  蛋糕: [
+    { prodName: '草莓奶油蛋糕', prodSpec: '六寸', unit: '个', stdPrice: '138', ifTop: 'Y' as const },
+    { prodName: '巴斯克芝士', prodSpec: '四寸', unit: '个', stdPrice: '68' },
+  ],
+  服务: [
+    { prodName: '烘焙体验课', prodSpec: '两小时，含材料', unit: '次', stdPrice: '168', ifGoods: 'N' as const },
+    { prodName: '生日布置', prodSpec: '门店内', unit: '次', stdPrice: '299', ifGoods: 'N' as const },
+  ],
+}
+const course = 4
+
+const delivery = {
+  direction: 'in',
+  noteType: '采购入库',
+  lines: [
+    [0, '25', '4.2'],
+    [1, '6', '8'],
+    [2, '2', '60'],
+    [3, '2', '28'],
+  ],
+} satisfies Partial<SampleNote>
+const notes: SampleNote[] = [
+  ...[28, 21, 14, 7, 1].map((daysAgo) => ({ ...delivery, daysAgo })),
+  { daysAgo: 1, direction: 'out', noteType: '其他', lines: [[0, '5', '4.2']], remark: '试吃' },
+]
 
 const levels = [
   { sortId: 1, levelName: '金卡', disRate: '0.9' },
@@ -18,12 +51,12 @@ const levels = [
 ]
 
 /** Who buys there regularly. */
-const regulars = [
+const regulars: { cusName: string; mobile: string; level?: number; sales: SamplePerson }[] = [
   { cusName: '陈谷雨', mobile: '13700000001', level: 0, sales: 'zhao' },
   { cusName: '许小雪', mobile: '13700000002', level: 1, sales: 'sun' },
   { cusName: '何秋分', mobile: '13700000003', level: 1, sales: 'sun' },
   { cusName: '马惊蛰', mobile: '13700000004', sales: 'zhao' },
-] as const
+]
 
 /** What came onto the cards of regulars, and what they paid for it; or how many uses of the course they bought. */
 const charges = [
@@ -68,68 +101,68 @@ const month: SampleSale[] = [
 ]
 
 /** A month in the shop: members with cards, what they and others bought, a debt, a parcel and an order that waits. */
-export async function addSampleSales(db: Database, teamId: string, people: SamplePeople, prodIds: readonly string[]) {
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+  const prodIds = await addSampleGoods(db, teamId, sold)
+  await addSampleNotes(db, teamId, people, prodIds, notes)
   const settings = { ifEnableSo: 'Y', ifEnableAmtCard: 'Y', ifEnableTimesCard: 'Y', stdFreight: '8' }
-  await db
-    .update(teams)
-    .set({ settings: sql`${teams.settings} || ${JSON.stringify(settings)}::jsonb` })
-    .where(eq(teams.teamId, teamId))
-  const found = (await findMembership(db, teamId, people.lin))!
-  const seller = { team: found.team, member: found.member! }
+  await changeSettings(db, { teamId }, settings)
+  const members = await addMembers(db, teamId, people)
+  const seller = (await findMembership(db, teamId, people.lin)) as Membership
+  await fillCards(db, seller, members, prodIds)
+  await addSales(db, seller, members, prodIds)
+}
 
+type Member = typeof customer.$inferSelect
+
+async function addMembers(db: Database, teamId: string, people: SamplePeople): Promise<Member[]> {
   const levelIds = await db
     .insert(customerLevel)
     .values(levels.map((level) => ({ ...level, teamId })))
     .returning({ levelId: customerLevel.levelId })
-  const members = await db
+  return db
     .insert(customer)
     .values(
-      regulars.map(({ cusName, mobile, sales, ...rest }, place) => ({
-        teamId,
-        cusNo: String(100_001 + place),
-        cusName,
-        mobile,
-        levelId: 'level' in rest ? levelIds[rest.level]!.levelId : null,
-        salesId: people[sales],
-        recManName: cusName,
-        recMobile: mobile,
-        recAddress: `杭州市上城区河坊街${place + 8}号`,
+      regulars.map(({ cusName, mobile, level, sales }, place) => ({
+        ...{ teamId, cusNo: String(100_001 + place), cusName, mobile, salesId: people[sales] },
+        levelId: level === undefined ? null : levelIds[level]!.levelId,
+        ...{ recManName: cusName, recMobile: mobile, recAddress: `杭州市上城区河坊街${place + 8}号` },
       })),
     )
     .returning()
+}
 
-  const none = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
-  const course = { prodId: prodIds[4]!, remark: '' }
+const unpaid = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
+
+/** Charges the members' cards; one of them has already been to the course. */
+async function fillCards(db: Database, seller: Membership, members: Member[], prodIds: string[]) {
+  const ofCourse = { prodId: prodIds[course]!, remark: '' }
   for (const { daysAgo, who, uses, chargeAmt = '0', recAmt = '0' } of charges) {
     await createCharge(db, seller, {
       ...{ cusId: members[who]!.cusId, chargeDate: dateAgo(daysAgo), chargeAmt, recAmt, remark: '' },
       chargeType: uses ? 'times' : 'amt',
-      itemList: uses ? [{ ...course, qty: uses, price: '140' }] : [],
+      itemList: uses ? [{ ...ofCourse, qty: uses, price: '140' }] : [],
     })
   }
-  const attended = [{ ...course, qty: '1', disRate: '1' }]
-  const saleDate = dateAgo(3)
   await createSale(db, seller, {
-    ...none,
-    bizType: 'times',
-    ifSo: 'N',
-    cusId: members[0]!.cusId,
-    saleDate,
-    itemList: attended,
+    ...{ ...unpaid, bizType: 'times', ifSo: 'N', cusId: members[0]!.cusId, saleDate: dateAgo(3) },
+    itemList: [{ ...ofCourse, qty: '1', disRate: '1' }],
   })
+}
 
-  const prices = await db.select().from(goods).where(eq(goods.teamId, teamId))
+async function addSales(db: Database, seller: Membership, members: Member[], prodIds: string[]) {
+  const prices = await db.select().from(goods).where(eq(goods.teamId, seller.team.teamId))
   for (const { daysAgo, who, buys, pays, order } of month) {
     const member = who === undefined ? undefined : members[who]
-    const level = levels[levelIds.findIndex(({ levelId }) => levelId === member?.levelId)]
+    const level = who === undefined ? undefined : regulars[who]!.level
+    const disRate = level === undefined ? '1' : levels[level]!.disRate
     const itemList = Object.entries(buys).map(([place, qty]) => {
       const { prodId, stdPrice } = prices.find((each) => each.prodId === prodIds[Number(place)])!
-      return { prodId, qty, stdPrice: levelPrice(stdPrice, level?.disRate ?? '1'), disRate: '1', remark: '' }
+      return { prodId, qty, stdPrice: levelPrice(stdPrice, disRate), disRate: '1', remark: '' }
     })
     const saleAmt = sumMoney(itemList.map((line) => priceLine(line).amt))
     const date = dateAgo(daysAgo)
     const { saleId } = await createSale(db, seller, {
-      ...none,
+      ...unpaid,
       ...(pays && { [pays]: saleAmt }),
       ...(order && { recManName: member!.recManName, recMobile: member!.recMobile, recAddress: member!.recAddress }),
       bizType: 'amt',

@@ -6,7 +6,7 @@ import { randomSecretId } from '../randomIds'
 import { changeSettings } from '../subjects/teamRecord'
 import { comment, like } from '../tables/comments'
 import { workReport, workReportItem } from '../tables/workrept'
-import type { SamplePeople, SamplePerson } from './people'
+import type { SamplePeople, SamplePerson } from './shared/people'
 
 /** What the bakery's people write, in turn. */
 const days = {
@@ -37,7 +37,7 @@ const longer: [SamplePerson, ReportType, daysAgo: number, detail: string][] = [
 ]
 
 /** Three weeks of reports, with the gaps that there are everywhere. */
-export async function addSampleReports(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { reportTemplate: '今日完成：\n\n明日计划：\n', allowDelayDay: 3 })
   const items = await db
     .insert(workReportItem)

@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
-import { samplePeople } from '../demo/people'
+import { samplePeople } from '../demo/shared/people'
 import { codeOfSamplePerson, sentThings, standInsOnly } from './standIns'
 
 /** The stand-ins' two plain pages: who signs in, and what was sent. */

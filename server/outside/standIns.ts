@@ -1,6 +1,6 @@
 import type { MiddlewareHandler } from 'hono'
 import { isFromThisMachine } from '../calls/address'
-import { samplePeople } from '../demo/people'
+import { samplePeople } from '../demo/shared/people'
 import { settings } from '../settings'
 import type { WeChatPerson } from './wechat'
 

@@ -1,5 +1,4 @@
 import { today } from '../../rules/dates'
-import { addSampleBooks } from '../demo/acct'
 import { periodOf, startBooks } from '../subjects/acct/books'
 import { addFirstAccounts } from '../subjects/acct/chartOfAccounts'
 import type { ProductWork } from './types'
@@ -9,5 +8,4 @@ export default {
     await addFirstAccounts(db, teamId)
     await startBooks(db, teamId, periodOf(today()))
   },
-  addSampleRecords: addSampleBooks,
 } satisfies ProductWork

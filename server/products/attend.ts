@@ -1,17 +1,10 @@
 import { eq } from 'drizzle-orm'
 import { countMembers, dayKindNames, dayKinds } from '../../rules/attend'
-import { addSampleAttendance } from '../demo/attend'
-import { addSampleSignIns } from '../demo/signIns'
 import { recordsOn } from '../subjects/attend/attendance'
 import { team } from '../tables/teams'
 import type { ProductWork } from './types'
 
 export default {
-  async addSampleRecords(db, teamId, people) {
-    await addSampleAttendance(db, teamId, people)
-    await addSampleSignIns(db, teamId, people)
-  },
-
   async dailyReport(db, teamId, day) {
     const [found] = await db.select().from(team).where(eq(team.teamId, teamId))
     const records = (await recordsOn(db, found!, day)).map(({ slots }) => slots)

@@ -1,11 +1,8 @@
 import { and, eq, sql } from 'drizzle-orm'
-import { addSampleInspections } from '../demo/check'
 import { checkRecord } from '../tables/check'
 import type { ProductWork } from './types'
 
 export default {
-  addSampleRecords: addSampleInspections,
-
   async dailyReport(db, teamId, day) {
     const ofDay = and(eq(checkRecord.teamId, teamId), sql`${checkRecord.checkDate}::date = ${day}`)
     const made = await db.$count(checkRecord, ofDay)

@@ -1,9 +1,5 @@
 import type { RecordKind } from '../../rules/crm'
-import { addSampleCustomers } from '../demo/crm'
-import { addSampleSelling } from '../demo/crmDeals'
-import { addSampleSignIns } from '../demo/signIns'
 import { addFirstEntries } from '../subjects/firstEntries'
-import { goods } from '../tables/goods'
 import { crmRecord } from '../tables/crm'
 import { seesAct } from '../subjects/crm/acts'
 import { seesDeal } from '../subjects/crm/deals'
@@ -73,23 +69,4 @@ export default {
   },
 
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
-
-  /** What a bakery sells to those who buy a lot, and the words by which it sorts them. */
-  async addSampleRecords(db, teamId, people) {
-    await addFirstEntries(db, teamId, [
-      { list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] },
-      { list: 'crm/opptType', names: ['长期供货', '活动订单'] },
-      { list: 'crm/opptStatus', details: { winRate: '20' }, names: ['初步沟通'] },
-      { list: 'crm/opptStatus', details: { winRate: '50' }, names: ['已报价'] },
-      { list: 'crm/opptStatus', details: { winRate: '80' }, names: ['准备签约'] },
-    ])
-    await db.insert(goods).values([
-      { teamId, prodName: '企业下午茶套餐', stdPrice: '38', remark: '每人份：两款点心配咖啡，20份起送' },
-      { teamId, prodName: '咖啡馆日供面包', stdPrice: '6.5', remark: '每天早上七点前送到，按个结算' },
-      { teamId, prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
-    ])
-    await addSampleCustomers(db, teamId, people)
-    await addSampleSelling(db, teamId, people)
-    await addSampleSignIns(db, teamId, people)
-  },
 } satisfies ProductWork

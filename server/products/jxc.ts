@@ -1,4 +1,3 @@
-import { addSampleInventory } from '../demo/jxc'
 import { quotation } from '../tables/jxc'
 import { documentKind, type ProductWork } from './types'
 
@@ -8,5 +7,4 @@ export default {
       page: ({ quoId, teamId }) => `/jxc/quo/info?quoId=${quoId}&teamId=${teamId}`,
     }),
   },
-  addSampleRecords: addSampleInventory,
 } satisfies ProductWork

@@ -1,11 +1,8 @@
-import { addSampleNotices } from '../demo/notice'
 import { notice } from '../tables/notice'
 import { readersOf } from '../subjects/notice/readers'
 import { documentKind, type ProductWork } from './types'
 
 export default {
-  addSampleRecords: addSampleNotices,
-
   documents: {
     notice: documentKind(notice, 'noticeId', {
       title: ({ subject }) => subject,

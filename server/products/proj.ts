@@ -1,11 +1,8 @@
-import { addSampleProjects } from '../demo/proj'
 import { findAdmitted, maySeeProject } from '../subjects/proj/projects'
 import { projectTask } from '../tables/proj'
 import { documentKind, type ProductWork } from './types'
 
 export default {
-  addSampleRecords: addSampleProjects,
-
   documents: {
     task: documentKind(projectTask, 'taskId', {
       maySee: (db, membership, { projectId }) => maySeeProject(db, membership, projectId),

@@ -2,14 +2,11 @@ import type { InferSelectModel } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Membership } from '../calls/guards'
 import type { Database } from '../database'
-import type { SamplePeople } from '../demo/people'
 
 /** What the server does for a product beside answering its calls. */
 export interface ProductWork {
   /** What a new team starts with. */
   addFirstRecords?(db: Database, teamId: string): Promise<unknown>
-  /** What the sample team has already written. */
-  addSampleRecords?(db: Database, teamId: string, people: SamplePeople): Promise<unknown>
   /** What its teams are told of a day; nothing for a quiet day. */
   dailyReport?(db: Database, teamId: string, day: string): Promise<string | undefined>
   /** What a member who has subscribed to its reports is told of a day; nothing for a quiet day. */

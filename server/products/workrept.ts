@@ -1,11 +1,8 @@
-import { addSampleReports } from '../demo/workrept'
 import { mayRead } from '../subjects/workrept/reports'
 import { workReport } from '../tables/workrept'
 import { documentKind, type ProductWork } from './types'
 
 export default {
-  addSampleRecords: addSampleReports,
-
   documents: {
     rept: documentKind(workReport, 'recId', {
       maySee: mayRead,

@@ -1,6 +1,6 @@
-import type { Database } from '../database'
-import { outsign } from '../tables/outsign'
-import { dateAgo } from './goods'
+import type { Database } from '../../database'
+import { outsign } from '../../tables/outsign'
+import { dateAgo } from './dates'
 import type { SamplePeople } from './people'
 
 const visits = [

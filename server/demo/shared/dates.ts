@@ -1,9 +1,12 @@
 import { asc, eq, sql } from 'drizzle-orm'
-import type { Database } from '../database'
-import { comment } from '../tables/comments'
-import { flow, flowStep } from '../tables/flow'
+import { addDays, today } from '../../../rules/dates'
+import type { Database } from '../../database'
+import { comment } from '../../tables/comments'
+import { flow, flowStep } from '../../tables/flow'
 
-/** As if each step had taken an hour and a half of that working day, as far as it has come. */
+export const dateAgo = (days: number) => addDays(today(), -days)
+
+/** As if each step of this document's approval had taken an hour and a half of that working day, as far as it has come. */
 export async function backdate(db: Database, docId: string, daysAgo: number) {
   const after = (steps: number) =>
     sql`least(date_trunc('minute', localtimestamp),

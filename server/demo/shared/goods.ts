@@ -1,9 +1,9 @@
-import { addDays, today } from '../../rules/dates'
-import type { Direction } from '../../rules/goods'
-import { findMembership } from '../calls/guards'
-import type { Database } from '../database'
-import { createNote } from '../subjects/goods/notes'
-import { goods, goodsCategory } from '../tables/goods'
+import type { Direction } from '../../../rules/goods'
+import { findMembership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { createNote } from '../../subjects/goods/notes'
+import { goods, goodsCategory } from '../../tables/goods'
+import { dateAgo } from './dates'
 import type { SamplePeople } from './people'
 
 type Goods = Omit<typeof goods.$inferInsert, 'teamId' | 'catId'>
@@ -24,8 +24,6 @@ export async function addSampleGoods(db: Database, teamId: string, byCategory: R
   }
   return prodIds
 }
-
-export const dateAgo = (days: number) => addDays(today(), -days)
 
 export interface SampleNote {
   daysAgo: number

@@ -1,0 +1,33 @@
+import { formatDate, monthStart } from '../../rules/dates'
+import type { Database } from '../database'
+import { payroll, payslip } from '../tables/salary'
+import type { SamplePeople } from './shared/people'
+
+const titles = ['姓名', '基本工资', '加班费', '社保', '个税', '实发工资']
+const sheet = [
+  { who: 'lin', cells: ['林小满', '3500', '0', '-500', '0', '3000'] },
+  { who: 'zhao', cells: ['赵立春', '4900', '200', '-600', '0', '4500'] },
+  { who: 'sun', cells: ['孙芒种', '3900', '200', '-500', '0', '3600'] },
+  { who: 'zhou', cells: ['周白露', '3800', '0', '-500', '0', '3300'] },
+  { who: 'wu', cells: ['吴霜降', '2800', '100', '-400', '0', '2500'] },
+  { who: undefined, cells: ['陈小暑', '1100', '0', '0', '0', '1100'] },
+] as const
+
+/** Last month's wages were sent; somebody who has left is still on the sheet. */
+export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+  const payName = `${formatDate(monthStart(-1), 'YYYY年M月')}工资`
+  const [created] = await db
+    .insert(payroll)
+    .values({ teamId, payName, userNameField: '姓名', payAmtField: '实发工资', creatorId: people.wu })
+    .returning({ payId: payroll.payId })
+  await db.insert(payslip).values(
+    sheet.map(({ who, cells }, position) => ({
+      ...{ ...created!, teamId, position },
+      userId: who && people[who],
+      userName: cells[0],
+      payAmt: cells[5],
+      data: Object.fromEntries(titles.map((title, column) => [title, cells[column]!])),
+      ifSend: who ? ('Y' as const) : ('N' as const),
+    })),
+  )
+}
