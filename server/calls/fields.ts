@@ -3,7 +3,7 @@ import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
 import { parseDecimal } from '../../rules/decimals'
 import { parseMoney } from '../../rules/money'
-import { cleanHtml } from '../richText'
+import { cleanHtml } from './richText'
 
 /** What bodies are made of. Each check says what a person can do about it. */
 

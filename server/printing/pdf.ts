@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { inSlices } from '../slices'
+import { inSlices } from './slices'
 import type { Facts, FilledNote, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined

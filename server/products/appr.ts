@@ -1,6 +1,6 @@
 import { and, eq, ne, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { addFirstForms } from '../subjects/firstForms'
+import { addFirstForms } from '../subjects/appr/firstForms'
 import { isDecision, mayReadFlow } from '../subjects/flow/reading'
 import { apprApply } from '../tables/appr'
 import { flow, flowStep } from '../tables/flow'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Refusal } from './calls/refusal'
+import { Refusal } from './refusal'
 import { cleanHtml } from './richText'
 
 test.each([

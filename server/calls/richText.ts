@@ -1,5 +1,5 @@
 import sanitize from 'sanitize-html'
-import { refuse } from './calls/refusal'
+import { refuse } from './refusal'
 
 const plainTags = [
   'article blockquote center div footer header hr p pre section',

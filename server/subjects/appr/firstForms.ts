@@ -1,9 +1,9 @@
 import { eq } from 'drizzle-orm'
-import type { ApprovalField, ApprovalFieldType } from '../../rules/appr'
-import type { Database } from '../database'
-import { team } from '../tables/teams'
-import { addForm, formGroups } from './appr/approvals'
-import { addFirstEntries } from './firstEntries'
+import type { ApprovalField, ApprovalFieldType } from '../../../rules/appr'
+import type { Database } from '../../database'
+import { team } from '../../tables/teams'
+import { addForm, formGroups } from './approvals'
+import { addFirstEntries } from '../firstEntries'
 
 /** A field by its name, with "*" where it must be filled in. A list of options is what can be chosen. */
 type FirstField = [name: string, type: Exclude<ApprovalFieldType, 'select'> | readonly string[]]
