@@ -94,6 +94,24 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
   }
 }
 
+interface RowDeletion {
+  question?: string
+  /** The row is simply gone, and nothing more is said. */
+  isQuiet?: boolean
+}
+
+/** Deletes a row of what a page shows, when the person really wants to; then `reload` shows what is left. */
+export async function deleteRow(
+  send: () => Promise<{ msg: string }>,
+  reload: () => unknown,
+  { question = '确定要删除吗?', isQuiet }: RowDeletion = {},
+) {
+  if (!(await confirm(question, '删除'))) return
+  const { msg } = await whileBusy('删除中...', send)
+  if (!isQuiet) toast(msg)
+  await reload()
+}
+
 /** What the server has against a dialog's fields; it stands there, not in a second dialog over the first. */
 export async function mistakeIn(saving: Promise<unknown>) {
   try {

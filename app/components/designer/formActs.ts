@@ -1,7 +1,7 @@
 import { toast, whileBusy } from '@/app/shell/busy'
 import { choose } from '@/app/shell/choose'
-import { confirm } from '@/app/shell/dialogs'
 import { request } from '@/app/utils/request'
+import { deleteRow } from '@/app/utils/useSave'
 
 type Acts = Readonly<Record<string, () => unknown>>
 
@@ -11,18 +11,17 @@ export function formActs(
   { formId, ifValue }: { formId: string; ifValue: string },
   changed: () => unknown,
 ): Acts {
-  async function send(busyText: string, act: 'delete' | 'setValue' | 'setUnValue') {
-    // A form is switched on or off whatever a colleague has changed in it.
-    const asOf = act === 'delete' ? undefined : ''
-    const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${act}`, { formId, asOf }))
+  async function turn(busyText: string, act: 'setValue' | 'setUnValue') {
+    // Whatever a colleague has changed in the form.
+    const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${act}`, { formId, asOf: '' }))
     toast(msg)
     changed()
   }
   return {
-    删除: async () => (await confirm('确定要删除吗?', '删除')) && send('删除中...', 'delete'),
+    删除: () => deleteRow(() => request(`/${projectId}/form/delete`, { formId }), changed),
     ...(ifValue === 'Y'
-      ? { 禁用: () => send('禁用中...', 'setUnValue') }
-      : { 启用: () => send('启用中...', 'setValue') }),
+      ? { 禁用: () => turn('禁用中...', 'setUnValue') }
+      : { 启用: () => turn('启用中...', 'setValue') }),
   }
 }
 

@@ -1,12 +1,11 @@
 import { computed, ref } from 'vue'
-import { toast, whileBusy } from '@/app/shell/busy'
 import { choose } from '@/app/shell/choose'
-import { confirm } from '@/app/shell/dialogs'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
 import { HandledError, send, type ObjOf, type RequestOptions } from '@/app/utils/request'
 import { useLoaded } from '@/app/utils/useLoaded'
+import { deleteRow } from '@/app/utils/useSave'
 import { useTeam } from '@/app/utils/useTeam'
 
 type Team = ReturnType<typeof useTeam>
@@ -96,18 +95,8 @@ export function useDictionary(dictionary: Dictionary) {
   const entries = useLoaded(() => loadEntries(dictionary, team.teamId, part.value))
   const sought = ref('')
 
-  async function remove(entry: Entry) {
-    if (!(await confirm('确定要删除吗?', '删除'))) return
-    try {
-      const { msg } = await whileBusy('删除中...', () =>
-        send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }),
-      )
-      toast(msg)
-    } finally {
-      // Somebody else may have been quicker.
-      entries.reload()
-    }
-  }
+  const remove = (entry: Entry) =>
+    deleteRow(() => send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }), entries.reload)
 
   const edit = (entry?: Entry) =>
     open('edit', { [id]: entry?.[id], ...(parts && { [parts.word]: part.value }), teamId: team.teamId })

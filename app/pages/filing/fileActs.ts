@@ -4,7 +4,7 @@ import { choose } from '@/app/shell/choose'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { request } from '@/app/utils/request'
-import { changeIn, deleteFrom } from './changeIn'
+import { deleteRow } from '@/app/utils/useSave'
 
 interface CabinetFile {
   fileId: string
@@ -16,8 +16,10 @@ interface CabinetFile {
 export function useFileActs(list: { reload(): unknown }) {
   const { teamId = '' } = usePage().query
 
-  const favour = (path: '/filing/favor/create' | '/filing/favor/delete', fileId: string) =>
-    changeIn(list, async () => toast((await request(path, { teamId, fileId })).msg))
+  async function favour(path: '/filing/favor/create' | '/filing/favor/delete', fileId: string) {
+    toast((await request(path, { teamId, fileId })).msg)
+    await list.reload()
+  }
 
   const acts = {
     收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/create', fileId),
@@ -25,7 +27,11 @@ export function useFileActs(list: { reload(): unknown }) {
     分享: ({ fileId }: CabinetFile) => open('/filing/sharelink/edit', { fileId, teamId }),
     移动: ({ fileId }: CabinetFile) => open('/filing/manage/list', { fileId, teamId }),
     重命名: ({ fileId }: CabinetFile) => open('/filing/file/editname', { fileId, teamId }),
-    删除: ({ fileId }: CabinetFile) => deleteFrom(list, () => request('/filing/file/delete', { teamId, fileId })),
+    删除: ({ fileId }: CabinetFile) =>
+      deleteRow(() => request('/filing/file/delete', { teamId, fileId }), list.reload, {
+        question: '确定要删除么',
+        isQuiet: true,
+      }),
     查看日志: ({ fileId }: CabinetFile) => open('/filing/log/main', { fileId, teamId }),
   }
   return {
