@@ -102,6 +102,13 @@ type Content = v.InferOutput<v.ObjectSchema<typeof commentContent, undefined>>
 /** Who comments, who may have come to the document by a link, and on what. */
 type Commented = Omit<FoundDocument, 'member'> & { member: Pick<Member, 'userId' | 'userName'> }
 
+/** By the name in the team; people outside it go by that of their account. */
+export async function authorOf(db: Database, { userId, member }: { userId: string; member: Member | null }) {
+  if (member) return member
+  const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))
+  return { userId, userName: person!.userName }
+}
+
 /** Keeps a comment, and gives what tells those whom it mentions. */
 export async function addComment(db: Database, found: Commented, { detail, fileId, fileName }: Content) {
   if (!detail.trim() && !fileId) refuse('请输入评论内容')

@@ -2,12 +2,11 @@ import { eq } from 'drizzle-orm'
 import { command, deleted, saved } from '../../calls/endpoint'
 import { linkedTo } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
-import { addComment, commentContent } from '../../subjects/comments'
+import { addComment, authorOf, commentContent } from '../../subjects/comments'
 import { formOfRecord, recordVisitor } from '../../subjects/form/records'
 import { documentKind } from '../../products/types'
 import { comment } from '../../tables/comments'
 import { formRecord } from '../../tables/form'
-import { account } from '../../tables/people'
 
 const kind = documentKind(formRecord, 'recId', {
   maySee: async (db, { member }, record) =>
@@ -22,9 +21,8 @@ export const create = command(
   async ({ db, afterwards, record, team, userId, member }, content) => {
     const { rights } = await formOfRecord(db, record, { userId, member })
     if (!rights.mayRead) refuseRight()
-    const [person] = await db.select().from(account).where(eq(account.userId, userId))
-    const userName = member?.userName ?? person!.userName
-    const found = { team, member: { userId, userName }, kind, docType: 'rec', docId: record.recId, document: record }
+    const author = await authorOf(db, { userId, member })
+    const found = { team, member: author, kind, docType: 'rec', docId: record.recId, document: record }
     afterwards(await addComment(db, found, content))
     return saved(null, '评论成功')
   },

@@ -3,7 +3,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { linkedTo, narrowed } from '../../calls/guards'
 import work from '../../products/proj'
-import { addComment, commentContent } from '../../subjects/comments'
+import { addComment, authorOf, commentContent } from '../../subjects/comments'
 import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../subjects/proj/projects'
 import { comment } from '../../tables/comments'
 import { account } from '../../tables/people'
@@ -33,8 +33,7 @@ export const create = command(
   taskReader,
   commentContent,
   async ({ db, afterwards, record, team, userId, member }, content) => {
-    const [person] = await db.select().from(account).where(eq(account.userId, userId))
-    const author = { userId, userName: member?.userName ?? person!.userName }
+    const author = await authorOf(db, { userId, member })
     const task = { kind: work.documents.task, docType: 'task', docId: record.taskId, document: record }
     afterwards(await addComment(db, { team, member: author, ...task }, content))
     return saved(null, '评论成功')
