@@ -6,10 +6,10 @@ if (!from || !to) {
   console.error('npm run copy-records -- FROM TO: each the address of a PostgreSQL database, or a data folder')
   process.exit(1)
 }
-const open = (place: string) => openDatabase(place.includes('://') ? { url: place } : { url: '', folder: place })
+const at = (place: string) => (place.includes('://') ? { url: place } : { url: '', folder: place })
 
-const source = await open(from)
-const target = await open(to)
+const source = await openDatabase({ ...at(from), mayBeOlder: true })
+const target = await openDatabase(at(to))
 try {
   await copyRecords(source.db, target.db)
   // Without it the first people would wait until the database knows its tables.

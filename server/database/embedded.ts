@@ -7,7 +7,6 @@ import { join } from 'node:path'
 import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
 import { lockFolder } from './folderLock'
-import { migrate } from './migrations'
 
 /** `folder` "memory" keeps everything in memory, for tests. */
 export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase> {
@@ -20,7 +19,6 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
     `set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = ${randomPageCost}`,
   )
   const db = drizzle(client, { casing }) as unknown as Database
-  await migrate(db)
   const stopHousekeeping = inMemory ? () => {} : keepHouse((statement) => client.exec(statement))
   return {
     db,

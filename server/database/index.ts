@@ -1,5 +1,7 @@
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { settings } from '../settings'
+import { migrate } from './migrations'
+import { olderDatabase, olderFolder } from './olderRecords'
 
 /** The handle that endpoints and helpers are given: the open transaction, when there is one. */
 export type Database = PgDatabase<PgQueryResultHKT, Record<string, never>>
@@ -17,9 +19,24 @@ export const casing = 'snake_case'
  */
 export const randomPageCost = 1.1
 
-export async function openDatabase({ url = settings.databaseUrl, folder = settings.dataFolder } = {}) {
+interface Place {
+  url?: string
+  folder?: string
+  /** Opens also what was made before the first release, to be read as it is. */
+  mayBeOlder?: boolean
+}
+
+export async function openDatabase(place: Place = {}) {
+  const { url = settings.databaseUrl, folder = settings.dataFolder, mayBeOlder } = place
   // Only one of the two programs is loaded.
-  return url
-    ? (await import('./postgres')).openPostgres(url)
-    : (await import('./embedded')).openEmbeddedDatabase(folder)
+  const database = url
+    ? await (await import('./postgres')).openPostgres(url)
+    : await (await import('./embedded')).openEmbeddedDatabase(folder)
+  try {
+    if (!(await migrate(database.db)) && !mayBeOlder) throw new Error(url ? olderDatabase : olderFolder(folder))
+    return database
+  } catch (error) {
+    await database.close()
+    throw error
+  }
 }

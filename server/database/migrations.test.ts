@@ -1,9 +1,15 @@
 import { sql } from 'drizzle-orm'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test } from 'vitest'
+import { afterAll, expect, inject, test } from 'vitest'
+import { openDatabase } from '.'
+import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
+import { findSecret } from '../secret'
 import { settings } from '../settings'
 import { openTestServer } from '../testing/server'
+import { copyRecords } from './copyRecords'
 import { migrate } from './migrations'
 
 const testServer = await openTestServer()
@@ -22,4 +28,31 @@ test('a migration that was written before the last applied one is applied all th
   // Two servers of a cluster start together.
   await Promise.all([migrate(testServer.db, folder), migrate(testServer.db, folder)])
   await testServer.db.execute(sql`select * from m1, m2`)
+})
+
+test('records from before the first migration are left as they are, and can be copied into a new database', async () => {
+  const { postgres } = inject('samples')
+  const name = `test_${randomBytes(6).toString('hex')}`
+  const folder = mkdtempSync(join(tmpdir(), 'dizi-older-'))
+  const place = { url: postgres ? await createDatabase(postgres, name) : '', folder }
+  afterAll(async () => {
+    if (postgres) await dropDatabase(postgres, name)
+    rmSync(folder, { recursive: true })
+  })
+  const older = await openDatabase(place)
+  const secret = await findSecret(older.db)
+  await older.db.execute(sql`update drizzle.__drizzle_migrations set hash = 'older', created_at = 1700000000000`)
+  await older.close()
+
+  await expect(openDatabase(place)).rejects.toThrow('npm run copy-records')
+  const source = await openDatabase({ ...place, mayBeOlder: true })
+  const { rows } = (await source.db.execute(
+    sql`select distinct hash from drizzle.__drizzle_migrations`,
+  )) as unknown as { rows: object[] }
+  expect(rows).toEqual([{ hash: 'older' }])
+  const target = await openDatabase({ url: '', folder: 'memory' })
+  await copyRecords(source.db, target.db)
+  expect(await findSecret(target.db)).toBe(secret)
+  await source.close()
+  await target.close()
 })

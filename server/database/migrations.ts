@@ -6,6 +6,7 @@ import { watchRows } from './outdated'
 /**
  * Applies each migration that is not recorded yet. Drizzle's own way asks only for the time of the last one,
  * and so leaves out what was written earlier but merged later.
+ * Changes nothing in a database that was made before the first of them was written, and says no.
  */
 export const migrate = (db: Database, migrationsFolder = 'server/migrations') =>
   db.transaction(async (transaction) => {
@@ -14,10 +15,13 @@ export const migrate = (db: Database, migrationsFolder = 'server/migrations') =>
     await transaction.execute(sql`create schema if not exists drizzle`)
     await transaction.execute(sql`create table if not exists drizzle.__drizzle_migrations
       (id serial primary key, hash text not null, created_at bigint)`)
-    const recorded = await transaction.execute(sql`select hash from drizzle.__drizzle_migrations`)
-    const applied = new Set((recorded as unknown as { rows: { hash: string }[] }).rows.map(({ hash }) => hash))
+    const recorded = await transaction.execute(sql`select hash, created_at from drizzle.__drizzle_migrations`)
+    const { rows } = recorded as unknown as { rows: { hash: string; created_at: string | number }[] }
+    const migrations = readMigrationFiles({ migrationsFolder })
+    if (rows.some(({ created_at }) => Number(created_at) < migrations[0]!.folderMillis)) return false
 
-    for (const { hash, folderMillis, sql: statements } of readMigrationFiles({ migrationsFolder })) {
+    const applied = new Set(rows.map(({ hash }) => hash))
+    for (const { hash, folderMillis, sql: statements } of migrations) {
       if (applied.has(hash)) continue
       for (const statement of statements) await transaction.execute(sql.raw(statement))
       await transaction.execute(
@@ -25,4 +29,5 @@ export const migrate = (db: Database, migrationsFolder = 'server/migrations') =>
       )
     }
     await watchRows(transaction as unknown as Database)
+    return true
   })

@@ -2,7 +2,6 @@ import { drizzle } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
 import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
-import { migrate } from './migrations'
 
 const deadlock = '40P01'
 
@@ -37,6 +36,5 @@ export async function openPostgres(url: string): Promise<OpenDatabase> {
       }
     }
   }
-  await migrate(db as unknown as Database)
   return { db: db as unknown as Database, close: () => pool.end() }
 }

@@ -6,7 +6,7 @@ import { chartOrder, ifCanVoucher } from './books'
 
 type EntryType = '项目' | '部门' | '职员'
 
-/** All reports rest on this one function of the database; its migration says what it returns. */
+/** All reports rest on this one function of the database; server/migrations/0002_accounting.sql says what it returns. */
 export const balancesOf = (teamId: string, first: string, last: string, entryType: EntryType | '' = '') =>
   sql`acct_balances(${teamId}::bigint, ${first}, ${last}, ${entryType}) balance`
 

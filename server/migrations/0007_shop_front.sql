@@ -1,1 +1,0 @@
-ALTER TABLE "team" ADD COLUMN "shop_front" jsonb DEFAULT '{}'::jsonb NOT NULL;

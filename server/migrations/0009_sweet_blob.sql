@@ -1,1 +1,0 @@
-ALTER TABLE "answered_form" ADD COLUMN "content_hash" text DEFAULT '' NOT NULL;

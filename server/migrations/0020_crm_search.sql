@@ -1,1 +1,0 @@
-ALTER TABLE "crm_record" ADD COLUMN "search_text" text GENERATED ALWAYS AS (lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)) STORED;

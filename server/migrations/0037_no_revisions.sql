@@ -1,1 +1,0 @@
-ALTER TABLE "lend" DROP COLUMN "revision";

@@ -1,1 +1,0 @@
-ALTER TABLE "lend" ADD COLUMN "former_returns" jsonb DEFAULT '[]'::jsonb NOT NULL;

@@ -1,1 +1,0 @@
-ALTER TABLE "attend_leave_day" ALTER COLUMN "day" DROP NOT NULL;
