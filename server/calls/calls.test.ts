@@ -74,10 +74,11 @@ test.each([
 test.each([
   ['broken JSON', '{"teamId":', {}, 200, 'error'],
   ['a list instead of a record', '[]', {}, 200, 'error'],
+  ['lists within lists', `{"teamName":"x","formId":"1","more":${'['.repeat(9e4)}${']'.repeat(9e4)}}`, {}, 200, 'error'],
   ['more than a megabyte', JSON.stringify({ teamId: 'x'.repeat(1_100_000) }), {}, 200, 'error'],
   ['another site', '{}', { origin: 'https://elsewhere.example' }, 403, undefined],
 ])('%s does no harm', async (_name, body, headers, status, state) => {
-  const response = await testServer.server.request('http://dizi.test/cash/team/getInfo', {
+  const response = await testServer.server.request('http://dizi.test/cash/team/create', {
     method: 'POST',
     body,
     headers: {

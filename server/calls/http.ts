@@ -160,10 +160,21 @@ async function readBody(request: Request): Promise<Record<string, unknown> | und
     }
     const text = (await request.text()) || '{}'
     const body: unknown = JSON.parse(text, text.includes('\\u') ? asStorable : undefined)
-    return body && typeof body === 'object' && !Array.isArray(body) ? (body as Record<string, unknown>) : undefined
+    return isObject(body) && !Array.isArray(body) && !isEndless(body) ? (body as Record<string, unknown>) : undefined
   } catch {
     return undefined
   }
+}
+
+const isObject = (value: unknown) => !!value && typeof value === 'object'
+
+/** No form has lists within lists within lists like this, and whatever goes through them would run out of room. */
+function isEndless(body: unknown) {
+  let within = [body]
+  for (let depth = 0; depth < 50 && within.length; depth++) {
+    within = within.flatMap((value) => Object.values(value as object).filter(isObject))
+  }
+  return within.length > 0
 }
 
 /**
