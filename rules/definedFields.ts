@@ -40,6 +40,9 @@ const kinds = {
 export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
   (kinds as Readonly<Record<string, (typeof kinds)[keyof typeof kinds] | undefined>>)[fieldType] ?? 'line'
 
+/** Whether it takes one or several of the options that the team has thought of. */
+export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(kindOf(field))
+
 /** What people read of a value: a moment whose field once took only days begins its day. */
 export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>
   kindOf(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value

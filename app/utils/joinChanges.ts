@@ -1,4 +1,4 @@
-import { kindOf, optionsOf, type DefinedField } from '@/rules/definedFields'
+import { hasOptions, optionsOf, type DefinedField } from '@/rules/definedFields'
 
 /** What two people have made of one record, of which both began with `before`. */
 interface Versions<Fields> {
@@ -93,7 +93,7 @@ function joinWithin(versions: Versions<unknown>, idName: string | undefined, tog
 
 /** Of a field that a team defines; a formula in their place only makes sense as a whole. */
 function joinOptions({ before, mine, theirs }: Versions<DefinedField>): Joined<string> | undefined {
-  if (![before, mine, theirs].every((field) => ['choice', 'choices'].includes(kindOf(field)))) return undefined
+  if (![before, mine, theirs].every(hasOptions)) return undefined
   const lists = { before: optionsOf(before), mine: optionsOf(mine), theirs: optionsOf(theirs) }
   const both = joinEntries('', lists as unknown as Versions<Entry[]>, [])
   return both && { ...both, joined: both.joined.join(), yielding: both.yielding.join() }

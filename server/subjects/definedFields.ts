@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { isDate, isDateTime } from '../../rules/dates'
 import { parseDecimal } from '../../rules/decimals'
-import { kindOf, optionsOf, type DefinedField } from '../../rules/definedFields'
+import { hasOptions, kindOf, optionsOf, type DefinedField } from '../../rules/definedFields'
 import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
 import { randomSecretId } from '../randomIds'
@@ -28,8 +28,7 @@ export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEn
   )
 
 export function withId<Field extends DefinedField>(field: Field): Field {
-  const isChoice = ['choice', 'choices'].includes(kindOf(field))
-  if (isChoice && !field.fieldData) refuse(`请设置“${field.fieldName}”的选项`)
+  if (hasOptions(field) && !field.fieldData) refuse(`请设置“${field.fieldName}”的选项`)
   return { ...field, fieldId: field.fieldId || randomSecretId() }
 }
 
