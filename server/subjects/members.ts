@@ -39,10 +39,9 @@ export const selectMembers = (db: Database) =>
       ),
     )
 
-/** Who of these is in the team, in the order given. */
-export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
-  if (!userIds.length) return []
-  const found = await db
+/** What every member may know of those who are in a team now. */
+export const selectPeople = (db: Database, teamId: string, userIds?: readonly string[]) =>
+  db
     .select({
       userId: teamMember.userId,
       userName: teamMember.userName,
@@ -52,7 +51,18 @@ export async function peopleOf(db: Database, teamId: string, userIds: readonly s
     })
     .from(teamMember)
     .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, [...userIds])))
+    .where(
+      and(
+        eq(teamMember.teamId, teamId),
+        eq(teamMember.ifValue, 'Y'),
+        userIds && inArray(teamMember.userId, [...userIds]),
+      ),
+    )
+
+/** Who of these is in the team, in the order given. */
+export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
+  if (!userIds.length) return []
+  const found = await selectPeople(db, teamId, userIds)
   return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
 }
 

@@ -18,10 +18,10 @@ import {
   requireInventory,
   requireInventoryCustomer,
 } from '../../subjects/jxc/customers'
+import { selectPeople } from '../../subjects/members'
 import { nextCode } from '../../subjects/numbering'
 import { crmFocus, crmRecord } from '../../tables/crm'
 import { inventoryCustomer } from '../../tables/jxc'
-import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 
 const { getList, getInfo, create, update, remove, claim } = recordCalls('cus')
@@ -147,19 +147,7 @@ export const sendBack = command(
 /** Its members; none while there is no such team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
   const teamId = await boundInventory(db, team)
-  if (!teamId) return []
-  return db
-    .select({
-      userId: teamMember.userId,
-      userName: teamMember.userName,
-      yjm: teamMember.yjm,
-      avatarUrl: account.avatarUrl,
-      smallAvatarUrl: account.smallAvatarUrl,
-    })
-    .from(teamMember)
-    .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y')))
-    .orderBy(teamMember.yjm)
+  return teamId ? selectPeople(db, teamId).orderBy(teamMember.yjm) : []
 })
 
 export const getJxcLevelList = query(anyMember, {}, async ({ db, team }) =>
