@@ -5,6 +5,21 @@ export const noDocumentFilters = {
   ...{ salesId: '', salesName: '', cusId: '', cusName: '', prodId: '', prodName: '' },
 }
 
+export const memberFilter = {
+  kind: 'page',
+  title: '会员',
+  page: '/vip/cus/pick',
+  takes: { cusId: 'cusId', cusName: 'cusName' },
+  shows: 'cusName',
+} as const
+export const goodsFilter = {
+  kind: 'page',
+  title: '商品',
+  page: '/vip/prod/pick1',
+  takes: { prodId: 'prodId', prodName: 'prodName' },
+  shows: 'prodName',
+} as const
+
 /** What the store's sales and charges can be searched by. */
 export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
   { kind: 'period' },
@@ -15,18 +30,6 @@ export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
     takes: { salesId: 'userId', salesName: 'userName' },
     shows: 'salesName',
   },
-  {
-    kind: 'page',
-    title: '会员',
-    page: '/vip/cus/pick',
-    takes: { cusId: 'cusId', cusName: 'cusName' },
-    shows: 'cusName',
-  },
-  {
-    kind: 'page',
-    title: '商品',
-    page: '/vip/prod/pick1',
-    takes: { prodId: 'prodId', prodName: 'prodName' },
-    shows: 'prodName',
-  },
+  memberFilter,
+  goodsFilter,
 ]

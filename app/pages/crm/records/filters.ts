@@ -17,6 +17,14 @@ const notTyped = [
   '创建日期',
 ]
 
+export const salesFilter = {
+  kind: 'page',
+  title: '业务员',
+  page: '/crm/user/pick',
+  takes: { salesId: 'userId', salesName: 'userName' },
+  shows: 'salesName',
+} as const
+
 /** What marks the filter of a field that the team has thought of. */
 const ownMark = 'own '
 
@@ -38,13 +46,7 @@ interface Offered {
 export function recordFilters({ kind, isPublic, fields, words, order }: Offered): Filter<Values>[] {
   const ofSalespeople: Filter<Values>[] = [
     { kind: 'switch', title: '只看我关注', name: 'ifFocus', chip: '只看我关注的' },
-    {
-      kind: 'page',
-      title: '业务员',
-      page: '/crm/user/pick',
-      takes: { salesId: 'userId', salesName: 'userName' },
-      shows: 'salesName',
-    },
+    salesFilter,
   ]
   return [
     { kind: 'keyword', name: 'keyword', placeholder: kind.searchHint },
