@@ -1,13 +1,16 @@
 import { and, desc, eq } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, permit } from '../../calls/guards'
+import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { contains } from '../../database/sqlText'
 import { partner, stockNote } from '../../tables/goods'
 
+/** Whoever writes notes chooses partners for them. */
+const reader = permit('refer_read', 'stockin_add', 'stockin_edit', 'stockout_add', 'stockout_edit')
+
 export const getList = query(
-  anyMember,
+  reader,
   { refName: fields.text('名称'), ...fields.paging },
   ({ db, team }, { refName, page, rows }) =>
     db
@@ -19,7 +22,7 @@ export const getList = query(
       .offset((page - 1) * rows),
 )
 
-export const getInfo = query(ownerOf(partner, 'refId'), {}, async ({ record }) => record)
+export const getInfo = query(ownerOf(partner, 'refId', reader), {}, async ({ record }) => record)
 
 const content = {
   refName: fields.requiredText('名称', 100),
