@@ -10,15 +10,15 @@ interface Line {
   qty: string
   price: string
   amt: string
-  /** How many of them have been shipped; services that a card is charged with never are. */
-  sdQty?: string
+  /** How many of them have been shipped. */
+  sdQty: string
 }
 
-/** A line of a sale or a charge as its page shows it. */
+/** A line of a sale as its page shows it. */
 export const soldLine = ({ prodName, prodSpec, unit, imgFileUrl, qty, price, amt, sdQty }: Line): RecordLine => ({
   name: prodName,
   picture: imgFileUrl,
   text: `数量:${formatQuantity(qty)}${unit} 单价:${formatMoney(price)}`,
-  note: [prodSpec, sdQty !== undefined && compare(qty, sdQty) === 0 && '已发货'].filter(Boolean).join(' · '),
+  note: [prodSpec, compare(qty, sdQty) === 0 && '已发货'].filter(Boolean).join(' · '),
   end: `¥${formatMoney(amt)}`,
 })
