@@ -1,7 +1,7 @@
 import { toast } from './busy'
 import { tell } from './dialogs'
 import { newestState } from '../utils/seen'
-import { currentPage, homePath, open, refreshShown, relaunch, replace } from './stack'
+import { currentPage, homePath, open, refreshShown, relaunch, replace, type Farewell } from './stack'
 
 export const loginPath = '/office/login/login'
 
@@ -12,8 +12,7 @@ export function tellFailure(state: string, message: string) {
   } else if (state === 'sessionTimeout') {
     leadToSignIn()
   } else if (state === 'noTeam' || state === 'noMember') {
-    if (currentPage()?.path !== homePath) relaunch(homePath)
-    tell('团队已解散或你已不是团队成员')
+    leaveTeam()
   } else if (state === 'outdated') {
     showAnew(tell(message))
   } else if (state === 'gone') {
@@ -22,6 +21,19 @@ export function tellFailure(state: string, message: string) {
   } else {
     tell(state === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
   }
+}
+
+export const usualFarewell: Farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }
+let farewell = usualFarewell
+
+/** Several requests may meet the same end: those that are late say the same again. */
+export function leaveTeam() {
+  const page = currentPage()
+  if (page && page.path !== homePath) {
+    farewell = page.farewell ?? usualFarewell
+    relaunch(homePath)
+  }
+  tell(farewell.message, farewell)
 }
 
 /** Several requests may meet the same end: one sign-in page. What was typed on the page waits below it. */

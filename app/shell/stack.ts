@@ -33,6 +33,13 @@ export interface StackedPage {
   catchUp?: () => Promise<unknown>
   /** Whether something typed here would be lost. */
   holdsUnsaved?: () => boolean
+  /** What the person is told who is no longer in its team. */
+  farewell?: Farewell
+}
+
+export interface Farewell {
+  message: string
+  confirmButtonText: string
 }
 
 export const stack = shallowReactive<StackedPage[]>([])

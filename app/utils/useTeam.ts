@@ -2,8 +2,8 @@ import { computed, reactive, shallowRef, type ShallowRef } from 'vue'
 import type { TeamRecord } from '@/server/subjects/teamRecord'
 import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
-import { tell } from '../shell/dialogs'
-import { homePath, relaunch, type StackedPage } from '../shell/stack'
+import { leaveTeam, usualFarewell } from '../shell/failures'
+import { stack, type StackedPage } from '../shell/stack'
 import { useAsking } from './asking'
 import { forget, getValue, setValue } from './localstore'
 import { HandledError, request, type ReplyOf } from './request'
@@ -37,12 +37,10 @@ export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) 
  * does. A team that is over, or that the person has left, leads to the home, unless `mayStay` says that the page is
  * for others, too.
  */
-export function useTeam(
-  farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' },
-  mayStay = async () => false,
-) {
+export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   const { query, path } = usePage()
   const { page } = useFrame()
+  page.farewell = farewell
   const teamId = query.teamId ?? ''
   const projectId = productOf({ path, query })
   const record = known(teamId)
@@ -64,8 +62,8 @@ export function useTeam(
     record.value = undefined
     forget(teamId)
     if (await mayStay().catch(() => false)) return
-    await tell(farewell.message, farewell)
-    await relaunch(homePath)
+    // Other requests of the page may have led away already.
+    if (stack.includes(page)) leaveTeam()
     throw new HandledError('noTeam')
   }
   const loaded = reload()
