@@ -32,7 +32,7 @@ const alerts = {
     /** The last day on which anything was done for it. */
     since: sql`greatest(${crmRecord.statusSince}, ${crmRecord.ownedSince}, ${crmLatestAct.lastActDate})`,
     allowed: daysIn('setPublicDay'),
-    reason: (_status: string, days: number, allowed: number) => `已${days}天没有进展，满${allowed}天将丢入公海`,
+    reason: (_status: string, days: number, allowed: number) => `已${days}天没有进展，满${allowed}天应丢入公海`,
   },
 }
 export type AlertKind = keyof typeof alerts
