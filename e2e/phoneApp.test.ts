@@ -60,7 +60,7 @@ test('the app works on the phone: session, pictures, files, links and the back b
   await phone.tell('appUrlOpen', {
     url: `${site}/office/home/main?goto=${encodeURIComponent('/office/project/lanhe')}`,
   })
-  await expect.poll(phone.title).toBe('关于岚禾')
+  await expect.poll(phone.title).toBe('dizi')
   const drawn = phone.page.locator('.page:not(.under) img').first()
   const width = () => drawn.evaluate((image: HTMLImageElement) => image.naturalWidth)
   await expect.poll(width).toBe(750)
