@@ -1,4 +1,4 @@
-import { and, eq, inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import { alias, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import type { Database } from '../database'
@@ -152,12 +152,12 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
   )
 }
 
-/** Who has come in on another way no longer stands among the applicants. */
+/** Who has come in on another way no longer stands among the applicants, nor as somebody who was rejected. */
 export const settleApplications = (db: Database, teamId: string, userIds: string[]) =>
   db
     .update(teamApply)
     .set({ status: 'approved', decidedAt: sql`localtimestamp` })
-    .where(and(eq(teamApply.teamId, teamId), inArray(teamApply.userId, userIds), eq(teamApply.status, 'pending')))
+    .where(and(eq(teamApply.teamId, teamId), inArray(teamApply.userId, userIds), ne(teamApply.status, 'approved')))
 
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {
