@@ -20,7 +20,7 @@ import { dropFiles, filesIn } from '../unusedFiles'
  * - `removeFlow` when the record is deleted.
  *
  * They refuse whoever may not, by rules/flow.ts, and write what happened among the comments. How an application stands
- * is read by flowReading.ts.
+ * is read by reading.ts.
  */
 
 export interface Plan {
