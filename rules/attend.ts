@@ -3,7 +3,7 @@ import { dateBefore } from './dates'
 export const leaveTypes = ['年假', '事假', '病假', '调休', '婚假', '产假', '陪产假', '其它'] as const
 export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
 export type BukaType = (typeof bukaTypes)[number]
-export const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
+const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
 
 /** The time of a clock that may happen whenever one likes. */
 export const freeTime = '无'

@@ -56,7 +56,7 @@ export async function showAnew(telling?: Promise<unknown>) {
 let lastNotice = 0
 
 /** One notice for a bad moment, however many requests it takes down. */
-export function tellNetworkFailure() {
+function tellNetworkFailure() {
   if (Date.now() - lastNotice <= 5000) return
   lastNotice = Date.now()
   setTimeout(() => toast('网络连接失败'), 1500)

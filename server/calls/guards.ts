@@ -94,7 +94,7 @@ export function linkedTo<T extends PgTable, Key extends string>(
 type Allows = (membership: Membership) => boolean
 
 /** A guard for members of the team whose id the body brings; `allows` narrows it further. */
-export const membersWho = (who: TeamGuard['who'], allows: Allows): TeamGuard => ({
+const membersWho = (who: TeamGuard['who'], allows: Allows): TeamGuard => ({
   who,
   fields: { teamId: id },
   allows,

@@ -126,7 +126,7 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
  * Those whom a comment speaks to: "@张三 " one member, "@所有未读人员 " those whom the document's kind means
  * by it. Never the author, nor a member who may not see the document.
  */
-export async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
+async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
   const others = await db
     .select()
     .from(teamMember)
