@@ -1,9 +1,8 @@
 import { sql } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, inject, test } from 'vitest'
+import { expect, inject, onTestFinished, test } from 'vitest'
 import { openDatabase } from '.'
 import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
 import { findSecret } from '../secret'
@@ -33,11 +32,12 @@ test('a migration that was written before the last applied one is applied all th
 test('records from before the first migration are left as they are, and can be copied into a new database', async () => {
   const { postgres } = inject('samples')
   const name = `test_${randomBytes(6).toString('hex')}`
-  const folder = mkdtempSync(join(tmpdir(), 'dizi-older-'))
-  const place = { url: postgres ? await createDatabase(postgres, name) : '', folder }
-  afterAll(async () => {
+  const place = {
+    url: postgres ? await createDatabase(postgres, name) : '',
+    folder: join(settings.dataFolder, 'older'),
+  }
+  onTestFinished(async () => {
     if (postgres) await dropDatabase(postgres, name)
-    rmSync(folder, { recursive: true })
   })
   const older = await openDatabase(place)
   const secret = await findSecret(older.db)
