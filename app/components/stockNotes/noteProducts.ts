@@ -19,7 +19,7 @@ interface NoteProduct {
   priceOf?(goods: GoodsLine, direction: Direction): string | undefined
   /** Of quantities. */
   decimals: 2 | 4
-  /** Whether goods go by their number here, not by a specification. */
+  /** Whether goods go by their number here, not by their size or make. */
   goodsHaveNumbers?: true
   isPrinted?: true
   /** Whether only those who edit notes are offered to print and delete them. */
@@ -29,7 +29,7 @@ interface NoteProduct {
 }
 
 /** What differs from product to product in the notes by which goods come in, or leave. */
-export const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
+const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
   stock: {
     hasPartner: true,
     searchHint: '搜索往来单位,单号,商品',
