@@ -1,6 +1,6 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { Card } from '../phone/share'
-import { back, callPageBelow, currentPage, type StackedPage } from './stack'
+import { back, callPageBelow, currentPage, type Retryable, type StackedPage } from './stack'
 
 /** What the frame around a page knows and offers. */
 export interface Frame {
@@ -14,6 +14,8 @@ export interface Frame {
   card: Ref<(() => Card) | undefined>
   /** The guided tour leads through the page. */
   isTouring: Ref<boolean>
+  /** What shows in its own place that something could not be loaded. */
+  shownFailures: Set<symbol>
 }
 
 export const frameKey: InjectionKey<Frame> = Symbol('frame')
@@ -22,6 +24,18 @@ export const useFrame = () => {
   const frame = inject(frameKey)
   if (!frame) throw new Error('Only pages and what they hold can ask for the frame')
   return frame
+}
+
+const mayRetry = ({ hasFailed, isRefused }: Retryable) => hasFailed && !isRefused
+
+/** Whether something is missing on the page that asking again may bring. */
+export const hasFailures = ({ asks }: StackedPage) => [...asks].some(mayRetry)
+
+/** Asks again for all that has failed on the page: whoever has a connection again taps once. */
+export function retryFailed({ asks }: StackedPage, tapped?: Retryable) {
+  const retries = [...asks].filter(mayRetry).map(({ retry }) => retry)
+  // What stands in several places, or is no question of the page's own, is asked for once.
+  new Set([...retries, ...(tapped ? [tapped.retry] : [])]).forEach((retry) => retry())
 }
 
 interface PageSettings {

@@ -27,6 +27,8 @@ export interface StackedPage {
   readonly onShow: (() => unknown)[]
   /** What of the server's it shows, and in which state; see utils/seen.ts. */
   readonly shows: Set<Seen>
+  /** What it has asked the server for, whether there or not. */
+  readonly asks: Set<Retryable>
   /** The state of which the person was told that it had changed. */
   toldOf?: string
   /** Takes over into its form what others have changed. */
@@ -35,6 +37,12 @@ export interface StackedPage {
   holdsUnsaved?: () => boolean
   /** What the person is told who is no longer in its team. */
   farewell?: Farewell
+}
+
+export interface Retryable {
+  readonly hasFailed: boolean
+  readonly isRefused?: boolean
+  retry(): unknown
 }
 
 export interface Farewell {
@@ -193,5 +201,6 @@ function pageAt(to: RouteLocationNormalized, key: string, position: number, titl
     answers: {},
     onShow: [],
     shows: new Set(),
+    asks: shallowReactive(new Set()),
   }
 }

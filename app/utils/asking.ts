@@ -35,7 +35,11 @@ export function useAsking<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
   const progress: Progress = { isLoading: false, hasFailed: false, isRefused: false, retry: () => undefined }
   const asked = shallowReactive(Object.assign(shown, progress))
-  onUnmounted(() => page.shows.delete(asked))
+  page.asks.add(asked)
+  onUnmounted(() => {
+    page.shows.delete(asked)
+    page.asks.delete(asked)
+  })
   let latest = 0
 
   async function ask<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
@@ -65,6 +69,12 @@ export function useAsking<Shown extends object>(shown: Shown) {
   }
 
   return { asked, ask }
+}
+
+/** For what only helps, such as a proposal in a new form: nothing waits for it, and the page asks again where it fails. */
+export function askInBackground(work: () => Promise<unknown>) {
+  const { ask } = useAsking({ isAround: true })
+  void ask(work, () => undefined)
 }
 
 interface Questions {

@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef, type ShallowRef } from 'vue'
+import { computed, reactive, shallowRef, toRaw, type ShallowRef } from 'vue'
 import type { TeamRecord } from '@/server/subjects/teamRecord'
 import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
@@ -51,7 +51,8 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   }
 
   const { asked, ask } = useAsking({ isAround: true })
-  const reload = () => ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take)
+  let answer: Promise<void>
+  const reload = () => (answer = ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take))
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
@@ -66,7 +67,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     if (stack.includes(page)) leaveTeam()
     throw new HandledError('noTeam')
   }
-  const loaded = reload()
+  void reload()
   onReturn(reload)
   onPullDown(reload)
   logVisit(path, query)
@@ -97,8 +98,8 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     isOn: (flag: string) => setting(flag) === 'Y',
     /** What the team has chosen for its product, such as its word for customers; "" until it is known. */
     setting,
-    /** Ends when the server has answered for the first time. */
-    loaded,
+    /** Ends when the server has answered, and asks it once more where it hasn't. */
+    whenLoaded: () => (toRaw(asked).hasFailed ? reload() : answer),
     reload,
     /** Takes over what the server has just changed in the team. */
     keep,
