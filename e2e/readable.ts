@@ -1,70 +1,11 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type axe from 'axe-core'
 import { beforeAll, expect, test } from 'vitest'
-import { families } from '../products/families'
 import { phoneWith, startApp, type Phone } from './app'
-import { openSamples } from './samples'
+import { openPages, pages } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-/** Every page by its file: "crm/cus/info", "[goods]/unit/edit". */
-const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
-  .map((file) => file.replaceAll('\\', '/'))
-  .filter((file) => /^(?!components\/).*\/[a-z][^/]*\.vue$/.test(file))
-  .map((file) => file.replace('.vue', ''))
-
-/** One product shows what all of a family share. */
-const productOf = (folder: string) =>
-  folder === '[projectId]' ? 'cash' : (families[folder.slice(1, -1) as keyof typeof families]?.[0] ?? folder)
-
-type Ids = Record<string, string>
-
-/**
- * Where a page or the pages of a section find their record, if not in the section's `getList`. Where there are several
- * lists, each is asked for what hangs on the record before.
- */
-const lists: Record<string, string[]> = {
-  '[goods]/cat': ['cat/getTreeList'],
-  '[goods]/stockin': ['stockin/getListWithItem'],
-  '[trade]/stockout': ['stockout/getListWithItem'],
-  'attend/work': ['buka/getList'],
-  'crm/marketcus': ['marketact/getList', 'marketActCus/getList'],
-  'crm/remind': ['remind/getUnExpiredList'],
-  'filing/file': ['favor/getList'],
-  'filing/log': ['favor/getList'],
-  'filing/root': ['manage/getShareRootList'],
-  'filing/sharelink': ['favor/getList'],
-  'form/notice': ['form/getList'],
-  'form/rec': ['form/getList', 'rec/getList'],
-  'notice/type': ['noticetype/getList'],
-  'office/forum': ['/forum/rec/getListByProject'],
-  'office/website': ['/website/page/getList'],
-  'proj/proj': ['project/getList'],
-  'salary/mysalary': ['mySalary/getItemList'],
-  'salary/teamsalary': ['mySalary/getItemList'],
-  'star/star': ['star/getTrackListByTeam'],
-  'stock/report/stockrec': ['prod/getList'],
-  'stock/stockout': ['stockout/getListWithItem'],
-  'vip/charge': ['charge/getListWithItem'],
-  'vip/prod/pick_times': ['cus/getList'],
-  'vip/sale': ['sale/getListWithItem'],
-}
-
-/** What else an address names, or a list wants to know. */
-const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
-  'acct/ac/edit': { pId: '1101' },
-  'form/notice/edit': ({ formId }) => ({ reqParam: JSON.stringify({ formId }) }),
-  'form/rec/scan': ({ formId = '' }) => ({ templateId: formId }),
-  'lend/lend/edit_qty_remark': { type: 'approve' },
-  'office/common/place': { latitude: '30.25', longitude: '120.16', title: '云栖咖啡' },
-  'office/exam/exam': { projectId: 'crm' },
-  'office/forum/info': { projectId: 'crm' },
-  'office/forum/project': { projectId: 'crm' },
-  'office/project/intro': { projectId: 'crm' },
-  'office/usermessage/info': { userOpenId: 'nobody', projectId: 'crm' },
-  'office/website/info': { pageType: 'news' },
-}
 
 /** They lead on by themselves, or are about what can't be here: notices need a service that sends them. */
 const unseen = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
@@ -89,20 +30,20 @@ const options: axe.RunOptions = {
 export function everybodyReads(part: keyof typeof parts) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
-  let samples: Awaited<ReturnType<typeof openSamples>>
+  let sampled: Awaited<ReturnType<typeof openPages>>
   beforeAll(async () => {
     app = await startApp({ STAFF_USER_IDS: '100001' })
     lin = await app.phone()
     await lin.page.context().grantPermissions(['geolocation'])
     await lin.page.context().setGeolocation({ latitude: 30.25, longitude: 120.16 })
     await lin.signIn()
-    samples = await openSamples(lin)
+    sampled = await openPages(lin)
     await addRecords()
   })
 
   /** What the sample company doesn't have. */
   async function addRecords() {
-    const { ask, teamOf, ids } = samples
+    const { ask, teamOf, ids } = sampled.samples
     const crm = { teamId: teamOf('crm') }
     await ask('/crm/remind/create', { ...crm, subject: '回访', remindDate: '2099-01-01 09:00' })
     const other = { ...crm, jxcTeamId: teamOf('jxc'), mobile: '13800000000' }
@@ -116,24 +57,9 @@ export function everybodyReads(part: keyof typeof parts) {
     await ask('/attend/outsign/create', { teamId: teamOf('attend'), location: '云栖咖啡', gpsJD: 120.16, gpsWD: 30.25 })
   }
 
-  async function addressOf(page: string) {
-    const [folder = '', section = '', name = ''] = page.split('/')
-    const product = productOf(folder)
-    const more = queries[page] ?? {}
-    const user = await samples.find(product, 'user/getList', 'userId', { userName: '孙芒种' })
-    let record: Ids = user ? { userId: String(user.userId) } : {}
-    for (const list of lists[page] ?? lists[`${folder}/${section}`] ?? [`${section}/getList`])
-      record = { ...record, ...(await samples.ids(product, list, { ...record, ...more })) }
-    // The office has pages for teams of any product.
-    const teamId = samples.teamOf(product) || samples.teamOf('crm')
-    const query = { ...record, teamId, ...(typeof more === 'function' ? more(record) : more) }
-    const shown = name.replace('[inOut]', 'out').replace('[slot]', 'in').replace('[list]', 'approve')
-    return `/${product}/${section}/${shown}?${new URLSearchParams(query)}`
-  }
-
   /** What keeps somebody from reading or using the page: pale text, buttons without a name or inside others… */
   async function faults(phone: Phone, page: string) {
-    const address = await addressOf(page)
+    const address = await sampled.addressOf(page)
     await phone.open(address)
     await phone.hasLoaded()
     // Half faded in, a text is paler than it will be.
@@ -144,7 +70,7 @@ export function everybodyReads(part: keyof typeof parts) {
       const { violations } = await check.run(options)
       const refusals = [...document.querySelectorAll<HTMLElement>('.page:not(.under) .load-failed, .van-dialog')]
         .map((refusal) => refusal.innerText)
-        .filter((text) => /^(加载失败|提示)/.test(text))
+        .filter((text) => /^(部分内容加载失败|加载失败|提示)/.test(text))
       return [
         ...refusals,
         ...violations

@@ -10,6 +10,7 @@ export interface Asked {
   /** Something can be shown: what the server said, or what the device remembers of it. */
   readonly isThere: boolean
   readonly isEmpty?: boolean
+  readonly isLoading?: boolean
   /** The last row of several pages is shown. */
   readonly hasEnded?: boolean
   readonly hasFailed: boolean

@@ -44,7 +44,7 @@ export async function withState<Reply>(load: () => Promise<Reply>) {
   listeners.add(heard)
   try {
     const reply = await load()
-    return { reply, asOf: (reply as Seen).asOf ?? heard.asOf ?? before }
+    return { reply, asOf: (reply as Seen | undefined)?.asOf ?? heard.asOf ?? before }
   } finally {
     listeners.delete(heard)
   }

@@ -9,5 +9,5 @@ export function useComments(docType: string, docId: string) {
   const projectId = productOf(useFrame().page)
   const document = { docType, docId }
   const loaded = useLoaded(() => request(`/${projectId}/reply/getInfoList`, document))
-  return reactive({ document, comments: computed(() => loaded.value ?? []), onChanged: () => loaded.reload() })
+  return reactive({ document, comments: computed(() => loaded.value), onChanged: () => loaded.reload() })
 }

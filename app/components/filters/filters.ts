@@ -10,6 +10,8 @@ export interface Period {
 
 /** What a list is filtered by, all of it text, as the page sends it. An empty text filters nothing. */
 export type Values = Record<string, string>
+export const isNarrowed = (values: Readonly<Values>) => Object.values(values).some(Boolean)
+
 type Name<V> = keyof V & string
 
 /**

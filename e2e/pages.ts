@@ -1,0 +1,84 @@
+import { readdirSync } from 'node:fs'
+import { families } from '../products/families'
+import type { Phone } from './app'
+import { openSamples } from './samples'
+
+/** Every page by its file: "crm/cus/info", "[goods]/unit/edit". */
+export const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
+  .map((file) => file.replaceAll('\\', '/'))
+  .filter((file) => /^(?!components\/).*\/[a-z][^/]*\.vue$/.test(file))
+  .map((file) => file.replace('.vue', ''))
+
+/** One product shows what all of a family share. */
+const productOf = (folder: string) =>
+  folder === '[projectId]' ? 'cash' : (families[folder.slice(1, -1) as keyof typeof families]?.[0] ?? folder)
+
+type Ids = Record<string, string>
+
+/**
+ * Where a page or the pages of a section find their record, if not in the section's `getList`. Where there are several
+ * lists, each is asked for what hangs on the record before.
+ */
+const lists: Record<string, string[]> = {
+  '[goods]/cat': ['cat/getTreeList'],
+  '[goods]/stockin': ['stockin/getListWithItem'],
+  '[trade]/stockout': ['stockout/getListWithItem'],
+  'attend/work': ['buka/getList'],
+  'crm/marketcus': ['marketact/getList', 'marketActCus/getList'],
+  'crm/remind': ['remind/getUnExpiredList'],
+  'filing/file': ['favor/getList'],
+  'filing/log': ['favor/getList'],
+  'filing/root': ['manage/getShareRootList'],
+  'filing/sharelink': ['favor/getList'],
+  'form/notice': ['form/getList'],
+  'form/rec': ['form/getList', 'rec/getList'],
+  'notice/type': ['noticetype/getList'],
+  'office/forum': ['/forum/rec/getListByProject'],
+  'office/website': ['/website/page/getList'],
+  'proj/proj': ['project/getList'],
+  'salary/mysalary': ['mySalary/getItemList'],
+  'salary/teamsalary': ['mySalary/getItemList'],
+  'star/star': ['star/getTrackListByTeam'],
+  'stock/report/stockrec': ['prod/getList'],
+  'stock/stockout': ['stockout/getListWithItem'],
+  'vip/charge': ['charge/getListWithItem'],
+  'vip/prod/pick_times': ['cus/getList'],
+  'vip/sale': ['sale/getListWithItem'],
+}
+
+/** What else an address names, or a list wants to know. */
+const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
+  'acct/ac/edit': { pId: '1101' },
+  'form/notice/edit': ({ formId }) => ({ reqParam: JSON.stringify({ formId }) }),
+  'form/rec/scan': ({ formId = '' }) => ({ templateId: formId }),
+  'lend/lend/edit_qty_remark': { type: 'approve' },
+  'office/common/place': { latitude: '30.25', longitude: '120.16', title: '云栖咖啡' },
+  'office/exam/exam': { projectId: 'crm' },
+  'office/forum/info': { projectId: 'crm' },
+  'office/forum/project': { projectId: 'crm' },
+  'office/project/intro': { projectId: 'crm' },
+  'office/usermessage/info': { userOpenId: 'nobody', projectId: 'crm' },
+  'office/website/info': { pageType: 'news' },
+}
+
+/** Finds for each page the address at which it shows something of the sample company. */
+export async function openPages(phone: Phone) {
+  const samples = await openSamples(phone)
+
+  async function addressOf(page: string) {
+    const [folder = '', section = '', name = ''] = page.split('/')
+    const product = productOf(folder)
+    const more = queries[page] ?? {}
+    const user = await samples.find(product, 'user/getList', 'userId', { userName: '孙芒种' })
+    let record: Ids = user ? { userId: String(user.userId) } : {}
+    for (const list of lists[page] ?? lists[`${folder}/${section}`] ?? [`${section}/getList`])
+      record = { ...record, ...(await samples.ids(product, list, { ...record, ...more })) }
+    // The office has pages for teams of any product.
+    const teamId = samples.teamOf(product) || samples.teamOf('crm')
+    const query = { ...record, teamId, ...(typeof more === 'function' ? more(record) : more) }
+    const shown = name.replace('[inOut]', 'out').replace('[slot]', 'in').replace('[list]', 'approve')
+    return `/${product}/${section}/${shown}?${new URLSearchParams(query)}`
+  }
+
+  return { samples, addressOf }
+}
