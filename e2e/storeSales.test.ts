@@ -111,7 +111,8 @@ test('an order is shipped and paid back, and the evening’s report says what th
 
 test('a sale that was stored while its reply got lost is corrected, and made again only by choice', async () => {
   const { tap, sees, page } = lin
-  const sales = async (): Promise<{ recAmt: string }[]> => (await ask('/vip/sale/getListWithItem', { rows: 100 })).obj.list
+  const sales = async (): Promise<{ recAmt: string }[]> =>
+    (await ask('/vip/sale/getListWithItem', { rows: 100 })).obj.list
   const before = (await sales()).length
   async function sellUnheard() {
     await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N&cusId=${cusId}`)
