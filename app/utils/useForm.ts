@@ -79,7 +79,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const { page } = useFrame()
   const kept = draftAs && getValue<(Partial<Fields> & { formId?: string }) | null>(page.query.teamId ?? '', draftAs)
   if (kept) load = undefined
-  let { formId, ...draft } = kept || {}
+  const { formId: sentAs, ...draft } = kept || {}
+  let formId = sentAs
   const record = reactive({ ...blank, ...draft }) as Fields
   const errors = reactive({}) as Partial<Record<Name, string>>
   const bound = new Set<string>()
