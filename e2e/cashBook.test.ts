@@ -57,7 +57,7 @@ test('a reply lost on its way neither doubles the record nor loses what was type
     await route.abort()
   })
   await owner.tap('保存')
-  await owner.sees(/没有保存/)
+  await owner.sees(/没有收到回复/)
   await owner.page.unroute('**/cash/rec/create')
   expect(await owner.page.getByPlaceholder('请输入摘要').inputValue()).toBe('信号不好')
   await owner.tap('保存')

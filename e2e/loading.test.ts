@@ -109,9 +109,16 @@ test('a form waits for its record, names what is wrong, and keeps what was typed
   await expect.poll(() => onPage('input:focus').getAttribute('name')).toBe('amount')
   await phone.type('请输入', '5')
 
+  // Whoever reloads while they choose something for the form is asked, too.
+  await phone.tap('分类')
+  await expect.poll(phone.title).not.toBe('编辑收入')
+  const leaves = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(await phone.page.evaluate(leaves)).toBe(false)
+  await phone.page.goBack()
+
   await phone.page.route('**/cash/rec/update', (route) => route.abort(), { times: 1 })
   await phone.tap('保存')
-  await phone.sees(/没有保存/)
+  await phone.sees(/没有收到回复/)
   await phone.page.goBack()
   await phone.tap('继续填写')
   expect(await onPage('textarea').inputValue()).toBe('改过的')

@@ -1,3 +1,4 @@
+import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
@@ -106,4 +107,40 @@ test('an order is shipped and paid back, and the evening’s report says what th
   await lin.open(`/vip/report/saleAmtReport?teamId=${teamId}`)
   await tap('按会员')
   await sees('1,334.19')
+})
+
+test('a sale that was stored while its reply got lost is corrected, and made again only by choice', async () => {
+  const { tap, sees, page } = lin
+  const sales = async (): Promise<{ recAmt: string }[]> =>
+    (await ask('/vip/sale/getListWithItem', { rows: 100 })).obj.list
+  const before = (await sales()).length
+  async function sellUnheard() {
+    await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N&cusId=${cusId}`)
+    await tap('手动添加')
+    await add('吐司')
+    await tap('确定')
+    const loseReply = async (route: Route) => {
+      await route.fetch()
+      await route.abort()
+    }
+    await page.route('**/vip/sale/create', loseReply, { times: 1 })
+    await tap('保存')
+    await sees(/没有收到回复/)
+    await tap('现金支付')
+    await answer('收款金额', '5')
+    await tap('保存')
+  }
+
+  await sellUnheard()
+  await tap('修改已保存的')
+  await page.waitForURL('**saleId=*')
+  await tap('保存')
+  await sees('保存成功')
+  const [made, ...others] = await sales()
+  expect([made!.recAmt, others.length]).toEqual(['5.00', before])
+
+  await sellUnheard()
+  await tap('另外新增一份')
+  await sees('保存成功')
+  expect((await sales()).length).toBe(before + 3)
 })

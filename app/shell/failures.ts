@@ -55,6 +55,9 @@ export async function showAnew(telling?: Promise<unknown>) {
 
 let lastNotice = 0
 
+/** For whoever tells more of this moment than that the connection failed. */
+export const silenceNetworkNotice = () => void (lastNotice = Date.now())
+
 /** One notice for a bad moment, however many requests it takes down. */
 function tellNetworkFailure() {
   if (Date.now() - lastNotice <= 5000) return

@@ -35,6 +35,10 @@ export interface StackedPage {
   catchUp?: () => Promise<unknown>
   /** Whether something typed here would be lost. */
   holdsUnsaved?: () => boolean
+  /** It was sent, but no reply came: nobody here knows whether it was saved. */
+  isInDoubt?: boolean
+  /** What was changed in a new record after it had been saved unnoticed, for the form that now changes the record. */
+  corrections?: object
   /** What the person is told who is no longer in its team. */
   farewell?: Farewell
 }
@@ -93,13 +97,16 @@ export function back(steps = 1) {
 
 async function askToLeave(steps?: number) {
   const page = currentPage()!
-  const leaves = await confirm('填写的内容还没有保存，确定要离开吗?', '离开', { cancelButtonText: '继续填写' })
+  const state = page.isInDoubt ? '没有收到回复，不知道填写的内容是否已保存' : '填写的内容还没有保存'
+  const leaves = await confirm(`${state}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
   if (!leaves || currentPage() !== page) return
   page.holdsUnsaved = undefined
   back(steps)
 }
 
-window.addEventListener('beforeunload', (event) => currentPage()?.holdsUnsaved?.() && event.preventDefault())
+window.addEventListener('beforeunload', (event) => {
+  if (stack.some((page) => page.holdsUnsaved?.())) event.preventDefault()
+})
 
 /** The app itself is going back, whatever lies over the page. */
 let isLeaving = false

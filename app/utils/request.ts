@@ -1,4 +1,5 @@
 import type { Endpoint, Envelope } from '@/server/calls/endpoint'
+import type { Earlier } from '@/server/calls/refusal'
 import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
@@ -57,6 +58,7 @@ export class HandledError extends Error {
     readonly field?: string,
     /** What is wrong with each field, where the server found several. */
     readonly mistakes: Readonly<Record<string, string>> = field ? { [field]: message } : {},
+    readonly earlier?: Earlier,
   ) {
     super(message)
   }
@@ -90,10 +92,10 @@ export async function send(path: string, body: object, { silent = false }: Reque
 
 function failureOf(reply: AnyReply | undefined) {
   if (!reply) return new HandledError('network')
-  const { state, msg, field, mistakes, isGone, isOutdated } = reply
+  const { state, msg, field, mistakes, isGone, isOutdated, earlier } = reply
   const isFailure = ['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(state)
   return isFailure
-    ? new HandledError(isGone ? 'gone' : isOutdated ? 'outdated' : state, msg, field, mistakes)
+    ? new HandledError(isGone ? 'gone' : isOutdated ? 'outdated' : state, msg, field, mistakes, earlier)
     : undefined
 }
 
@@ -105,6 +107,7 @@ interface AnyReply {
   mistakes?: Record<string, string>
   isGone?: true
   isOutdated?: true
+  earlier?: Earlier
   asOf?: string
   wrote?: string
 }

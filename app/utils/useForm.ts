@@ -1,6 +1,6 @@
 import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
-import { stack } from '../shell/stack'
+import { currentPage, replace, stack } from '../shell/stack'
 import { whileBusy } from '../shell/busy'
 import { useAsking } from './asking'
 import { partsOf, textOf } from './fieldText'
@@ -33,6 +33,15 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   labels?: Partial<Record<keyof Fields, string>>
   /** An entry of the form's list in words, for the same choice. */
   entryText?: (entry: EntryOf<Fields[keyof Fields]>) => string
+  /**
+   * What the reply to a new record and the page's query both call its id: with it the page changes the record. Who has
+   * corrected the form after an unnoticed save then corrects the record.
+   */
+  idName?: string
+  /** Whether the person may change what they have just created. */
+  mayCorrect?: () => boolean
+  /** Fields that stay as they were first saved. */
+  fixed?: (keyof Fields)[]
   /** After saving, an empty form follows for the next record. */
   goesOn?: boolean
   /**
@@ -54,6 +63,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   {
     load,
     decides,
+    idName,
+    mayCorrect = () => true,
+    fixed = [],
     labels = {},
     entryText,
     goesOn,
@@ -65,8 +77,10 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
 ) {
   type Name = keyof Fields & string
   const { page } = useFrame()
-  const draft = draftAs ? getValue<Partial<Fields> | null>(page.query.teamId ?? '', draftAs) : undefined
-  if (draft) load = undefined
+  const kept = draftAs && getValue<(Partial<Fields> & { formId?: string }) | null>(page.query.teamId ?? '', draftAs)
+  if (kept) load = undefined
+  const { formId: sentAs, ...draft } = kept || {}
+  let formId = sentAs
   const record = reactive({ ...blank, ...draft }) as Fields
   const errors = reactive({}) as Partial<Record<Name, string>>
   const bound = new Set<string>()
@@ -147,6 +161,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     ask(load, ({ obj }) => {
       Object.assign(record, fieldsOf(obj))
       remember()
+      Object.assign(record, page.corrections)
       form.isThere = true
     })
     page.catchUp = async () => form.isThere && joinOthersChanges(load)
@@ -174,35 +189,65 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     if (whose === 'theirs') Object.assign(record, yielding)
   }
 
-  let lastTried = known
+  /** The contents that were sent without a reply. One of them may have been saved. */
+  let unanswered = formId ? [JSON.stringify(blank)] : []
+  const isUncertain = (name: string, value: unknown) =>
+    unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
+
+  function savedRecord({ obj }: { msg: string; obj?: unknown }) {
+    const id = idName && mayCorrect() && (obj as Record<string, unknown> | null)?.[idName]
+    if (!id) return undefined
+    const changes = Object.entries(record).filter(([name, value]) => isUncertain(name, value))
+    const takesChanges = !changes.some(([name]) => fixed.includes(name as Name))
+    return {
+      takesChanges,
+      async open() {
+        await replace(page.path, { ...page.query, [idName]: String(id) })
+        if (takesChanges) currentPage()!.corrections = Object.fromEntries(changes)
+      },
+    }
+  }
+
   const {
     save: sendFirst,
     saveAgain,
     isSaving,
   } = useSave(
     (number) => {
-      const [tried, triedBefore] = [JSON.stringify(record), lastTried]
-      lastTried = tried
+      const tried = JSON.stringify(record)
+      if (draftAs) keepDraft(number.formId)
       const sent = send({ ...record, ...number })
       sent.then(
-        () => (known = tried),
-        // An earlier try was saved after all.
-        (error) => error instanceof HandledError && error.field === 'formId' && (known = triedBefore),
+        () => {
+          known = tried
+          unanswered = []
+          if (draftAs) forgetDraft()
+        },
+        (error) => {
+          if (!(error instanceof HandledError)) return
+          if (error.reason === 'network') unanswered.push(tried)
+          if (error.earlier?.meaning === 'change' && unanswered.length === 1) known = unanswered[0]!
+          else if (error.earlier && draftAs) forgetDraft()
+        },
       )
-      if (draftAs) sent.then(() => keepDraft(null)).catch(() => undefined)
       return sent
     },
-    { ...settings, startsAnew: () => goesOn || isGoingOn },
+    { ...settings, formId, savedRecord, startsAnew: () => goesOn || isGoingOn },
   )
 
-  const keepDraft = (draft: Fields | null) => setValue(page.query.teamId ?? '', draftAs!, draft)
+  /** With the number under which it was last sent: saved unnoticed, it makes no second record the next time either. */
+  function keepDraft(number = formId) {
+    formId = number
+    setValue(page.query.teamId ?? '', draftAs!, { ...record, formId })
+  }
+  const forgetDraft = () => setValue(page.query.teamId ?? '', draftAs!, null)
   if (draftAs) {
     let hasBegun = false
     watch(
       () => JSON.stringify(record),
       () => {
         hasBegun ||= isChanged()
-        if (hasBegun) keepDraft(record)
+        if (hasBegun) keepDraft()
       },
     )
   }

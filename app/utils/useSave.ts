@@ -1,8 +1,10 @@
 import { ref, watch, type Ref } from 'vue'
+import type { Earlier } from '@/server/calls/refusal'
 import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
-import { refreshShown, replace, stack, type Query } from '../shell/stack'
+import { silenceNetworkNotice } from '../shell/failures'
+import { currentPage, refreshShown, replace, stack, type Query } from '../shell/stack'
 import { HandledError } from './request'
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -22,19 +24,41 @@ export interface SaveSettings<Reply> {
   nextQuery?: Query
 }
 
+/** What a whole form knows beside. */
+interface FormSettings<Reply> extends SaveSettings<Reply> {
+  /** Of an earlier try that may have been saved. */
+  formId?: string
+  /** The record of such a try, where a form can change it. */
+  savedRecord?: (reply: Reply) => SavedRecord | undefined
+}
+interface SavedRecord {
+  /** Whether the form that opens holds what was changed since. */
+  takesChanges: boolean
+  open(): unknown
+}
+
 /**
  * Saves what a page holds: says so, takes no second tap until the page has left, shows the reply's message,
  * calls the caller back and goes back. `send` gets the form's id and must pass it on: it stays the same
- * over retries, so that an answer lost on the way never makes two records. `useForm` does it for whole forms.
+ * over retries, so that an answer lost on the way never makes two records. Who has changed the form meanwhile is led to what
+ * was saved, unless they choose to make another one. `useForm` does it for whole forms.
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
-  { busyText = '保存中...', handBack, pagesToClose, then, startsAnew, nextQuery }: SaveSettings<Awaited<Sent>> = {},
+  {
+    busyText = '保存中...',
+    handBack,
+    pagesToClose,
+    then,
+    startsAnew,
+    nextQuery,
+    savedRecord,
+    formId = newFormId(),
+  }: FormSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
   const isSaving = ref(false)
-  let formId = newFormId()
 
   const save = () => sendAfter(beforeSave)
   /** Once more, without asking again what the person has answered before the first try. */
@@ -45,7 +69,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     isSaving.value = true
     try {
       for (const handler of handlers) await handler()
-      const reply = await whileBusy(busyText, async () => await send({ formId })).catch(handleUnsaved)
+      const reply = await deliver()
+      if (!reply) return
       formId = newFormId()
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
@@ -60,16 +85,48 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     }
   }
 
-  function handleUnsaved(error: unknown): never {
-    if (error instanceof HandledError) {
-      // An earlier try was saved after all: the person is told, and may save what they have changed since.
-      if (error.field === 'formId') formId = newFormId()
-      if (error.reason === 'network') {
-        error.isTold = true
-        toast(`网络连接失败，没有保存\n${stack.includes(page) ? '填写的内容还在，请重试' : '请重新填写'}`)
-      }
+  /** Gives nothing when the person was led to the record that an earlier try had saved. */
+  async function deliver(): Promise<Awaited<Sent> | undefined> {
+    try {
+      const reply = await whileBusy(busyText, async () => await send({ formId }))
+      page.isInDoubt = false
+      return reply
+    } catch (error) {
+      if (!(error instanceof HandledError)) throw error
+      if (error.reason === 'network') tellDoubt(error)
+      if (!error.earlier) throw error
+      error.isTold = true
+      formId = newFormId()
+      return settle(error.earlier)
     }
-    throw error
+  }
+
+  function tellDoubt(error: HandledError) {
+    error.isTold = true
+    page.isInDoubt = true
+    silenceNetworkNotice()
+    const isHere = stack.includes(page)
+    const doubt = '没有收到回复，不知道是否已保存'
+    if (isHere) toast(`${doubt}\n填写的内容还在，请重试`)
+    else tell(`${doubt}。请先查看，需要时再重新填写`)
+    // What was saved after all shows, below a dialog too.
+    if (!isHere || !page.holdsUnsaved) refreshShown()
+  }
+
+  async function settle({ meaning, reply }: Earlier): Promise<Awaited<Sent> | undefined> {
+    if (meaning === 'change') return deliver()
+    const first = reply as Awaited<Sent>
+    const record = currentPage() === page ? savedRecord?.(first) : undefined
+    const outcome = (done: string) => `刚才没有收到回复，其实已经${done}，后来的修改不在其中。`
+    if (meaning === 'act') await tell(outcome('成功'))
+    else {
+      const act = record?.takesChanges ? '修改已保存的' : '查看已保存的'
+      if (!(await confirm(outcome('保存'), act, { cancelButtonText: '另外新增一份' }))) return deliver()
+    }
+    Object.assign(page, { isInDoubt: false, holdsUnsaved: undefined })
+    if (record) return void (await record.open())
+    refreshShown()
+    return first
   }
   return { save, saveAgain, isSaving }
 }

@@ -67,6 +67,9 @@ export class Answer<Obj, Beside extends object = object> {
   ) {}
 }
 
+/** Asks the caller back before anything is saved. */
+export class Question<Obj> extends Answer<Obj> {}
+
 export const saved = <Obj = null>(obj: Obj = null as Obj, msg = '保存成功') => new Answer(obj, msg)
 export const deleted = () => new Answer(null, '删除成功')
 
@@ -134,7 +137,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
         const working = work({ ...context, db, afterwards, call, sent }, body)
         const result = await working.catch((error) => refuseAfterLook(db, held, error))
         await dropFormerFiles(db, context)
-        return { asOf: call.asOf, ...envelope(result), wrote }
+        return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
       const keepsNoReply = guard.letsStrangersIn || guard.answersAnew

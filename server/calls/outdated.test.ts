@@ -59,8 +59,8 @@ test('a form whose reply was lost isn’t outdated by itself', async () => {
 test('whoever changes a form whose reply was lost is no stranger to what they have saved', async () => {
   const form = { formId: 'lost and changed', asOf: await look() }
   await save('6', form)
-  const { field, wrote } = await save('7', form)
-  expect(field).toBe('formId')
+  const { earlier, wrote } = await save('7', form)
+  expect(earlier.meaning).toBe('change')
   expect(await save('7', { asOf: `${form.asOf}:${wrote}` })).toMatchObject({ state: 'success' })
 })
 

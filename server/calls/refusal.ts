@@ -1,5 +1,12 @@
 export type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
+/** What an earlier try of a form has done, whose reply was lost before the person changed the form. */
+export interface Earlier {
+  /** Whether sending the form anew changes the same record, makes another one, or can't do the same again. */
+  meaning: 'change' | 'creation' | 'act'
+  reply: object
+}
+
 /** Thrown to answer with one of the states that pages take for a failure. */
 export class Refusal extends Error {
   constructor(
@@ -17,6 +24,7 @@ export class Refusal extends Error {
       isOutdated?: true
       /** The earlier call by which the caller themselves has changed what they now see. */
       wrote?: string
+      earlier?: Earlier
     } = {},
   ) {
     super(message)

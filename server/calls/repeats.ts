@@ -3,7 +3,14 @@ import { createHash } from 'node:crypto'
 import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
-import { Refusal } from './refusal'
+import { Refusal, type Earlier } from './refusal'
+
+/**
+ * What it means when a form comes again with other content, by the name of its call: an update writes over the first try,
+ * a creation would make a second record, and anything else, such as a decision, is done already.
+ */
+const meaningOf = (path: string): Earlier['meaning'] =>
+  /\/(update|set)\w*$/i.test(path) ? 'change' : /\/((create|copy|add)\w*|send)$/i.test(path) ? 'creation' : 'act'
 
 /**
  * Does the work of a form once. The form's row is written first, so that a second copy arriving at the
@@ -15,7 +22,7 @@ export async function answerOnce(
   { userId, path }: Call,
   number: unknown,
   sent: Record<string, unknown>,
-  work: () => Promise<object>,
+  work: () => Promise<{ wrote?: string }>,
 ) {
   if (!userId || typeof number !== 'string' || !number || number.length > 64) return work()
   const formId = `${path} ${number}`
@@ -29,14 +36,16 @@ export async function answerOnce(
   if (!first) {
     const [answered] = await db.select().from(answeredForm).where(thisForm)
     if (answered!.contentHash !== contentHash) {
-      const { wrote } = answered!.reply as { wrote?: string }
-      const message = '刚才提交的内容其实已经保存，后来的修改还没有。请先返回查看，或再次保存现在的内容'
-      throw new Refusal('error', message, { field: 'formId', wrote })
+      const reply = answered!.reply as { wrote?: string }
+      const message = '刚才提交的内容其实已经保存，后来的修改还没有，请先返回查看'
+      throw new Refusal('error', message, { earlier: { meaning: meaningOf(path), reply }, wrote: reply.wrote })
     }
     return answered!.reply as object
   }
   const reply = await work()
-  await db.update(answeredForm).set({ reply }).where(thisForm)
+  // The answer to a question comes with the same form.
+  if (reply.wrote) await db.update(answeredForm).set({ reply }).where(thisForm)
+  else await db.delete(answeredForm).where(thisForm)
   return reply
 }
 

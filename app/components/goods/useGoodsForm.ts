@@ -11,12 +11,14 @@ interface Settings<Fields> {
   code?: keyof Fields & ('barcode' | 'prodNo')
   /** The form for the next goods follows when new ones are saved. */
   goesOn?: boolean
+  /** Whether who adds goods may change them, too. */
+  mayCorrect?: () => boolean
 }
 
 /** Writes goods, and deletes them. `blank` has the fields that the team's product asks for. */
 export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Record<string, string> }>(
   blank: Fields,
-  { code, goesOn }: Settings<Fields> = {},
+  { code, goesOn, mayCorrect }: Settings<Fields> = {},
 ) {
   const { path, query } = usePage()
   const { teamId = '', prodId } = query
@@ -39,6 +41,9 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
         : request(`/${product}/prod/create`, { teamId, ...goods, ...levelPrices }),
     {
       load: prodId && load,
+      idName: 'prodId',
+      mayCorrect,
+      fixed: ['ifGoods' as keyof Fields],
       goesOn: goesOn && !prodId,
       together: [['initQty', 'initPrice']],
       labels: { detail: '图文介绍' } as object,

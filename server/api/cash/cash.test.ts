@@ -91,7 +91,10 @@ test('a form sent again after a lost reply makes one record', async () => {
   const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
   expect(second.obj).toEqual(first.obj)
   // Changes since then are never taken for saved.
-  expect(await add(operator, { ...form, amount: '99' })).toMatchObject({ state: 'error', field: 'formId' })
+  expect(await add(operator, { ...form, amount: '99' })).toMatchObject({
+    state: 'error',
+    earlier: { meaning: 'creation', reply: { obj: first.obj } },
+  })
   expect((await operator('/cash/rec/getList', { teamId, detail: '只记一次' })).obj.list).toHaveLength(1)
 })
 

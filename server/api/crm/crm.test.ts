@@ -48,10 +48,11 @@ test('whoever guesses a name learns neither number nor contact, and saves anyway
   expect([msg, obj]).toEqual(['线索信息重复', { cusName: '保密公司' }])
   expect((await outsider('/crm/lead/checkRepeat', { teamId, manName: '王总' })).msg).toBe('')
 
-  const form = { ...known, teamId, salesId: sun.userId }
+  // Nothing was saved when the server asks back: the answer comes with the same form.
+  const form = { ...known, teamId, salesId: sun.userId, formId: 'asked back' }
   expect((await outsider('/crm/lead/createFromExternal', form)).obj).toEqual(known)
   expect((await outsider('/crm/lead/createFromExternal', { ...form, ifCheckRepeat: 'N' })).msg).toBe('提交成功')
-  const stranger = { ...form, cusName: '别家', ifCheckRepeat: 'N', salesId: outsider.userId }
+  const stranger = { ...form, formId: 'another', cusName: '别家', ifCheckRepeat: 'N', salesId: outsider.userId }
   await outsider('/crm/lead/createFromExternal', stranger)
   const [received] = (await lin('/crm/lead/getList', { teamId, keyword: '别家' })).obj.list
   expect(received).toMatchObject({ salesName: '林小满', creatorName: '郑新来' })

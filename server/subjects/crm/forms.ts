@@ -1,7 +1,7 @@
 import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { RecordKind, SystemFieldId } from '../../../rules/crm'
-import { Answer, saved } from '../../calls/endpoint'
+import { Answer, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -206,7 +206,7 @@ export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKin
 /** What a save comes back with: the new record, or what it has in common with another one while nothing was saved. */
 type Outcome = Identity & { cusId?: string }
 const repeated = (repeat: Identity, kind: RecordKind) =>
-  new Answer<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
+  new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
 
 export async function checkRepeat(db: Database, team: Team, kind: RecordKind, sent: Identity) {
   const repeat = await findRepeat(db, team, kind, sent)
