@@ -3,22 +3,49 @@ import { guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from '
 
 test('the table is found below its heading, without what is empty', () => {
   const sheet = readPaySheet([
-    ['小满烘焙坊2026年11月工资表', null, null, null, null, null],
-    [null, null],
-    ['序号', '姓 名', '补贴', '补贴', '备注', null, '实发工资', '日期'],
-    [1, '张 伟', 200, 0.125, null, 'x', 275.862068966, new Date('2026-11-30')],
+    ['小满烘焙坊2026年11月工资表'],
     [],
-    [2, '李\n娜', null, 50, '  ', null, 8123.456],
+    ['序号', '姓 名', '补贴', '补贴', '备注', '', '实发工资'],
+    [1, '张 伟', 200, 0.125, undefined, 'x', 4999.995],
+    [],
+    [2, '李\n娜', undefined, 50, '  ', undefined, 8123.456],
   ])
   expect(sheet).toEqual({
-    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资', '日期'],
+    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资'],
     rows: [
-      ['1', '张 伟', '200', '0.125', 'x', '275.86', '2026-11-30'],
-      ['2', '李 娜', '', '50', '', '8123.46', ''],
+      ['1', '张 伟', '200', '0.125', 'x', '5000'],
+      ['2', '李 娜', '', '50', '', '8123.46'],
     ],
   })
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓 名', payAmtField: '实发工资' })
   expect(readPaySheet([])).toEqual({ titles: [], rows: [] })
+})
+
+test.each([
+  ['units under the titles', ['', '', '(元)', '(元)']],
+  ['a department before its people', ['一车间', '', '负责人：王芳', '']],
+])('%s are no titles', (_, below) => {
+  const titles = ['序号', '姓名', '奖金', '实发']
+  expect(readPaySheet([titles, below, ['1', '张伟', '20', '5000']]).titles).toEqual(titles)
+})
+
+test('merged cells hold for each person, and for one person with several rows once', () => {
+  const cells = [
+    ['部门', '姓名', '项目', '实发'],
+    ['车间', '张伟', '工资', 5000],
+    [undefined, undefined, '补发', undefined],
+    [undefined, '李娜', '工资', 4000],
+  ]
+  const merged = [
+    { column: 0, top: 1, bottom: 3 },
+    { column: 1, top: 1, bottom: 2 },
+    { column: 3, top: 1, bottom: 2 },
+  ]
+  expect(readPaySheet(cells, merged).rows).toEqual([
+    ['车间', '张伟', '工资', '5000'],
+    ['车间', '张伟', '补发', ''],
+    ['车间', '李娜', '工资', '4000'],
+  ])
 })
 
 test.each([
@@ -43,6 +70,7 @@ test('totals and lines without an amount pay nobody', () => {
     ['张伟', '5000'],
     ['李娜', ''],
     ['合 计', '5000'],
+    ['生产部小计', '5000'],
     ['', '5000'],
     ['制表人：王芳', ''],
   ]

@@ -1,5 +1,6 @@
 import { parseDecimal, round } from './decimals'
 import type { Money } from './money'
+import { formatNumber } from './numbers'
 
 /** What both sides accept of a pay sheet. */
 export const mostPaid = 2000
@@ -11,40 +12,83 @@ export interface PaySheet {
   rows: string[][]
 }
 
-/** What programs for sheets put into cells. */
-export type Cell = string | number | boolean | Date | null | undefined
+/** Text as the sheet shows it, or a number that it shows as it comes. */
+export type Cell = string | number | undefined
+
+/** Rows of a column that are one cell, which is written in the first of them. */
+export interface MergedRows {
+  column: number
+  top: number
+  bottom: number
+}
 
 /**
  * Finds the table in a sheet: the titles are in the first row that names people, below whatever heading the sheet
- * has. Columns and rows without content are left out.
+ * has, and in those right under it. Columns and rows without content are left out.
  */
-export function readPaySheet(cells: readonly (readonly Cell[])[]): PaySheet {
-  const written = cells.map((row) => row.map(textOf)).filter((row) => row.some(Boolean))
-  const found = written.findIndex((row) => row.some(isNameTitle))
-  const [first = [], ...rows] = written.slice(Math.max(found, 0))
-  const width = Math.max(0, ...[first, ...rows].map((row) => row.length))
-  const columns = Array.from({ length: width }, (_, column) => column).filter((column) =>
-    rows.some((row) => row[column]),
+export function readPaySheet(cells: readonly (readonly Cell[])[], merged: readonly MergedRows[] = []): PaySheet {
+  const texts = cells.map((row) => Array.from(row, textOf))
+  const top = Math.max(
+    0,
+    texts.findIndex((row) => row.some(isNameTitle)),
   )
+  const nameColumn = texts[top]?.findIndex(isNameTitle) ?? -1
+  fillMerged(texts, merged, nameColumn)
+  const [first = [], ...rows] = texts.slice(top).filter((row) => row.some(Boolean))
+  const width = Math.max(0, ...[first, ...rows].map((row) => row.length))
+  let titles = Array.from({ length: width }, (_, column): Title => ({ text: first[column] ?? '', group: '' }))
+  while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underGroups(titles, rows.shift()!)
+
+  titles = titles.map(({ text, group }, column) => ({ text: text || `第${column + 1}列`, group }))
+  const columns = titles.map((_, column) => column).filter((column) => rows.some((row) => row[column]))
   return {
-    titles: distinct(columns.map((column) => first[column] || `第${column + 1}列`)),
+    titles: distinct(columns.map((column) => titles[column]!)),
     rows: rows.map((row) => columns.map((column) => row[column] ?? '')),
   }
 }
 
 /** Sheets hold numbers with far more digits than they show. */
 function textOf(cell: Cell) {
-  if (typeof cell === 'number') return String(Number(cell.toFixed(Math.abs(cell) < 1 ? 4 : 2)))
-  if (cell instanceof Date) return cell.toISOString().slice(0, 10)
-  return String(cell ?? '')
-    .replace(/\s+/g, ' ')
-    .trim()
+  if (typeof cell === 'number') return String(Number(formatNumber(cell, Math.abs(cell) < 1 ? 4 : 2)))
+  return (cell ?? '').replace(/\s+/g, ' ').trim()
+}
+
+/** Each row gets what holds for it. But what is one cell beside a name of several rows is that person's once. */
+function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumn: number) {
+  const names = merged.filter(({ column }) => column === nameColumn)
+  for (const { column, top, bottom } of merged) {
+    if (column !== nameColumn && names.some((name) => name.top === top && name.bottom === bottom)) continue
+    for (const row of texts.slice(top + 1, bottom + 1)) row[column] = texts[top]![column] ?? ''
+  }
+}
+
+interface Title {
+  text: string
+  /** What stands above it and its neighbours. */
+  group: string
+}
+
+/** Whether a row goes on with the titles above it: it names columns that have no name yet, and nobody. */
+function hasTitles(row: string[], above: Title[], nameColumn: number) {
+  if (nameColumn < 0) return false
+  if (row[nameColumn]) return isNameTitle(row[nameColumn])
+  return row.some((text, column) => text && !above[column]!.text) && !row.some(parsePay)
+}
+
+function underGroups(above: Title[], row: string[]) {
+  return above.map((title, column) => {
+    const text = row[column]
+    if (!text || text === title.text) return title
+    return { text, group: above.slice(0, column + 1).findLast((group) => group.text)?.text ?? '' }
+  })
 }
 
 /** Two columns of one title would be one on the slip. */
-function distinct(titles: string[]) {
+function distinct(titles: Title[]) {
+  const times = countEach(titles.map(({ text }) => text))
   const taken = new Set<string>()
-  for (const title of titles) {
+  for (const { text, group } of titles) {
+    const title = times.get(text)! > 1 ? group + text : text
     let [name, number] = [title, 1]
     while (taken.has(name)) name = `${title}(${++number})`
     taken.add(name)
@@ -80,11 +124,14 @@ export function readPayLines({ titles, rows }: PaySheet, columns: { userNameFiel
   const leftOut: string[][] = []
   for (const cells of rows) {
     const [userName, payAmt] = [cells[nameColumn] ?? '', parsePay(cells[amountColumn] ?? '')]
-    if (userName && payAmt && !/^(合计|总计|小计|共计)/.test(bare(userName))) lines.push({ userName, payAmt, cells })
+    if (userName && payAmt && !cells.slice(0, nameColumn + 1).some(isTotal)) lines.push({ userName, payAmt, cells })
     else leftOut.push(cells)
   }
   return { lines, leftOut }
 }
+
+/** "生产部小计" stands where the names are, or before them. */
+const isTotal = (cell: string) => /合计|总计|小计|共计|汇总/.test(bare(cell))
 
 /** Names are the same however many blanks stand in them. */
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')

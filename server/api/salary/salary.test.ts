@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')
 const year = new Date().getFullYear()
+afterEach(() => vi.useRealTimers())
 
 const titles = ['姓名', '10', '实发']
 const upload = (payName: string, lines: object[]) =>
@@ -82,6 +83,29 @@ test('a sheet replaces the one of its name until somebody was sent theirs', asyn
   await lin('/salary/teamSalary/sendAll', obj)
   expect(await replaced(lin)).toBeNull()
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })
+})
+
+test('a payroll stays within reach for twelve months, and then in no other’s way', async () => {
+  const sheet = [slip(sun.userId, '孙芒种', '5000')]
+  const { obj } = await upload('年底', sheet)
+  await lin('/salary/teamSalary/sendAll', obj)
+  const listed = async (of: number) =>
+    (await lin('/salary/teamSalary/getMainList', { teamId, year: of })).obj.list.map(({ payId }: typeof obj) => payId)
+  const turnClock = (now: Date) => vi.useFakeTimers({ now, toFake: ['Date'] })
+
+  turnClock(new Date(year + 1, 0, 1))
+  expect(await listed(year + 1)).toContain(obj.payId)
+  expect(await listed(year)).toContain(obj.payId)
+  expect(await upload('年底', sheet)).toMatchObject({ state: 'error', field: 'payName' })
+  await lin('/salary/teamSalary/recallSendAll', obj)
+  const { obj: anew } = await upload('年底', sheet)
+  await lin('/salary/teamSalary/sendAll', anew)
+  expect(await listed(year + 1)).not.toContain(obj.payId)
+
+  turnClock(new Date(year + 2, 0, 1))
+  expect(await listed(year + 2)).toEqual([])
+  expect((await upload('年底', sheet)).state).toBe('success')
+  expect(await listed(year)).toContain(anew.payId)
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { mostColumns, mostPaid, parsePay } from '../../../rules/salary'
@@ -12,6 +13,16 @@ import { wholeSlip } from '../../subjects/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
 
+/** Those of a year. This year's go back twelve months: in January December's wages are paid. */
+const uploadedIn = (year: number) =>
+  and(
+    gte(
+      payroll.createDate,
+      year === dayjs().year() ? dayjs().subtract(1, 'year').format('YYYY-MM-DD') : `${year}-01-01`,
+    ),
+    lt(payroll.createDate, `${year + 1}-01-01`),
+  )
+
 /** The payrolls that were uploaded in a year, newest first. */
 export const getMainList = query(
   supervisor,
@@ -25,13 +36,7 @@ export const getMainList = query(
       })
       .from(payroll)
       .leftJoin(payslip, eq(payslip.payId, payroll.payId))
-      .where(
-        and(
-          eq(payroll.teamId, team.teamId),
-          gte(payroll.createDate, `${year}-01-01`),
-          lt(payroll.createDate, `${year + 1}-01-01`),
-        ),
-      )
+      .where(and(eq(payroll.teamId, team.teamId), uploadedIn(year)))
       .groupBy(payroll.payId)
       .orderBy(desc(payroll.payId))
       .limit(rows)
@@ -40,7 +45,9 @@ export const getMainList = query(
   },
 )
 
-const called = (teamId: string, payName: string) => and(eq(payroll.teamId, teamId), eq(payroll.payName, payName))
+/** What has left the list can't be recalled there, and so stands in nobody's way. */
+const called = (teamId: string, payName: string) =>
+  and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), uploadedIn(dayjs().year()))
 
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 

@@ -1,14 +1,22 @@
-import type { Cell } from '@/rules/salary'
+import type { CellObject, WorkSheet } from '@e965/xlsx'
+import { guessColumns, readPaySheet, type Cell, type PaySheet } from '@/rules/salary'
 
-/** The cells of the first sheet with something in it. */
-export async function readCells(file: File): Promise<Cell[][]> {
-  if (/\.xlsx$/i.test(file.name)) {
-    const { default: readExcelFile } = await import('read-excel-file/browser')
-    const sheets = await readExcelFile(file)
-    return (sheets.find(({ data }) => data.length) ?? { data: [] }).data as Cell[][]
-  }
+export interface NamedSheet extends PaySheet {
+  /** None in a file that is a single sheet. */
+  name: string
+}
+
+/** The sheets of a file that name people; where none does, all with something in it. */
+export async function readSheets(file: File): Promise<NamedSheet[]> {
+  const sheets = (await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)).filter(({ rows }) => rows.length)
+  const withPeople = sheets.filter((sheet) => guessColumns(sheet).userNameField)
+  return withPeople.length ? withPeople : sheets
+}
+
+async function readText(file: File) {
   const { default: Papa } = await import('papaparse')
-  return Papa.parse<string[]>(decode(await file.arrayBuffer()), { skipEmptyLines: true }).data
+  const { data } = Papa.parse<string[]>(decode(await file.arrayBuffer()), { skipEmptyLines: true })
+  return [{ name: '', ...readPaySheet(data) }]
 }
 
 /** Chinese versions of Excel write CSV files in a code of their own. */
@@ -18,4 +26,27 @@ function decode(bytes: ArrayBuffer) {
   } catch {
     return new TextDecoder('gb18030').decode(bytes)
   }
+}
+
+async function readWorkbook(file: File) {
+  const [{ read }, { format }] = await Promise.all([import('@e965/xlsx/dist/xlsx.mini.min'), import('numfmt')])
+  const { SheetNames, Sheets } = read(await file.arrayBuffer(), { dense: true, cellNF: true })
+
+  /** The reader's own texts round 4999.995 down. */
+  function shown({ t: type, v: value, w: text, z: pattern = 'General' }: CellObject): Cell {
+    if (type !== 'n' || typeof value !== 'number') return text
+    if (pattern === 'General' || pattern === '@') return value
+    const inChina = pattern === 'm/d/yy' ? 'yyyy/m/d' : String(pattern)
+    const written = format(inChina, value)
+    // Some patterns colour what is below zero in place of a sign, or show a dash for nothing.
+    if (value < 0 && !written.includes('-')) return `-${format(inChina, -value)}`
+    return /\d/.test(written) ? written : value
+  }
+
+  const readSheet = ({ '!data': rows = [], '!merges': merges = [] }: WorkSheet) =>
+    readPaySheet(
+      Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell))),
+      merges.map(({ s: first, e: last }) => ({ column: first.c, top: first.r, bottom: last.r })),
+    )
+  return SheetNames.map((name) => ({ name, ...readSheet(Sheets[name]!) }))
 }
