@@ -1,8 +1,7 @@
-import { defineAsyncComponent, h } from 'vue'
+import { lateView } from '../shell/lateParts'
 
-/** Writes formatted text. It comes after the page, which keeps its place free: nothing below it jumps. */
-export const RichTextEditor = defineAsyncComponent({
-  loader: () => import('./RichTextEditor.vue'),
-  loadingComponent: () => h('div', { style: { height: 'calc(50vh + 45px)', background: '#fff' } }),
-  delay: 0,
+/** Writes formatted text. */
+export const RichTextEditor = lateView(() => import('./RichTextEditor.vue'), {
+  height: 'calc(50vh + 45px)',
+  isField: true,
 })

@@ -1,3 +1,4 @@
+import gcoord from 'gcoord'
 import { whileBusy, toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
@@ -19,7 +20,7 @@ export async function explainLocation() {
 /** Where the person is; throws when the phone can't or may not tell. `locate` also leads to the permission. */
 export async function findPosition(): Promise<Position> {
   await explainLocation()
-  const [{ coords }, { default: gcoord }] = await Promise.all([askDevice(), import('gcoord')])
+  const { coords } = await askDevice()
   const [longitude, latitude] = gcoord
     .transform<[number, number]>([coords.longitude, coords.latitude], gcoord.WGS84, gcoord.GCJ02)
     .map((degrees) => Number(degrees.toFixed(6)))

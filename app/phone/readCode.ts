@@ -2,14 +2,20 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import program from 'zxing-wasm/reader/zxing_reader.wasm?url'
 import { scannedFormats } from '@/rules/codes'
 
-// Left to itself, the package would fetch it from elsewhere.
-prepareZXingModule({ overrides: { locateFile: () => program } })
+/** Fetches what `readCode` needs. */
+export async function prepareReading() {
+  // Left to itself, the package would fetch it from elsewhere, and remember a failure.
+  const reply = await fetch(program)
+  if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
+  await prepareZXingModule({ overrides: { wasmBinary: await reply.arrayBuffer() }, fireImmediately: true })
+  return readCode
+}
 
 const canvas = document.createElement('canvas')
 const context = canvas.getContext('2d', { willReadFrequently: true })!
 
 /** The code in the part of the camera's picture that the video shows, cut to its box as `object-fit: cover` does. */
-export async function readCode(video: HTMLVideoElement) {
+async function readCode(video: HTMLVideoElement) {
   const scale = Math.min(video.videoWidth / video.clientWidth, video.videoHeight / video.clientHeight)
   canvas.width = video.clientWidth * scale
   canvas.height = video.clientHeight * scale

@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { fetchNow } from '../shell/lateParts'
 
 /** Reads one code, by the camera or typed; nothing when the person changes their mind. */
 export async function scan() {
@@ -18,7 +19,7 @@ export async function scan() {
  * `handle` may say what became of the code, or end the scanning with `false`; it ends too when `handle` throws.
  */
 export async function scanAll(handle: (code: string) => unknown) {
-  const { default: Scanner } = await import('../components/scanner/Scanner.vue')
+  const { default: Scanner } = await fetchNow(() => import('../components/scanner/Scanner.vue'))
   const root = document.querySelector('#app')!.appendChild(document.createElement('div'))
   await new Promise<void>((resolve, reject) => {
     let end = resolve

@@ -1,36 +1,5 @@
-import { shallowReactive, type Component } from 'vue'
-import { loaderOf, router, type StackedPage } from './stack'
+import { loaderOf, router } from './stack'
 import { isWaiting } from './waiting'
-
-/** What draws a page, for its frame; `LoadState` stands in for it until it is there. */
-export function usePageScript(page: StackedPage) {
-  const script = shallowReactive({
-    component: undefined as Component | undefined,
-    get isThere(): boolean {
-      return !!this.component
-    },
-    hasFailed: false,
-    retry: load,
-  })
-
-  async function load() {
-    script.hasFailed = false
-    try {
-      script.component = (await page.load()).default
-    } catch {
-      script.hasFailed = true
-      reloadIfOutdated()
-    }
-  }
-  return script
-}
-
-/** The server has the scripts of its newest app only. */
-async function reloadIfOutdated() {
-  const ownScript = document.querySelector('script[src]')!.getAttribute('src')!
-  const reply = await fetch('/').catch(() => undefined)
-  if (reply?.ok && !(await reply.text()).includes(ownScript)) window.location.reload()
-}
 
 const fetched = new Set<string>()
 let fetching = Promise.resolve()

@@ -1,4 +1,7 @@
 import type { CellObject, WorkSheet } from '@e965/xlsx'
+import { read } from '@e965/xlsx/dist/xlsx.mini.min'
+import { format } from 'numfmt'
+import Papa from 'papaparse'
 import { guessColumns, readPaySheet, type Cell, type PaySheet } from '@/rules/salary'
 
 export interface NamedSheet extends PaySheet {
@@ -14,7 +17,6 @@ export async function readSheets(file: File): Promise<NamedSheet[]> {
 }
 
 async function readText(file: File) {
-  const { default: Papa } = await import('papaparse')
   const { data } = Papa.parse<string[]>(decode(await file.arrayBuffer()), { skipEmptyLines: true })
   return [{ name: '', ...readPaySheet(data) }]
 }
@@ -29,7 +31,6 @@ function decode(bytes: ArrayBuffer) {
 }
 
 async function readWorkbook(file: File) {
-  const [{ read }, { format }] = await Promise.all([import('@e965/xlsx/dist/xlsx.mini.min'), import('numfmt')])
   const { SheetNames, Sheets } = read(await file.arrayBuffer(), { dense: true, cellNF: true })
 
   /** The reader's own texts round 4999.995 down. */

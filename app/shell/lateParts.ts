@@ -1,0 +1,109 @@
+import { defineComponent, h, onUnmounted, shallowReactive, type Component } from 'vue'
+import LoadState from '../components/LoadState.vue'
+import { HandledError } from '../utils/request'
+import { toast, whileBusy } from './busy'
+import { confirm } from './dialogs'
+import { beforeSave, useFrame } from './page'
+import { stack } from './stack'
+
+/** A part of the app that is loaded later than the rest; `LoadState` draws what there is to say meanwhile. */
+export function latePart<Part>(load: () => Promise<Part>) {
+  let coming: Promise<void> | undefined
+  const part = shallowReactive({
+    value: undefined as Part | undefined,
+    get isThere(): boolean {
+      return this.value !== undefined
+    },
+    hasFailed: false,
+    retry: () => (coming ??= fetchPart().finally(() => (coming = undefined))),
+  })
+
+  async function fetchPart() {
+    part.hasFailed = false
+    try {
+      part.value ??= await load()
+    } catch {
+      part.hasFailed = true
+      reloadIfOutdated()
+    }
+  }
+  return part
+}
+
+interface Place {
+  /** The room that it will need: nothing below it jumps when it comes. */
+  height: string
+  /** People write in it: what it is part of can't be saved without it. */
+  isField?: boolean
+}
+
+/**
+ * A view that few pages need and that weighs much, such as an editor, a chart or a map: it is loaded when it is first
+ * drawn.
+ *
+ *     const PieChart = lateView(() => import('@/app/components/PieChart.vue'), { height: '220px' })
+ */
+export function lateView<View extends Component>(load: () => Promise<{ default: View }>, { height, isField }: Place) {
+  const part = latePart(load)
+  const view = defineComponent({
+    inheritAttrs: false,
+    setup(_, { attrs, slots }) {
+      const { asks } = useFrame().page
+      asks.add(part)
+      onUnmounted(() => asks.delete(part))
+      if (!part.isThere) part.retry()
+      if (isField) {
+        beforeSave(() => {
+          if (part.isThere) return
+          toast('页面还没有加载完整，暂时不能保存')
+          throw new HandledError('incomplete')
+        })
+      }
+      return () =>
+        part.value
+          ? h(part.value.default, attrs, slots)
+          : h('div', { style: { height, overflow: 'hidden', background: '#fff' } }, h(LoadState, { of: part }))
+    },
+  })
+  return view as unknown as View
+}
+
+/** Fetches what a tap needs, such as the scanner. The person is told when it doesn't come; the next tap asks again. */
+export async function fetchNow<Part>(load: () => Promise<Part>) {
+  try {
+    const coming = load()
+    // What has been here before comes at once: nothing needs to be said of it.
+    const isSlow = await Promise.race([
+      coming.then(() => false),
+      new Promise<true>((later) => setTimeout(later, 50, true)),
+    ])
+    return await (isSlow ? whileBusy('加载中...', () => coming) : coming)
+  } catch {
+    toast('加载失败，请重试')
+    reloadIfOutdated()
+    throw new HandledError('network')
+  }
+}
+
+let isAsking = false
+
+/** The server has the scripts of its newest app only. */
+async function reloadIfOutdated() {
+  const ownScript = document.querySelector('script[src]')!.getAttribute('src')!
+  const reply = await fetch('/').catch(() => undefined)
+  if (!reply?.ok || (await reply.text()).includes(ownScript) || isAsking) return
+  const unsaved = stack.filter((page) => page.holdsUnsaved?.())
+  if (unsaved.length) {
+    isAsking = true
+    const reloads = await confirm(
+      '应用已更新，重新加载后才能继续使用。填写的内容还没有保存，确定要重新加载吗?',
+      '重新加载',
+      {
+        cancelButtonText: '继续填写',
+      },
+    ).finally(() => (isAsking = false))
+    if (!reloads) return
+    for (const page of unsaved) page.holdsUnsaved = undefined
+  }
+  window.location.reload()
+}

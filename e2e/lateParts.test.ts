@@ -1,0 +1,91 @@
+import { beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+
+let phone: Phone
+const teams: Record<string, string> = {}
+beforeAll(async () => {
+  const app = await startApp({ MAP_TILE_URL: `data:image/gif;base64,R0lGODlhAQABAAAAACw=#{z}{x}{y}` })
+  const code = await fetch(`${app.server.address}/common/getBarCode?code=1&fileType=.jpg`)
+  await app.hold(await code.arrayBuffer())
+  phone = await app.phone()
+  await phone.page.context().grantPermissions(['geolocation'])
+  await phone.page.context().setGeolocation({ latitude: 30, longitude: 120 })
+  await phone.signIn('林小满')
+  const session = (await phone.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  for (const { teamList } of companies) {
+    for (const { projectId, teamId } of teamList) teams[projectId] ??= teamId
+  }
+})
+
+const open = (page: string) => phone.open(`${page}?latitude=30&longitude=120&teamId=${teams[page.split('/')[1]!]}`)
+const appears = (selector: string) => phone.page.locator(selector).filter({ visible: true }).first().waitFor()
+/** Ends when the app has said that the file didn't come; from then on it comes. */
+async function lose(file: string, saysSo: () => Promise<unknown>) {
+  const address = `**/assets/${file}`
+  await phone.page.route(address, (route) => route.abort())
+  await saysSo()
+  await phone.page.unroute(address)
+}
+
+async function chooseRegion() {
+  await phone.page.getByPlaceholder('请输入').nth(1).fill('晨光花店')
+  await phone.tap('下一步')
+  await phone.tap('地区')
+}
+
+test.each([
+  { file: 'RegionWheels-*.js', page: '/crm/cus/edit', begin: chooseRegion, shows: '.van-picker-column' },
+  { file: 'PieChart-*.js', page: '/cash/report/main', begin: () => phone.tap('支出合计'), shows: '.pie-chart svg' },
+  { file: 'ColumnChart-*.css', page: '/crm/report/situation', shows: '.column-chart svg' },
+  { file: 'TileMap-*.js', page: '/office/common/place', shows: '.map-marker' },
+  { file: 'zxing_reader-*.wasm', page: '/vip/prod/pickcode', shows: 'video' },
+])('$file got lost: $page offers to try again in its place', async ({ file, page, begin, shows }) => {
+  await lose(file, async () => {
+    await open(page)
+    await begin?.()
+    await phone.sees('重试')
+  })
+  await phone.tap('重试')
+  await appears(shows)
+  expect(await phone.shown('重试').count()).toBe(0)
+})
+
+test('the scanner got lost: the person is told, and the next tap opens it', async () => {
+  await open('/check/home/main')
+  await lose('Scanner-*.js', async () => {
+    await phone.tap('扫码巡检')
+    await phone.sees('加载失败，请重试')
+  })
+  await phone.tap('扫码巡检')
+  await appears('video')
+})
+
+test('a notice is not published while the editor of its text is missing', async () => {
+  await lose('RichTextEditor-*.js', async () => {
+    await open('/notice/notice/edit')
+    await phone.sees('重试')
+  })
+  await phone.type('主题', '盘点')
+  await phone.tap('发布')
+  await phone.sees('页面还没有加载完整，暂时不能保存')
+  await phone.tap('重试')
+  await phone.page.getByLabel('图文内容').pressSequentially('周五下班后')
+  await phone.tap('发布')
+  await phone.tap('小满通知')
+  await phone.tap('盘点')
+  await phone.sees('周五下班后')
+})
+
+test('a newer app on the server does not take away what was typed', async () => {
+  await phone.page.route('/', (route) => route.fulfill({ body: '<script src="/assets/newer.js"></script>' }))
+  await lose('RegionWheels-*.js', async () => {
+    await open('/crm/cus/edit')
+    await chooseRegion()
+    await phone.tap('继续填写')
+  })
+  await phone.sees('重试')
+  await phone.tap('重试')
+  await appears('.van-picker-column')
+  expect(await phone.page.getByPlaceholder('请输入').nth(1).inputValue()).toBe('晨光花店')
+})
