@@ -74,8 +74,12 @@ test('attendance teams have their own evening, and who leaves after it stands in
   await clock('In', '2031-03-11T09:10')
   vi.setSystemTime(new Date('2031-03-11T20:10-05:00'))
   expect(await told('12 09:04')).toEqual([])
-  expect(await told('12 09:10')).toEqual([expect.stringMatching(/：3月10日20:05以来打卡1人，迟到1人，缺上班卡4人，缺下班卡5人$/)])
+  expect(await told('12 09:10')).toEqual([
+    expect.stringMatching(/：3月10日20:05以来打卡1人，迟到1人，缺上班卡4人，缺下班卡5人$/),
+  ])
   await clock('Out', '2031-03-11T21:30')
   vi.setSystemTime(new Date('2031-03-12T20:10-05:00'))
-  expect(await told('13 09:10')).toEqual([expect.stringMatching(/：3月11日20:05以来打卡1人，早退1人，缺上班卡5人，缺下班卡4人$/)])
+  expect(await told('13 09:10')).toEqual([
+    expect.stringMatching(/：3月11日20:05以来打卡1人，早退1人，缺上班卡5人，缺下班卡4人$/),
+  ])
 })

@@ -25,15 +25,18 @@ export const switchReports = (db: Database, teamId: string, userId: string, isOn
 const rowOf = ({ teamId, userId }: Pick<Reader, 'teamId' | 'userId'>) =>
   and(eq(reportReader.teamId, teamId), eq(reportReader.userId, userId))
 
-/** Who enters something has this many minutes until it is saved: a report must not pass by what is under way. */
-const longestCall = 5
+/**
+ * Records bear the moment at which their saving began. Reports stop this many minutes before now, or they would miss
+ * what is still being saved.
+ */
+const minutesToSave = 5
 
 /**
  * One report for each evening that has come since the last one, or one for several: it holds all that was entered since
  * then, for whatever day.
  */
 export async function sendDailyReports(db: Database, at = now()) {
-  const until = dayjs(at).subtract(longestCall, 'minute').format('YYYY-MM-DD HH:mm:ss')
+  const until = dayjs(at).subtract(minutesToSave, 'minute').format('YYYY-MM-DD HH:mm:ss')
   const readers = await db
     .select({ ...getTableColumns(reportReader), team: teams })
     .from(reportReader)

@@ -6,6 +6,7 @@ import type { Database } from '../database'
 import type { Call } from '../calls/endpoint'
 import { findMembership, type Membership, type Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
+import { settings } from '../settings'
 import { account } from '../tables/people'
 import { team as teams, teamApply } from '../tables/teams'
 
@@ -55,6 +56,8 @@ export async function teamRecord(db: Database, membership: Membership) {
     /** How many wait to be let in; only the administrator decides on them. */
     applyQty: isAdministrator ? person!.applyQty : 0,
     permitActs: permitsOf(membership),
+    /** In which times travel, wherever the phone is. */
+    serverTimeZone: settings.timeZone,
   }
 }
 
