@@ -90,8 +90,8 @@ export async function startApp(settings: Record<string, string> = {}) {
     /** Holds a picture before the camera of each phone that opens it from now on. */
     hold: (picture: ArrayBuffer) =>
       sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(seen),
-    async phone() {
-      const context = await openContext(browser, { baseURL: server.address, isMobile: true })
+    async phone(options: BrowserContextOptions = {}) {
+      const context = await openContext(browser, { baseURL: server.address, isMobile: true, ...options })
       context.on('console', (message) => {
         const isFault = message.type() === 'error' && !message.text().startsWith('Failed to load resource')
         if (isFault) faults.push(message.text())

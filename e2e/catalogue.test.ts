@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
@@ -7,7 +8,9 @@ let session: string
 beforeAll(async () => {
   app = await startApp()
   lin = await app.phone()
-  lin.page.on('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  const transparent = { width: 300, height: 300, channels: 4, background: 'transparent' } as const
+  const buffer = await sharp({ create: transparent }).webp().toBuffer()
+  lin.page.on('filechooser', (chooser) => chooser.setFiles({ name: 'tea.webp', mimeType: 'image/webp', buffer }))
   await lin.signIn()
   session = (await lin.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
 })
@@ -33,7 +36,8 @@ test.each([
   await tap(`新增${goods}`)
   await top().getByLabel(name, { exact: true }).fill('玫瑰花茶')
   await top().getByRole('button', { name: picture }).click()
-  await top().locator('.van-field img').waitFor()
+  const drawn = await page.request.get((await top().locator('.van-field img').getAttribute('src'))!)
+  expect((await sharp(await drawn.body()).stats()).channels[0]!.min, 'transparent pictures lie on white').toBe(255)
   await tap('点击选择分类')
   await tap(/^新增(商品|物品)?分类$/)
   await top().locator('input').fill('饮品')

@@ -6,7 +6,8 @@ let manager: Phone, seller: Phone
 let teamId: string
 beforeAll(async () => {
   app = await startApp()
-  ;[manager, seller] = [await app.phone(), await app.phone()]
+  // The seller travels, where the hour that comes next has long passed at the office.
+  ;[manager, seller] = [await app.phone(), await app.phone({ timezoneId: 'America/New_York' })]
   await manager.signIn()
   await seller.signIn('孙芒种')
   teamId = await manager.page.evaluate(async () => {

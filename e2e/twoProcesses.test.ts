@@ -5,15 +5,12 @@ import { createServer } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { json } from 'node:stream/consumers'
+import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startPostgres } from '../scripts/postgres.mjs'
 import { findPostgres } from '../scripts/prepare.mjs'
 import { launch } from './launch'
-
-/** Somewhere it is between nine and ten in the evening, when the daily reports are due. */
-const hoursEast = ((21 - new Date().getUTCHours() + 36) % 24) - 12
-const timeZone = `Etc/GMT${hoursEast > 0 ? '-' : '+'}${Math.abs(hoursEast)}`
 
 /** What the server does every ten minutes, it does every half second. */
 const inAHurry = `const { setInterval } = globalThis
@@ -37,7 +34,6 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     await once(gateway, 'listening')
     const settings = {
       DATABASE_URL: postgres.url,
-      TIME_ZONE: timeZone,
       NOTICE_URL: `http://127.0.0.1:${(gateway.address() as { port: number }).port}`,
       NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(inAHurry)}`,
     }
@@ -112,14 +108,20 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
   })
 
   test('the day’s report of a team is sent once', async () => {
-    const today = new Date().toLocaleDateString('sv', { timeZone })
-    const reports = () => notices.filter((text) => text.includes('今日收入'))
+    const reports = () => notices.filter((text) => text.includes('以来收入1.00元'))
+    const database = new pg.Client(postgres.url)
+    await database.connect()
     // While the second is awaited, both have had the time to send the first again.
     for (const [place, teamId] of (await teamsOf('cash')).entries()) {
-      await post('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today })
+      const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
+      const { recId } = (await post('/cash/rec/create', record)).obj
       await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
+      const aDayAgo = `localtimestamp - interval '1 day'`
+      await database.query(`update cash_record set create_date = ${aDayAgo} where rec_id = ${recId}`)
+      await database.query(`update report_reader set reported_until = ${aDayAgo} where team_id = ${teamId}`)
       await expect.poll(reports).toHaveLength(place + 1)
     }
     expect(reports()).toHaveLength(2)
+    await database.end()
   })
 })

@@ -63,6 +63,7 @@ test.each<Case>([
 
   { it: 'coming in on a day off', isDayOff: true, clocks: '11:00 -', reads: '休假上班 ' },
   { it: 'the day on which somebody joined', isNewcomer: true, clocks: '- 17:00', reads: ' 早退60' },
+  { it: 'joining at eleven', isNewcomer: true, clocks: '11:05 18:00', reads: '正常 正常' },
   { it: 'today, before work ends', recDate: '2024-03-06', clocks: '- -', reads: '缺卡 ' },
   { it: 'today, with free clocking', times: '无 无', recDate: '2024-03-06', clocks: '- -', reads: ' ' },
   { it: 'tomorrow', recDate: '2024-03-07', clocks: '- -', reads: ' ' },
@@ -203,7 +204,7 @@ test('a span comes back in the words in which it was chosen', () => {
 
 test('absences are counted in days, by the clocks that they cover, and clocks made up for overtime count as both', () => {
   const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, place) => ({
-    ...{ status, place, isIn: place % 2 === 0, time: '', bukaId: '', isMadeUp: place === 5 },
+    ...{ status, place, isIn: place % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: place === 5 },
     diff: status === '迟到' ? 7 : 0,
   }))
   const [day, off] = [records.slice(0, 4), records.slice(4)]

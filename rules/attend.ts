@@ -115,7 +115,7 @@ export interface Day {
   /** The later ones have the last word. */
   applications: readonly Absence[]
   isDayOff: boolean
-  /** Whether a clock that isn't there is missing, on a working day. */
+  /** Whether a clock that isn't there is missing, on a working day; else nobody was late either. */
   isExpected: boolean
   now: Moment
 }
@@ -127,6 +127,8 @@ export interface SlotRecord {
   status: string
   /** Empty where nobody clocked. */
   time: string
+  /** When this was settled, in minutes after the day's midnight: when somebody clocked, or else should have. */
+  settledAt: number
   /** How many minutes late or early. */
   diff: number
   /** The application behind the status. */
@@ -145,7 +147,7 @@ export function dayRecord(day: Day): SlotRecord[] {
 
 function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
   const clock = day.clocks.find((each) => each.place === place)
-  const minutesOff = clock && !day.isDayOff ? countMinutesOff(clock, isIn) : 0
+  const minutesOff = clock && isJudged(isIn, day) ? countMinutesOff(clock, isIn) : 0
   const byClock = clock ? judge(isIn, minutesOff, day.isDayOff) : isMissing(due, day) ? '缺卡' : ''
   let status = byClock
   let bukaId = ''
@@ -158,8 +160,12 @@ function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
     isMadeUp ||= status === '补卡'
   }
   const diff = status === byClock ? minutesOff : 0
-  return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', diff, bukaId, isMadeUp }
+  const settledAt = clock?.minute ?? due ?? 1440
+  return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', settledAt, diff, bukaId, isMadeUp }
 }
+
+/** Whoever joins the team at noon isn't late. */
+const isJudged = (isIn: boolean, { isDayOff, isExpected }: Day) => !isDayOff && (isExpected || !isIn)
 
 /** How late somebody came, or how early they left. */
 const countMinutesOff = ({ minute, due }: Clock, isIn: boolean) =>

@@ -14,6 +14,9 @@ export function now() {
   return dayjs().format('YYYY-MM-DD HH:mm:ss')
 }
 
+/** The same in another time zone; here without one. */
+export const nowIn = (timeZone?: string) => new Date().toLocaleString('sv', { timeZone })
+
 /** Empty for what is no date. */
 export function formatDate(text: string | null | undefined, pattern = dateFormat) {
   const date = dayjs(text || null)

@@ -81,10 +81,15 @@ export async function makeLighter(file: File, longestEdge = 2400) {
     width: Math.round(picture.width * scale),
     height: Math.round(picture.height * scale),
   })
-  canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  picture.close()
-  // Drawings and screenshots keep their transparency; all else becomes what every phone can show.
+  // Drawings and screenshots keep their transparency; all else becomes what every phone can show, on white.
   const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
+  const pen = canvas.getContext('2d')!
+  if (type === 'image/jpeg') {
+    pen.fillStyle = '#fff'
+    pen.fillRect(0, 0, canvas.width, canvas.height)
+  }
+  pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  picture.close()
   const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
   if (!drawn || (file.type === type && drawn.size >= file.size)) return file
   return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })

@@ -12,7 +12,7 @@ import { getUserId } from './session'
 const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
 
 /** What is known of the team on this device; every page of the team shares it. */
-function known(teamId: string) {
+export function known(teamId: string) {
   const key = `${getUserId()}.${teamId}`
   if (!teams.has(key)) teams.set(key, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
   return teams.get(key)!

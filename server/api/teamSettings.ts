@@ -2,9 +2,11 @@ import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { dependentFlags, products, settingChanges, type Product, type SettingChange } from '../../products'
 import { command, type Endpoint } from '../calls/endpoint'
+import type { YesNo } from '../database/columns'
 import * as fields from '../calls/fields'
 import { administrator, anyMember } from '../calls/guards'
 import { refuse } from '../calls/refusal'
+import { everybody, switchReports } from '../subjects/dailyReports'
 import { team as teams } from '../tables/teams'
 
 /** An endpoint for each name under which products/ lets a team's setting be changed. */
@@ -35,6 +37,8 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
       .where(and(eq(teams.teamId, team.teamId), needs && sql`${teams.settings} ->> ${needs.flag} = 'Y'`))
       .returning({ teamId: teams.teamId })
     if (!written.length) refuse(needs!.message)
+    const { ifEnablePushDailyReport: isReported } = changed
+    if (isReported) await switchReports(db, team.teamId, everybody, isReported as YesNo)
     return changed
   })
 }

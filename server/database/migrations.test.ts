@@ -42,6 +42,9 @@ test('records from before the first migration are left as they are, and can be c
   const older = await openDatabase(place)
   const secret = await findSecret(older.db)
   await older.db.execute(sql`update drizzle.__drizzle_migrations set hash = 'older', created_at = 1700000000000`)
+  // What has been added since.
+  await older.db.execute(sql`drop table report_reader`)
+  await older.db.execute(sql`alter table crm_deal drop column create_date`)
   await older.close()
 
   await expect(openDatabase(place)).rejects.toThrow('npm run copy-records')

@@ -7,6 +7,7 @@ import { like } from '../tables/comments'
 import { crmFocus } from '../tables/crm'
 import { storedFile } from '../tables/files'
 import { noticeReading } from '../tables/notice'
+import { reportReader } from '../tables/teams'
 import { reminder } from '../tables/crmDeals'
 import { acctTotal } from '../tables/totals'
 import { accessLog } from '../tables/traces'
@@ -23,7 +24,7 @@ export const outdatedCode = 'DZ001'
 
 /** What people keep for themselves or leave in passing, and files, which are taken and dropped with what names them. */
 const unwatched: readonly PgTable[] = [
-  ...[storedFile, like, noticeReading, accessLog, reminder, crmFocus, apprFavorForm],
+  ...[storedFile, like, noticeReading, accessLog, reminder, reportReader, crmFocus, apprFavorForm],
   ...[cabinetFavorite, cabinetLog, cabinetLink],
 ]
 /** What the books come to is decided on as a whole: it tells of vouchers that have gone, too. */

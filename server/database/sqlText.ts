@@ -1,10 +1,14 @@
-import { or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, gte, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 
 /** One of these texts contains the part, in capitals or not. Without a part, nothing is asked of them. */
 export const contains = (part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined =>
   part ? or(...texts.map((text) => sql`strpos(lower(${text}), lower(${part})) > 0`)) : undefined
+
+/** From the first moment on, and before the second. */
+export const isBetween = (time: PgColumn, { since, until }: { since: string; until: string }) =>
+  and(gte(time, since), lt(time, until))
 
 /** As text; "" where there is nothing. */
 export const orEmpty = (value: SQLWrapper) => sql<string>`coalesce(${value}::text, '')`

@@ -1,5 +1,5 @@
-import { and, eq, ne, sql } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, eq, ne } from 'drizzle-orm'
+import { isBetween } from '../database/sqlText'
 import { addFirstForms } from '../subjects/appr/firstForms'
 import { isDecision, mayReadFlow } from '../subjects/flow/reading'
 import { apprApply } from '../tables/appr'
@@ -9,14 +9,16 @@ import { documentKind, type ProductWork } from './types'
 export default {
   addFirstRecords: addFirstForms,
 
-  async dailyReport(db, teamId, day) {
-    const on = (time: PgColumn) => sql`${time}::date = ${day}`
+  async dailyReport(db, { teamId }, entered) {
     const ofTeam = (table: typeof flow | typeof flowStep) => eq(table.teamId, teamId)
-    const applied = await db.$count(flow, and(ofTeam(flow), ne(flow.applyStatus, '草稿'), on(flow.appliedAt)))
-    const decided = await db.$count(flowStep, and(ofTeam(flowStep), isDecision, on(flowStep.actedAt)))
+    const applied = await db.$count(
+      flow,
+      and(ofTeam(flow), ne(flow.applyStatus, '草稿'), isBetween(flow.appliedAt, entered)),
+    )
+    const decided = await db.$count(flowStep, and(ofTeam(flowStep), isDecision, isBetween(flowStep.actedAt, entered)))
     if (!applied && !decided) return
     const open = await db.$count(flow, and(ofTeam(flow), eq(flow.applyStatus, '审批中')))
-    return `今日提交申请${applied}个，审批${decided}次，还有${open}个申请待审批`
+    return `提交申请${applied}个，审批${decided}次，还有${open}个申请待审批`
   },
 
   documents: {

@@ -1,13 +1,26 @@
-import { eq } from 'drizzle-orm'
-import { countMembers, dayKindNames, dayKinds } from '../../rules/attend'
-import { recordsOn } from '../subjects/attend/attendance'
-import { team } from '../tables/teams'
+import { countMembers, dayKindNames, dayKinds, timeOf } from '../../rules/attend'
+import { addDays, dateBefore } from '../../rules/dates'
+import { memberDays } from '../subjects/attend/attendance'
+import { timeAt } from '../subjects/teamRecord'
 import type { ProductWork } from './types'
 
+const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(minute / 1440))} ${timeOf(minute)}`
+
 export default {
-  async dailyReport(db, teamId, day) {
-    const [found] = await db.select().from(team).where(eq(team.teamId, teamId))
-    const records = (await recordsOn(db, found!, day)).map(({ slots }) => slots)
+  /** Who leaves after a report stands in the next one. */
+  async dailyReport(db, team, entered) {
+    const since = timeAt(team, entered.since)
+    const until = timeAt(team, entered.until)
+    // A night shift belongs to the day before.
+    const members = await memberDays(db, team, { startDate: dateBefore(since), endDate: until.slice(0, 10) })
+    const records = members.map(({ days }) =>
+      days.flatMap(({ recDate, slots }) =>
+        slots.filter(({ settledAt }) => {
+          const moment = momentOf(recDate, settledAt)
+          return since.slice(0, 16) <= moment && moment < until.slice(0, 16)
+        }),
+      ),
+    )
     const present = records.filter((slots) => slots.some(({ time }) => time)).length
     if (!present) return
     const counts = countMembers(records)
@@ -15,6 +28,6 @@ export default {
       const count = counts[dayKinds[kind].count]
       return count ? `${kind}${count}人` : []
     })
-    return [`今日打卡${present}人`, ...told].join('，')
+    return [`打卡${present}人`, ...told].join('，')
   },
 } satisfies ProductWork

@@ -1,4 +1,5 @@
 import { and, eq } from 'drizzle-orm'
+import { isBetween } from '../database/sqlText'
 import { formatMoney } from '../../rules/numbers'
 import { expend, income } from '../subjects/cash/totals'
 import { cashRecord } from '../tables/cash'
@@ -19,13 +20,13 @@ const firstEntries = [
 export default {
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),
 
-  async dailyReport(db, teamId, day) {
+  async dailyReport(db, { teamId }, entered) {
     const [sums] = await db
       .select({ income, expend })
       .from(cashRecord)
-      .where(and(eq(cashRecord.teamId, teamId), eq(cashRecord.recDate, day)))
+      .where(and(eq(cashRecord.teamId, teamId), isBetween(cashRecord.createDate, entered)))
     const { income: came, expend: went } = sums!
     if (came === '0.00' && went === '0.00') return
-    return `今日收入${formatMoney(came)}元，支出${formatMoney(went)}元`
+    return `收入${formatMoney(came)}元，支出${formatMoney(went)}元`
   },
 } satisfies ProductWork

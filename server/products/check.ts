@@ -1,13 +1,14 @@
-import { and, eq, sql } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
+import { isBetween } from '../database/sqlText'
 import { checkRecord } from '../tables/check'
 import type { ProductWork } from './types'
 
 export default {
-  async dailyReport(db, teamId, day) {
-    const ofDay = and(eq(checkRecord.teamId, teamId), sql`${checkRecord.checkDate}::date = ${day}`)
-    const made = await db.$count(checkRecord, ofDay)
+  async dailyReport(db, { teamId }, entered) {
+    const isNew = and(eq(checkRecord.teamId, teamId), isBetween(checkRecord.checkDate, entered))
+    const made = await db.$count(checkRecord, isNew)
     if (!made) return
-    const troubled = await db.$count(checkRecord, and(ofDay, eq(checkRecord.checkResult, 'N')))
-    return `今日巡检${made}次，${troubled ? `其中异常${troubled}次` : '全部正常'}`
+    const troubled = await db.$count(checkRecord, and(isNew, eq(checkRecord.checkResult, 'N')))
+    return `巡检${made}次，${troubled ? `其中异常${troubled}次` : '全部正常'}`
   },
 } satisfies ProductWork

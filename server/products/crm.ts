@@ -6,7 +6,7 @@ import { seesDeal } from '../subjects/crm/deals'
 import { seesOppt } from '../subjects/crm/opportunities'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/crmDeals'
 import { sees, type CrmRecord } from '../subjects/crm/records'
-import { workIn } from '../subjects/crm/reports'
+import { newWork } from '../subjects/crm/reports'
 import { settingsOf } from '../subjects/teamRecord'
 import { documentKind, type ProductWork } from './types'
 
@@ -55,17 +55,17 @@ export default {
     }),
   },
 
-  async subscribedReport(db, membership, day) {
-    const { customers, leads, acts, deals } = await workIn(db, membership, { startDate: day, endDate: day })
+  async subscribedReport(db, membership, entered) {
+    const { customers, leads, acts, deals } = await newWork(db, membership, entered)
     const { cusLabel, jxcTeamId } = settingsOf(membership.team)
     const figures = [
       [`新增${cusLabel}`, customers, '个'],
       ['新增线索', leads, '个'],
       ['跟进', acts, '次'],
       // While the team is bound to an inventory, its deals are there.
-      ...(jxcTeamId ? [] : [['签单', deals.total, '笔'] as const]),
+      ...(jxcTeamId ? [] : [['签单', deals, '笔'] as const]),
     ] as const
-    if (figures.some(([, count]) => count)) return `今日${figures.map((figure) => figure.join('')).join('，')}`
+    if (figures.some(([, count]) => count)) return figures.map((figure) => figure.join('')).join('，')
   },
 
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),

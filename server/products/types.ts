@@ -1,16 +1,22 @@
 import type { InferSelectModel } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import type { Membership } from '../calls/guards'
+import type { Membership, Team } from '../calls/guards'
 import type { Database } from '../database'
+
+/** What was entered from the first moment on and before the second, by the server's clock. */
+export interface Entered {
+  since: string
+  until: string
+}
 
 /** What the server does for a product beside answering its calls. */
 export interface ProductWork {
   /** What a new team starts with. */
   addFirstRecords?(db: Database, teamId: string): Promise<unknown>
-  /** What its teams are told of a day; nothing for a quiet day. */
-  dailyReport?(db: Database, teamId: string, day: string): Promise<string | undefined>
-  /** What a member who has subscribed to its reports is told of a day; nothing for a quiet day. */
-  subscribedReport?(db: Database, membership: Membership, day: string): Promise<string | undefined>
+  /** What its teams are told of what was entered since the last report; nothing for a quiet day. */
+  dailyReport?(db: Database, team: Team, entered: Entered): Promise<string | undefined>
+  /** What a member who has subscribed to its reports is told of it; nothing for a quiet day. */
+  subscribedReport?(db: Database, membership: Membership, entered: Entered): Promise<string | undefined>
   /** What people comment on and like, by the `docType` of their calls. */
   documents?: Readonly<Record<string, DocumentKind>>
 }

@@ -1,5 +1,5 @@
 import { addFirstEntries } from '../subjects/firstEntries'
-import { dailyTakings } from '../subjects/vip/reports'
+import { takingsOf } from '../subjects/vip/reports'
 import { customer } from '../tables/vip'
 import type { ProductWork } from './types'
 
@@ -9,5 +9,5 @@ export default {
     await db.insert(customer).values({ teamId, cusName: '散客', ifSanke: 'Y' })
   },
 
-  dailyReport: dailyTakings,
+  dailyReport: takingsOf,
 } satisfies ProductWork

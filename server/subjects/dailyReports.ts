@@ -1,70 +1,91 @@
-import { and, eq, exists, inArray, isNull, lt, or, sql } from 'drizzle-orm'
-import { now, today } from '../../rules/dates'
+import dayjs from 'dayjs'
+import { and, eq, getTableColumns, lt } from 'drizzle-orm'
+import { dateBefore, formatDate, now } from '../../rules/dates'
+import type { Team } from '../calls/guards'
 import type { Database } from '../database'
+import type { YesNo } from '../database/columns'
+import { inTransaction } from '../database/inTransaction'
 import { noticeTo } from '../outside/notices'
 import { productWork } from '../products'
-import type { ProductWork } from '../products/types'
-import { team, teamMember } from '../tables/teams'
-import { inTransaction } from '../database/inTransaction'
+import type { Entered } from '../products/types'
+import { reportReader, team as teams, teamMember } from '../tables/teams'
+import { timeAt } from './teamRecord'
 
-const productsWith = (report: keyof ProductWork) =>
-  Object.keys(productWork).filter((projectId) => productWork[projectId]![report])
+type Reader = typeof reportReader.$inferSelect
 
-/** From this hour on the day's work counts as done. */
-const firstHour = '20'
+/** Stands for the whole team in place of a member. */
+export const everybody = '0'
 
-export async function sendDailyReports(db: Database, day = today(), hour = now().slice(11, 13)) {
-  if (hour < firstHour) return
-  const isSubscribed = and(eq(teamMember.ifSubscribeReport, 'Y'), eq(teamMember.ifValue, 'Y'))
-  const subscribers = db
-    .select({ userId: teamMember.userId })
-    .from(teamMember)
-    .where(and(eq(teamMember.teamId, team.teamId), isSubscribed))
-  const waiting = and(
-    eq(team.ifValue, 'Y'),
-    or(isNull(team.reportedOn), lt(team.reportedOn, day)),
-    or(
-      and(
-        inArray(team.projectId, productsWith('dailyReport')),
-        sql`${team.settings} ->> 'ifEnablePushDailyReport' = 'Y'`,
-      ),
-      and(inArray(team.projectId, productsWith('subscribedReport')), exists(subscribers)),
-    ),
-  )
-  for (const { teamId } of await db.select({ teamId: team.teamId }).from(team).where(waiting)) {
-    const sending = await inTransaction(db, async (handle) => {
-      // Taken by whoever marks it first, where several servers share the database.
-      const [taken] = await handle
-        .update(team)
-        .set({ reportedOn: day })
-        .where(and(eq(team.teamId, teamId), waiting))
-        .returning()
-      return taken ? prepare(handle, taken, day) : []
-    })
-    for (const send of sending) await send().catch((error) => console.error('daily report not sent:', error))
+/** What was entered before they are switched on isn't reported; to switch them on again changes nothing. */
+export const switchReports = (db: Database, teamId: string, userId: string, isOn: YesNo) =>
+  isOn === 'Y'
+    ? db.insert(reportReader).values({ teamId, userId }).onConflictDoNothing()
+    : db.delete(reportReader).where(rowOf({ teamId, userId }))
+
+const rowOf = ({ teamId, userId }: Pick<Reader, 'teamId' | 'userId'>) =>
+  and(eq(reportReader.teamId, teamId), eq(reportReader.userId, userId))
+
+/**
+ * Records bear the moment at which their saving began. Reports stop this many minutes before now, or they would miss
+ * what is still being saved.
+ */
+const minutesToSave = 5
+
+/**
+ * One report for each evening that has come since the last one, or one for several: it holds all that was entered since
+ * then, for whatever day.
+ */
+export async function sendDailyReports(db: Database, at = now()) {
+  const until = dayjs(at).subtract(minutesToSave, 'minute').format('YYYY-MM-DD HH:mm:ss')
+  const readers = await db
+    .select({ ...getTableColumns(reportReader), team: teams })
+    .from(reportReader)
+    .innerJoin(teams, eq(teams.teamId, reportReader.teamId))
+    .where(lt(reportReader.reportedUntil, until))
+  for (const { team, ...reader } of readers) {
+    if (lastEvening(timeAt(team, reader.reportedUntil)) === lastEvening(timeAt(team, until))) continue
+    await sendReport(db, team, reader, until).catch((error) => console.error('daily report not sent:', error))
   }
 }
 
-async function prepare(db: Database, found: typeof team.$inferSelect, day: string) {
-  const { teamId, teamName, projectId } = found
-  const { dailyReport, subscribedReport } = productWork[projectId]!
-  const members = await db
-    .select()
-    .from(teamMember)
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y')))
-  const tell = (report: string, told: typeof members) =>
-    noticeTo(
-      db,
-      told.map(({ userId }) => userId),
-      { text: `${teamName}：${report}`, page: `/${projectId}/home/main?teamId=${teamId}` },
-    )
+/** The last day of which the work counted as done. */
+const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? dateBefore(time) : time.slice(0, 10))
 
-  const sending = []
-  const forAll = await dailyReport?.(db, teamId, day)
-  if (forAll) sending.push(await tell(forAll, members))
-  for (const member of subscribedReport ? members.filter(({ ifSubscribeReport }) => ifSubscribeReport === 'Y') : []) {
-    const own = await subscribedReport!(db, { team: found, member }, day)
-    if (own) sending.push(await tell(own, [member]))
+async function sendReport(db: Database, team: Team, reader: Reader, until: string) {
+  const since = reader.reportedUntil
+  /** Done by whoever is first, where several servers share the database. */
+  const move = async (open: Database, from: string, to: string) => {
+    const isThere = and(rowOf(reader), eq(reportReader.reportedUntil, from))
+    return (await open.update(reportReader).set({ reportedUntil: to }).where(isThere).returning()).length > 0
   }
-  return sending
+  const send = await inTransaction(db, async (open) =>
+    (await move(open, since, until)) ? prepare(open, team, reader, { since, until }) : undefined,
+  )
+  try {
+    await send?.()
+  } catch (error) {
+    // It goes out with the next try.
+    await move(db, until, since)
+    throw error
+  }
+}
+
+async function prepare(db: Database, team: Team, { userId }: Reader, entered: Entered) {
+  const { teamId, teamName, projectId } = team
+  const { dailyReport, subscribedReport } = productWork[projectId]!
+  const isOfTeam = and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'))
+  const isReader = userId === everybody ? undefined : eq(teamMember.userId, userId)
+  const members = team.ifValue === 'Y' ? await db.select().from(teamMember).where(and(isOfTeam, isReader)) : []
+  if (!members.length) return
+  const report =
+    userId === everybody
+      ? await dailyReport?.(db, team, entered)
+      : await subscribedReport?.(db, { team, member: members[0]! }, entered)
+  if (!report) return
+  const begin = formatDate(timeAt(team, entered.since), 'M月D日HH:mm')
+  return noticeTo(
+    db,
+    members.map((member) => member.userId),
+    { text: `${teamName}：${begin}以来${report}`, page: `/${projectId}/home/main?teamId=${teamId}` },
+  )
 }

@@ -1,9 +1,12 @@
+import dayjs from 'dayjs'
 import { and, eq, sql } from 'drizzle-orm'
 import { newTeamSettings, products } from '../../products'
+import { now } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Call } from '../calls/endpoint'
 import { findMembership, type Membership, type Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
+import { settings } from '../settings'
 import { account } from '../tables/people'
 import { team as teams, teamApply } from '../tables/teams'
 
@@ -12,6 +15,14 @@ export const settingsOf = ({ projectId, settings }: Pick<Team, 'projectId' | 'se
   ...(newTeamSettings(products[projectId]!) as Record<string, string | number>),
   ...settings,
 })
+
+/** The server's time as clocks show it where the team is: attendance teams have a time zone of their own. */
+export function timeAt(team: Pick<Team, 'projectId' | 'settings'>, time = now()) {
+  const { timeZone } = settingsOf(team)
+  if (timeZone === undefined) return time
+  const there = new Date(dayjs(time).valueOf() + Number(timeZone) * 3_600_000)
+  return there.toISOString().slice(0, 19).replace('T', ' ')
+}
 
 /** Changes these settings and leaves the others to whoever changes them at the same moment. */
 export const changeSettings = (db: Database, { teamId }: Pick<Team, 'teamId'>, changed: Team['settings']) =>
@@ -32,7 +43,7 @@ export async function teamRecord(db: Database, membership: Membership) {
     .from(account)
     .where(eq(account.userId, member.userId))
   const isAdministrator = team.adminId === member.userId
-  const { settings: _settings, shopFront, createdAt: _, reportedOn: __, ...ownFields } = team
+  const { settings: _settings, shopFront, createdAt: _, ...ownFields } = team
   return {
     ...settingsOf(team),
     ...shopFront,
@@ -45,6 +56,8 @@ export async function teamRecord(db: Database, membership: Membership) {
     /** How many wait to be let in; only the administrator decides on them. */
     applyQty: isAdministrator ? person!.applyQty : 0,
     permitActs: permitsOf(membership),
+    /** In which times travel, wherever the phone is. */
+    serverTimeZone: settings.timeZone,
   }
 }
 

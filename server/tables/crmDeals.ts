@@ -88,6 +88,7 @@ export const crmDeal = pgTable(
     /** What was agreed: it may differ from what the lines come to. */
     amount: money().notNull(),
     detail: text().notNull().default(''),
+    createDate: writtenAt(),
   },
   (table) => [
     index('crm_deal_date').on(table.teamId, table.recDate, table.recId),

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
-import { dateTime, day, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 export const company = pgTable('company', {
   coId: recordId(),
@@ -45,8 +45,6 @@ export const team = pgTable('team', {
     .default({}),
   /** Where an attendance team clocks in, in gcj02. */
   gpsList: jsonb().$type<ClockPlace[]>().notNull().default([]),
-  /** The last day whose report went out. */
-  reportedOn: day(),
   createdAt: writtenAt(),
 })
 
@@ -77,6 +75,21 @@ export const teamMember = pgTable(
     joinedAt: writtenAt(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.userId] }), index('team_member_user').on(table.userId)],
+)
+
+/**
+ * Those who get daily reports: whole teams, or single members. Each row says how far the last report reached, at first
+ * when the reports were switched on. It stands apart from team and member, whom somebody may be editing meanwhile.
+ */
+export const reportReader = pgTable(
+  'report_reader',
+  {
+    teamId: id().notNull(),
+    /** 0 for the whole team. */
+    userId: id().notNull().default('0'),
+    reportedUntil: writtenAt(),
+  },
+  (table) => [primaryKey({ columns: [table.teamId, table.userId] })],
 )
 
 export const teamApply = pgTable(

@@ -188,11 +188,11 @@ export const repayment = pgTable(
     repaymentId: recordId(),
     teamId: id().notNull(),
     saleId: id().notNull(),
-    repaidOn: day().notNull(),
     recAmt: money().notNull(),
     creatorId: id().notNull(),
+    createDate: writtenAt(),
   },
-  (table) => [index('repayment_date').on(table.teamId, table.repaidOn), index('repayment_sale').on(table.saleId)],
+  (table) => [index('repayment_date').on(table.teamId, table.createDate), index('repayment_sale').on(table.saleId)],
 )
 
 /** A parcel with lines of an order. */

@@ -5,7 +5,7 @@ const patterns = { year: 'YYYY', month: 'YYYY-MM', day: 'YYYY-MM-DD', minute: 'Y
 export type DateUnit = keyof typeof patterns
 
 /** Where the wheels stand: on the given text, or, when it is empty or no date, on today or the next full hour. */
-export function toWheels(text: string, unit: DateUnit, now = new Date()): string[] {
+export function toWheels(text: string, unit: DateUnit, now: string | Date = new Date()): string[] {
   const known = formatDate(text, patterns[unit])
   const isKnown = known && text.startsWith(known)
   const nextStart = unit === 'minute' ? dayjs(now).add(1, 'hour').startOf('hour') : dayjs(now)

@@ -91,7 +91,7 @@ export const create = command(anyMember, content, async ({ db, ...membership }, 
   const { team } = membership
   const [begun] = await db
     .insert(attendBuka)
-    .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, body) })
+    .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
   await planFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
   return saved(begun!, messageOf(ifDraft))
@@ -103,7 +103,7 @@ export const update = command(applicant, content, async ({ db, record, ...member
   await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
     .update(attendBuka)
-    .set({ bukaType, remark, ...spanOf(membership.team, body) })
+    .set({ bukaType, remark, ...spanOf(membership.team, bukaType, body) })
     .where(eq(attendBuka.bukaId, record.bukaId))
   return saved(null, messageOf(ifDraft))
 })
@@ -113,10 +113,13 @@ export const updateTime = command(
   ownerOf(attendBuka, 'bukaId', supervisor),
   spanFields,
   async ({ db, record, ...membership }, body) => {
-    const { bukaId } = record
+    const { bukaId, bukaType } = record
     const isApproved = and(eq(flowTable.docId, bukaId), eq(flowTable.applyStatus, '已通过'))
     if (!(await db.$count(flowTable, isApproved))) refuse('只能修改已通过的申请')
-    await db.update(attendBuka).set(spanOf(membership.team, body)).where(eq(attendBuka.bukaId, bukaId))
+    await db
+      .update(attendBuka)
+      .set(spanOf(membership.team, bukaType, body))
+      .where(eq(attendBuka.bukaId, bukaId))
     await tell(db, membership, bukaId, '修改了起止时间')
     return saved()
   },

@@ -97,6 +97,20 @@ test('a month of a small team comes to what one counts by hand', async () => {
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
 })
 
+test('no clock is made up for a day that hasn’t come where the team is', async () => {
+  turnClock('2031-04-02', '01:00')
+  const file = async (bukaType: string, day: string, ifDraft = 'N') => {
+    const span = { startDate: '2031-04-01', startAmPm: 'am', endDate: day, endAmPm: 'pm' }
+    return (await sun('/attend/buka/create', { teamId, bukaType, ...span, approverUserIds: zhao.userId, ifDraft })).msg
+  }
+  expect(await file('补卡', '2031-04-03', 'Y')).toBe('还没到的日期不能补卡')
+  expect(await file('外出', '2031-04-03')).toBe('提交成功')
+  expect(await file('补卡', '2031-04-02')).toBe('提交成功')
+  await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
+  expect(await file('补卡', '2031-04-02')).toBe('还没到的日期不能补卡')
+  await lin('/attend/team/updateTimeZone', { teamId, timeZone: '8' })
+})
+
 test('the next application asks those of the last one who are still there', async () => {
   const day = { startDate: march(28), startAmPm: 'am', endDate: march(28), endAmPm: 'pm' }
   const people = { approverUserIds: [zhou.userId, zhao.userId].join(), copyToUserIds: zhou.userId }

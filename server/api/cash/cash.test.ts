@@ -1,8 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { describe, expect, test } from 'vitest'
 import { dateBefore, today } from '../../../rules/dates'
-import { sendDailyReports } from '../../subjects/dailyReports'
-import { sentThings } from '../../outside/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const {
@@ -125,16 +123,4 @@ describe('100,000 records', () => {
     expect(byType.inInfo).toEqual({ inAmount: money(fen.in), types: [{ typeName: '大类', amount: money(fen.in) }] })
     expect(byType.outInfo.types).toEqual([{ typeName: '未分类', amount: money(fen.out) }])
   })
-})
-
-test('the day’s sums go to the members once, in the evening, where the team wants them', async () => {
-  const sent = () => sentThings.filter(({ text }) => text.includes('今日收入'))
-  await sendDailyReports(testServer.db, today(), '20')
-  expect(sent()).toHaveLength(0)
-  await viewer('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
-  await sendDailyReports(testServer.db, today(), '19')
-  expect(sent()).toHaveLength(0)
-  await Promise.all([20, 20, 21].map((hour) => sendDailyReports(testServer.db, today(), String(hour))))
-  expect(sent()).toHaveLength(1)
-  expect(sent()[0]!.to).toContain('孙芒种')
 })

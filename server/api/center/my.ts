@@ -43,7 +43,7 @@ export const updateAvatar = errand(
   { file: v.instance(File, '请选择图片') },
   async ({ inDatabase, userId }, { file }) => {
     const picture = await redraw(Buffer.from(await file.arrayBuffer()), (picture) =>
-      picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).jpeg(),
+      picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
     ).catch(() => refuse('这张图片无法使用，请换一张'))
     const avatarUrl = await keepFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
     const smallAvatarUrl = smallPicture(avatarUrl)

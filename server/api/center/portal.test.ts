@@ -49,13 +49,15 @@ test('an avatar comes as a form, and only as a picture', async () => {
     return (await testServer.server.request('/center/my/updateAvatar', { method: 'POST', body, headers })).json()
   }
   expect((await send('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')).state).toBe('error')
-  const photo = await sharp({ create: { width: 900, height: 700, channels: 3, background: 'green' } })
-    .jpeg()
-    .toBuffer()
+  const drawing = { width: 900, height: 700, channels: 4, background: 'transparent' } as const
+  const photo = await sharp({ create: drawing }).png().toBuffer()
   const { avatarUrl } = (await send(photo)).obj
   expect((await lin('/center/my/getInfo')).obj.avatarUrl).toBe(avatarUrl)
   const stored = await testServer.server.request(avatarUrl)
-  expect(await sharp(Buffer.from(await stored.arrayBuffer())).metadata()).toMatchObject({ width: 600, height: 600 })
+  const shown = sharp(Buffer.from(await stored.arrayBuffer()))
+  expect(await shown.metadata()).toMatchObject({ width: 600, height: 600 })
+  // Transparent pictures lie on white.
+  expect((await shown.stats()).channels.map(({ min }) => min)).toEqual([255, 255, 255])
 })
 
 test('customer messages are taken from WeChat alone, each once', async () => {

@@ -1,8 +1,9 @@
 import { eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { today } from '../../../rules/dates'
+import { addDays, today } from '../../../rules/dates'
 import { productWork } from '../../products'
 import { storedFile } from '../../tables/files'
+import { team as teams } from '../../tables/teams'
 import { checkRecord } from '../../tables/check'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -117,7 +118,7 @@ test('the report counts a month by day, for people and points alike', async () =
   )
   const leapYear = await sun('/check/report/getUserList', { teamId, checkDate: '2028-02' })
   expect(leapYear.obj.columnList.at(-1)).toBe('29')
-  expect(await productWork.check!.dailyReport!(testServer.db, teamId, today())).toMatch(
-    /^今日巡检\d+次，其中异常\d+次$/,
-  )
+  const [team] = await testServer.db.select().from(teams).where(eq(teams.teamId, teamId))
+  const entered = { since: today(), until: addDays(today(), 1) }
+  expect(await productWork.check!.dailyReport!(testServer.db, team!, entered)).toMatch(/^巡检\d+次，其中异常\d+次$/)
 })

@@ -4,6 +4,7 @@ import { sentThings } from '../../outside/standIns'
 import { sendDailyReports } from '../../subjects/dailyReports'
 import { sendReminders } from '../../subjects/crm/reminders'
 import { reminder } from '../../tables/crmDeals'
+import { reportReader } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
@@ -204,13 +205,12 @@ test('an activity’s customers are changed by whoever entered them and by super
 })
 
 test('whoever has subscribed is told in the evening what those did whose work they see', async () => {
-  const reports = () => sentThings.filter(({ text }) => text.includes('：今日新增'))
-  await sendDailyReports(testServer.db, today(), '20')
-  expect(reports()).toEqual([])
+  const reports = () => sentThings.filter(({ text }) => text.includes('以来新增'))
   for (const caller of [sun, zhou]) await caller('/crm/user/setSubscribe', { teamId })
   await zhou('/crm/user/setUnSubscribe', { teamId })
+  await testServer.db.update(reportReader).set({ reportedUntil: today() })
   const { todayAct, todayCus } = (await sun('/crm/report/getInfo', { teamId })).obj
-  await Promise.all([20, 21].map((hour) => sendDailyReports(testServer.db, today(), String(hour))))
+  await sendDailyReports(testServer.db, `${addDays(today(), 1)} 20:10:00`)
   expect(reports()).toMatchObject([{ to: '孙芒种' }])
   expect(reports()[0]!.text).toMatch(new RegExp(`新增客户${todayCus}个，.*，跟进${todayAct}次，签单\\d+笔`))
 })

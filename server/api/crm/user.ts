@@ -1,9 +1,12 @@
 import { eq } from 'drizzle-orm'
 import { command, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator, anyMember } from '../../calls/guards'
+import { administrator, anyMember, type Team } from '../../calls/guards'
+import type { Database } from '../../database'
+import type { YesNo } from '../../database/columns'
 import { refuse } from '../../calls/refusal'
 import { canNotify } from '../../outside/notices'
+import { switchReports } from '../../subjects/dailyReports'
 import { updateMember } from '../../subjects/members'
 import { teamMember } from '../../tables/teams'
 
@@ -26,8 +29,11 @@ export const updatePermitUserIds = command(
 /** Whether the caller gets the reports as messages. */
 export const setSubscribe = command(anyMember, {}, ({ db, team, member }) => {
   if (!canNotify()) refuse('服务器尚未设置通知服务，无法推送')
-  return updateMember(db, team, member.userId, { ifSubscribeReport: 'Y' })
+  return subscribe(db, team, member.userId, 'Y')
 })
-export const setUnSubscribe = command(anyMember, {}, ({ db, team, member }) =>
-  updateMember(db, team, member.userId, { ifSubscribeReport: 'N' }),
-)
+export const setUnSubscribe = command(anyMember, {}, ({ db, team, member }) => subscribe(db, team, member.userId, 'N'))
+
+async function subscribe(db: Database, team: Team, userId: string, ifSubscribeReport: YesNo) {
+  await updateMember(db, team, userId, { ifSubscribeReport })
+  await switchReports(db, team.teamId, userId, ifSubscribeReport)
+}

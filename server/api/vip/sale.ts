@@ -98,7 +98,7 @@ export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') 
     .update(sale)
     .set({ recAmt: sql`${sale.recAmt} + ${recAmt}` })
     .where(eq(sale.saleId, saleId))
-  await db.insert(repayment).values({ teamId, saleId, recAmt, repaidOn: today(), creatorId: member.userId })
+  await db.insert(repayment).values({ teamId, saleId, recAmt, creatorId: member.userId })
   return saved(null, '还款成功')
 })
 

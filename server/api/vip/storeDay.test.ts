@@ -1,6 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { dailyTakings } from '../../subjects/vip/reports'
+import { takingsOf } from '../../subjects/vip/reports'
+import { team as teams } from '../../tables/teams'
+import { sale } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -11,6 +14,10 @@ const obj = async (path: string, body: object = {}) => {
   const reply = await lin(path, { teamId, ...body })
   if (reply.state !== 'success') throw new Error(`${path}: ${reply.msg}`)
   return reply.obj
+}
+const takingsOn = async (day: string) => {
+  const [team] = await testServer.db.select().from(teams).where(eq(teams.teamId, teamId))
+  return takingsOf(testServer.db, team!, { since: day, until: addDays(day, 1) })
 }
 const msg = async (path: string, body: object = {}) => (await lin(path, { teamId, ...body })).msg
 const stockOf = async (prodNo: string) => (await obj('/vip/prod/getInfoByProdNo', { prodNo })).stockQty
@@ -52,9 +59,7 @@ test('the evening’s figures are those that one reckons by hand', async () => {
 
   expect(await obj('/vip/report/getTodayInfo')).toEqual({ saleAmt: '250.00', chargeQty: 2, debtQty: 2, waitSdQty: 0 })
   await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20' })
-  expect(await dailyTakings(testServer.db, teamId, today())).toBe(
-    '今日销售250.00元，收款140.00元，充值1,250.00元，进货738.89元',
-  )
+  expect(await takingsOn(today())).toBe('销售250.00元，收款140.00元，充值1,250.00元，进货738.89元')
 
   const address = `/vip/sale/printNote?saleId=${saleId}&teamId=${teamId}&docType=saleamt&type=pdf&platform=web`
   const paper = await testServer.server.request((await obj('/common/signLink', { address })) as string)
@@ -107,16 +112,14 @@ test('cash that was noted by mistake counts on no day once the sale is corrected
   const before = addDays(today(), -2)
   const content = { itemList: [{ prodId: tea, qty: 2, stdPrice: '100' }], recAmt: '50' }
   const { saleId } = await obj('/vip/sale/create', { bizType: 'amt', saleDate: before, ...content })
-  const takings = async () => [
-    await dailyTakings(testServer.db, teamId, before),
-    await dailyTakings(testServer.db, teamId, today()),
-  ]
+  await testServer.db.update(sale).set({ createDate: before }).where(eq(sale.saleId, saleId))
+  const takings = async () => [await takingsOn(before), await takingsOn(today())]
   for (const recAmt of ['30', '100', '20']) await obj('/vip/sale/addRecAmt', { saleId, recAmt })
-  expect(await takings()).toEqual(['今日销售200.00元，收款50.00元', '今日收款150.00元'])
+  expect(await takings()).toEqual(['销售200.00元，收款50.00元', '收款150.00元'])
   await obj('/vip/sale/update', { saleId, ...content, recAmt: '80' })
-  expect(await takings()).toEqual(['今日销售200.00元，收款50.00元', '今日收款30.00元'])
+  expect(await takings()).toEqual(['销售200.00元，收款50.00元', '收款30.00元'])
   await obj('/vip/sale/update', { saleId, ...content, recAmt: '40' })
-  expect(await takings()).toEqual(['今日销售200.00元，收款40.00元', undefined])
+  expect(await takings()).toEqual(['销售200.00元，收款40.00元', undefined])
 })
 
 test('what left is worth the same in both reports, whatever it was sold for', async () => {

@@ -1,6 +1,15 @@
 import { and, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
-import { bukaTypes, clocksTwice, codeAt, leaveTypes, placeOf, slotCodes, type Span } from '../../../rules/attend'
+import {
+  bukaTypes,
+  clocksTwice,
+  codeAt,
+  leaveTypes,
+  placeOf,
+  slotCodes,
+  type BukaType,
+  type Span,
+} from '../../../rules/attend'
 import { formatDate, today } from '../../../rules/dates'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
@@ -8,6 +17,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { attendBuka } from '../../tables/attend'
+import { timeAt } from '../teamRecord'
 import { flows } from '../flow/reading'
 
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
@@ -23,11 +33,12 @@ type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanFields, undefined>>
 
 const isTwice = ({ settings }: Team) => clocksTwice({ inTime2: String(settings.inTime2 ?? '') })
 
-export function spanOf(team: Team, { startDate, startAmPm, endDate, endAmPm }: SentSpan): Span {
+export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, endDate, endAmPm }: SentSpan): Span {
   const startPlace = placeOf(startAmPm, 'start', isTwice(team))
   const endPlace = placeOf(endAmPm, 'end', isTwice(team))
   if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
     refuse('结束时间不能早于开始时间', 'endDate')
+  if (bukaType === '补卡' && endDate > timeAt(team).slice(0, 10)) refuse('还没到的日期不能补卡', 'endDate')
   return { startDate, startPlace, endDate, endPlace }
 }
 

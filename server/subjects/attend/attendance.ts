@@ -18,20 +18,16 @@ import { flow } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 import { daysOffIn } from './daysOff'
-import { settingsOf } from '../teamRecord'
+import { settingsOf, timeAt } from '../teamRecord'
 
 /** The team's clocks of a day, and how late it is there. */
 export function scheduleOf(team: Team) {
-  const settings = settingsOf(team) as unknown as Times & { timeZone: number }
+  const settings = settingsOf(team) as unknown as Times
   const slots = slotsOf(settings)
-  return { slots, now: workingMoment(slots, momentIn(settings.timeZone)) }
+  return { slots, now: workingMoment(slots, momentOf(timeAt(team))) }
 }
 
-/** The server's clock, read where the team is. */
-function momentIn(timeZone: number): Moment {
-  const there = new Date(Date.now() + timeZone * 3_600_000).toISOString()
-  return { day: there.slice(0, 10), minute: minutesOf(there.slice(11, 16)) }
-}
+const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minutesOf(time.slice(11, 16)) })
 
 interface Wanted {
   startDate: string
@@ -68,7 +64,7 @@ export async function summedDays<Sum extends object>(
   const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
   return members.flatMap(({ userId, userName, avatarUrl, joinedAt, leftAndBack, ifValue }) => {
-    const turns = [joinedAt.slice(0, 10), ...leftAndBack]
+    const turns = [timeAt(team, joinedAt).slice(0, 10), ...leftAndBack]
     const applications = applicationsOf(userId)
     const clocksOn = clocksOf(userId)
     const days = dates.flatMap((recDate, day) => {

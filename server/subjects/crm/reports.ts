@@ -5,8 +5,9 @@ import { monthEnd } from '../../../rules/dates'
 import { compare, sum } from '../../../rules/decimals'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { plainNumber } from '../../database/sqlText'
+import { isBetween, plainNumber } from '../../database/sqlText'
 import { groupBy } from '../../groupBy'
+import type { Entered } from '../../products/types'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { crmAct, crmDeal } from '../../tables/crmDeals'
@@ -54,18 +55,20 @@ interface Days {
   endDate?: string
 }
 
+type TimeFilter = (time: PgColumn) => SQL | undefined
+
+const onDays =
+  ({ startDate, endDate }: Days): TimeFilter =>
+  (time) =>
+    and(startDate ? gte(time, startDate) : undefined, endDate ? sql`${time} < ${endDate}::date + 1` : undefined)
+
 /**
- * Leads and customers as members have entered them in these days, whoever has them now. One that came as a lead and
+ * Leads and customers as members have entered them at these times, whoever has them now. One that came as a lead and
  * became a customer was entered as each.
  */
-function entriesOf(db: Database, { team }: Membership, { startDate, endDate }: Days) {
+function entriesOf(db: Database, { team }: Membership, matches: TimeFilter) {
   const { createDate, creatorId, inviterId, leadDate, leadCreatorId } = crmRecord
-  const isIn = (time: PgColumn) =>
-    and(
-      eq(crmRecord.teamId, team.teamId),
-      startDate ? gte(time, startDate) : undefined,
-      endDate ? sql`${time} < ${endDate}::date + 1` : undefined,
-    )
+  const isIn = (time: PgColumn) => and(eq(crmRecord.teamId, team.teamId), matches(time))
   const entry = (ifCus: SQLWrapper, userId: SQLWrapper, time: PgColumn) => ({
     ifCus: sql<'Y' | 'N'>`${ifCus}`.as('if_cus'),
     userId: sql<string>`${userId}`.as('user_id'),
@@ -84,7 +87,7 @@ function entriesOf(db: Database, { team }: Membership, { startDate, endDate }: D
 }
 
 async function countEntries(db: Database, membership: Membership, days: Days, isByMonth = false) {
-  const entry = entriesOf(db, membership, days)
+  const entry = entriesOf(db, membership, onDays(days))
   return db
     .select({ userId: sql<string>`${entry.userId}::text`, column: isByMonth ? entry.month : wholeTime, value: counted })
     .from(entry)
@@ -98,17 +101,27 @@ const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, 
 
 /** What was done in these days by all whose work the member sees, or by one of them. */
 export async function workIn(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
-  const entry = entriesOf(db, membership, days)
-  const isWanted = userId ? eq(entry.userId, userId) : isByThoseSeen(membership, entry.userId)
-  const entered = await db.select({ ifCus: entry.ifCus, qty: count() }).from(entry).where(isWanted).groupBy(entry.ifCus)
-  const qtyOf = (wanted: 'Y' | 'N') => entered.find(({ ifCus }) => ifCus === wanted)?.qty ?? 0
   return {
-    customers: qtyOf('Y'),
-    leads: qtyOf('N'),
+    ...(await countNew(db, membership, onDays(days), userId)),
     acts: await db.$count(crmAct, actsIn(membership, days, userId)),
     deals: await dealTotals(db, membership, { ...days, salesId: userId }),
   }
 }
+
+async function countNew(db: Database, membership: Membership, matches: TimeFilter, userId?: string) {
+  const entry = entriesOf(db, membership, matches)
+  const isWanted = userId ? eq(entry.userId, userId) : isByThoseSeen(membership, entry.userId)
+  const entered = await db.select({ ifCus: entry.ifCus, qty: count() }).from(entry).where(isWanted).groupBy(entry.ifCus)
+  const qtyOf = (wanted: 'Y' | 'N') => entered.find(({ ifCus }) => ifCus === wanted)?.qty ?? 0
+  return { customers: qtyOf('Y'), leads: qtyOf('N') }
+}
+
+/** What all whose work the member sees have entered, for whatever day. */
+export const newWork = async (db: Database, membership: Membership, entered: Entered) => ({
+  ...(await countNew(db, membership, (time) => isBetween(time, entered))),
+  acts: await db.$count(crmAct, and(actsMatching(membership, {}), isBetween(crmAct.createDate, entered))),
+  deals: await db.$count(crmDeal, and(dealsMatching(membership, {}), isBetween(crmDeal.createDate, entered))),
+})
 
 const sumDeals = (db: Database, membership: Membership, days: Days, column: SQL<string>) =>
   db

@@ -6,7 +6,8 @@ import { sumMoney, type Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { moneyText, plainNumber } from '../../database/sqlText'
+import { isBetween, moneyText, plainNumber } from '../../database/sqlText'
+import type { Entered } from '../../products/types'
 import { goods, stockNote } from '../../tables/goods'
 import { charge, customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
@@ -156,8 +157,8 @@ export async function todaysFigures(db: Database, { teamId }: Team, day = today(
   }
 }
 
-/** A day of the store in a line: what was sold, what came in for sales and cards, and what went out for goods. */
-export async function dailyTakings(db: Database, teamId: string, day: string) {
+/** What was entered, in a line: what was sold, what came in for sales and cards, and what went out for goods. */
+export async function takingsOf(db: Database, { teamId }: Team, entered: Entered) {
   const sumOf = async (from: SQL) => {
     const { rows } = (await db.execute(
       sql`select coalesce(sum(amount), 0.00)::text as amount from (${from}) sums`,
@@ -166,21 +167,21 @@ export async function dailyTakings(db: Database, teamId: string, day: string) {
     }
     return rows[0]!.amount
   }
-  const sales = and(eq(sale.teamId, teamId), eq(sale.saleDate, day))
+  const sales = and(eq(sale.teamId, teamId), isBetween(sale.createDate, entered))
   const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
   const received = sumMoney([
     await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // What was paid back counts on the day on which it came, not on that of the sale.
+    // What was paid back counts when it came, not with the sale.
     await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
       join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
     await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}
-      where ${and(eq(repayment.teamId, teamId), eq(repayment.repaidOn, day))}`),
+      where ${and(eq(repayment.teamId, teamId), isBetween(repayment.createDate, entered))}`),
   ])
   const charged = await sumOf(sql`select ${charge.recAmt} as amount from ${charge}
-    where ${and(eq(charge.teamId, teamId), eq(charge.chargeDate, day))}`)
+    where ${and(eq(charge.teamId, teamId), isBetween(charge.createDate, entered))}`)
   const bought = await sumOf(sql`select ${stockNote.amount} as amount from ${stockNote}
-    where ${and(eq(stockNote.teamId, teamId), eq(stockNote.noteDate, day), eq(stockNote.noteType, '采购入库'))}`)
+    where ${and(eq(stockNote.teamId, teamId), isBetween(stockNote.createDate, entered), eq(stockNote.noteType, '采购入库'))}`)
   const parts = { 销售: sold, 收款: received, 充值: charged, 进货: bought }
   const told = Object.entries(parts).filter(([, amount]) => compare(amount, '0'))
-  if (told.length) return `今日${told.map(([what, amount]) => `${what}${formatMoney(amount)}元`).join('，')}`
+  if (told.length) return `${told.map(([what, amount]) => `${what}${formatMoney(amount)}元`).join('，')}`
 }

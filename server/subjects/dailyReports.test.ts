@@ -1,0 +1,85 @@
+import { eq } from 'drizzle-orm'
+import { afterEach, expect, test, vi } from 'vitest'
+import { sentThings } from '../outside/standIns'
+import { settings } from '../settings'
+import { cashRecord } from '../tables/cash'
+import { reportReader } from '../tables/teams'
+import { openSampleTeam, teamOf } from '../testing/server'
+import { sendDailyReports } from './dailyReports'
+
+const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
+const { db } = testServer
+
+afterEach(() => vi.useRealTimers())
+
+/** What is told when the server looks at these times, which may be at once. */
+async function told(...times: string[]) {
+  const before = [...sentThings]
+  await Promise.all(times.map((time) => sendDailyReports(db, `2031-03-${time}:00`)))
+  return sentThings.filter((sent) => !before.includes(sent)).map(({ text }) => text.split('\n')[0])
+}
+
+const write = (amount: string, createDate: string, recDate = createDate.slice(0, 10)) =>
+  db.insert(cashRecord).values({ teamId, isInOut: 'in', amount, recDate, createDate, creatorId: lin.userId })
+const switchOn = () => sun('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
+
+test('what was entered is reported once, with the next evening, for whatever day it is', async () => {
+  await write('5', '2024-03-03 12:00:00')
+  expect(await told('03 20:10')).toEqual([])
+  await switchOn()
+  expect(await told('04 20:10')).toEqual([])
+
+  await write('7', '2031-03-04 20:30:00')
+  await write('10', '2031-03-05 12:00:00', '2031-02-01')
+  await switchOn()
+  expect(await told('05 20:04')).toEqual([])
+  expect(await told('05 20:10', '05 20:10', '05 20:11')).toEqual(['小满记账：3月4日20:05以来收入17.00元，支出0.00元'])
+  expect(await told('05 20:20', '06 20:10')).toEqual([])
+
+  // The server was off for two evenings.
+  await write('3', '2031-03-07 12:00:00')
+  await write('4', '2031-03-08 20:30:00')
+  expect(await told('09 08:50')).toEqual(['小满记账：3月6日20:05以来收入7.00元，支出0.00元'])
+  await write('1', '2031-03-09 08:47:00')
+  expect(await told('09 20:10')).toEqual(['小满记账：3月9日08:45以来收入1.00元，支出0.00元'])
+})
+
+test('what the gateway didn’t take goes out later', async () => {
+  await write('20', '2031-03-10 12:00:00')
+  const { notices } = settings
+  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+  settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
+  expect(await told('10 20:10')).toEqual([])
+  expect(complaint).toHaveBeenCalledOnce()
+  complaint.mockRestore()
+  settings.notices = notices
+  expect(await told('10 20:20')).toEqual([expect.stringContaining('收入20.00元')])
+})
+
+test('attendance teams have their own evening, and who leaves after it stands in the next report', async () => {
+  const ofAttendance = await teamOf(lin, 'attend')
+  const call = (name: string, body: object) => lin(`/attend/${name}`, { teamId: ofAttendance, ...body })
+  await call('team/updateInOutTime', { inTime: '09:00', outTime: '22:00' })
+  await call('team/updatePointTypeToNone', {})
+  await call('team/updateTimeZone', { timeZone: '-5' })
+  await call('team/updateIfEnablePushDailyReport', { ifEnable: 'Y' })
+  await db
+    .update(reportReader)
+    .set({ reportedUntil: '2031-03-11 09:05:00' })
+    .where(eq(reportReader.teamId, ofAttendance))
+  const clock = async (way: string, moment: string) => {
+    vi.useFakeTimers({ now: new Date(`${moment}-05:00`), toFake: ['Date'] })
+    await call(`rec/attend${way}ByGPS`, { gpsJd: 121, gpsWd: 31 })
+  }
+  await clock('In', '2031-03-11T09:10')
+  vi.setSystemTime(new Date('2031-03-11T20:10-05:00'))
+  expect(await told('12 09:04')).toEqual([])
+  expect(await told('12 09:10')).toEqual([
+    expect.stringMatching(/：3月10日20:05以来打卡1人，迟到1人，缺上班卡4人，缺下班卡5人$/),
+  ])
+  await clock('Out', '2031-03-11T21:30')
+  vi.setSystemTime(new Date('2031-03-12T20:10-05:00'))
+  expect(await told('13 09:10')).toEqual([
+    expect.stringMatching(/：3月11日20:05以来打卡1人，早退1人，缺上班卡5人，缺下班卡4人$/),
+  ])
+})
