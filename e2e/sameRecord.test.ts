@@ -46,6 +46,29 @@ test('two people correct one record: both corrections are kept, and of two amoun
   expect(await post('/cash/rec/getInfo', { recId })).toMatchObject({ amount: '220.00' })
 })
 
+test('a sale that two people settle at the same time is paid once', async () => {
+  const teamId = await newTeam('vip')
+  await post('/vip/team/setEnableAmtCard', { teamId })
+  const { levelId } = await post('/vip/cuslevel/create', { teamId, sortId: 1, levelName: '金卡', disRate: '1' })
+  const { cusId } = await post('/vip/cus/create', { teamId, cusName: '陈小美', levelId })
+  await post('/vip/charge/create', { teamId, cusId, chargeType: 'amt', chargeAmt: '500', recAmt: '500' })
+  const { prodId } = await post('/vip/prod/create', { teamId, prodName: '蛋糕', initQty: 100, stdPrice: 100 })
+  const sale = { cusId, itemList: [{ prodId, qty: 1, stdPrice: 100 }] }
+  const { saleId } = await post('/vip/sale/create', { teamId, bizType: 'amt', ifSo: 'N', ...sale })
+  await other.open(`/vip/sale/editamt?teamId=${teamId}&saleId=${saleId}`)
+  await other.tap('储值卡')
+  await other.page.getByLabel('扣储值卡').fill('100')
+  await other.tap('确定')
+
+  await post('/vip/sale/addRecAmt', { saleId, recAmt: '100' })
+  await other.tap('保存')
+  await other.sees('有人也改了这些内容')
+  await other.tap('保留现在的')
+  await expect.poll(other.title).not.toBe('销售单')
+  const paid = { recAmt: '100.00', lessChargeAmt: '0.00', arAmt: '0.00' }
+  expect(await post('/vip/sale/getInfo', { saleId })).toMatchObject(paid)
+})
+
 test('nobody approves a sum that they haven’t seen', async () => {
   const teamId = await newTeam('acct')
   const lines = (sum: string) => [

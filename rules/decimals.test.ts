@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
-import { add, multiply, negate, parseDecimal, round, subtract } from './decimals'
+import { add, multiply, negate, parseDecimal, round, subtract, tooLong } from './decimals'
 
 test.each([
   ['1,234.50', '1234.5'],
   ['２．５', '2.5'],
+  ['¥1,234.50 元', '1234.5'],
+  ['￥107,495.60', '107495.6'],
+  ['￥-5', '-5'],
+  ['- ¥5', '-5'],
+  ['¥', undefined],
+  ['5元6', undefined],
   ['2.34567', '2.3457'],
   ['-0.00001', '0'],
   [0.1 + 0.2, '0.3'],
@@ -26,4 +32,12 @@ test.each([
 test('nothing is lost in between, and nothing is "-0"', () => {
   expect(subtract(add('0.1', '0.2'), '0.3')).toBe('0')
   expect(negate('0')).toBe('0')
+})
+
+test('only of a number that is too long, the limit is named', () => {
+  expect(['12345678901234', '123456789012', '很多'].map((typed) => tooLong(typed))).toEqual([
+    '整数部分最多12位',
+    undefined,
+    undefined,
+  ])
 })

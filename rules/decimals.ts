@@ -6,14 +6,26 @@ import Big from 'big.js'
  */
 export type Decimal = string
 
-/** What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. */
+/**
+ * What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. What is pasted
+ * may be an amount as reports write it: "￥1,234.50 元".
+ */
 export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigits = 12): Decimal | undefined {
-  const text = String(typed).normalize('NFKC').replace(/\s/g, '')
+  const text = String(typed)
+    .normalize('NFKC')
+    .replace(/\s/g, '')
+    .replace(/^([+-]?)¥|元$/g, '$1')
   const match = text.match(/^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)\.?(\d*)$/)
   if (!match || text.length > 40) return undefined
   const [, sign, whole, fraction] = match
   const value = new Big(`${sign === '-' ? '-' : ''}${whole.replaceAll(',', '') || 0}.${fraction || 0}`)
   return value.abs().lt(new Big(10).pow(mostWholeDigits)) ? plain(value.round(decimals)) : undefined
+}
+
+/** Says how many digits a number may have that has too many; nothing of what is none. */
+export function tooLong(typed: string | number, mostWholeDigits = 12) {
+  const isTooLong = parseDecimal(typed, 0, 40) && !parseDecimal(typed, 0, mostWholeDigits)
+  return isTooLong ? `整数部分最多${mostWholeDigits}位` : undefined
 }
 
 export const add = (left: Decimal, right: Decimal): Decimal => plain(new Big(left).plus(right))

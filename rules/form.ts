@@ -1,4 +1,5 @@
 import { nextHour, today } from './dates'
+import { parseDecimal } from './decimals'
 import { kindOf, type DefinedField } from './definedFields'
 import { calculate, readFormula, withoutBlanks } from './formula'
 import { formatNumber } from './numbers'
@@ -95,7 +96,7 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
       const result = readFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
       values[field.fieldId] = formatNumber(result ?? NaN, 2).replace(/\.?0+$/, '')
     }
-    return Number(values[field.fieldId]?.replaceAll(',', '')) || 0
+    return Number(parseDecimal(values[field.fieldId] ?? '', 10, 40) ?? 0)
   }
   for (const field of formulas) numberIn(field)
   return values

@@ -3,9 +3,12 @@ import { compare, parseDecimal, round, sum, type Decimal } from './decimals'
 /** Exact decimal text with two decimals: "1234.50". */
 export type Money = Decimal
 
+/** Before the decimal point. */
+export const mostMoneyDigits = 14
+
 /** What a person typed as money, or undefined when it is none: nobody means a third decimal. */
 export function parseMoney(typed: string): Money | undefined {
-  const amount = /\.\s*\d\s*\d\s*\d/.test(typed.normalize('NFKC')) ? undefined : parseDecimal(typed, 2, 14)
+  const amount = /\.\s*\d\s*\d\s*\d/.test(typed.normalize('NFKC')) ? undefined : parseDecimal(typed, 2, mostMoneyDigits)
   return amount && round(amount, 2)
 }
 

@@ -1,5 +1,5 @@
 import { parseDecimal, round } from './decimals'
-import type { Money } from './money'
+import { mostMoneyDigits, type Money } from './money'
 import { formatNumber } from './numbers'
 
 /** What both sides accept of a pay sheet. */
@@ -107,7 +107,7 @@ export function guessColumns({ titles }: PaySheet) {
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {
-  const amount = parseDecimal(cell.replace(/^[¥￥]|元$/g, ''), 2, 14)
+  const amount = parseDecimal(cell, 2, mostMoneyDigits)
   return amount && round(amount, 2)
 }
 

@@ -1,29 +1,51 @@
+import { groupsOf, meansSame } from './joinChanges'
+
 type Values = Readonly<Record<string, unknown>>
 
 /** Ids and coordinates say nothing to people. */
 const isForMachines = (name: string) => /(Id|Jd|Wd)$/.test(name)
 const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
 
-/** What of these fields, which belong together, differs. Fields within a field are told one by one. */
-export function partsOf(names: string[], mine: object, theirs: object) {
-  const [ours, others] = [mine as Values, theirs as Values]
+/** What two people have made of the fields that they dispute, in words. */
+export function disputedRows(
+  disputed: readonly string[][],
+  mine: object,
+  theirs: object,
+  entryText?: (entry: any) => string,
+) {
+  const rows = disputed
+    .flatMap((names) => partsOf(names, mine as Values, theirs as Values))
+    .map(({ names, within, mine, theirs }) => ({
+      ...{ names, within },
+      mine: textOf(names, mine, theirs, entryText),
+      theirs: textOf(names, theirs, mine, entryText),
+    }))
+  const telling = rows.filter((row) => row.mine !== row.theirs)
+  return telling.length ? telling : rows
+}
+
+/** What of these fields, which belong together, differs. Fields within a field are told one by one, too. */
+function partsOf(names: string[], mine: Values, theirs: Values) {
   const [field] = names as [string]
-  const [inner, otherInner] = [ours[field], others[field]]
-  const isWhole = names.length > 1 || !areValues(inner) || !areValues(otherInner)
-  if (isWhole) return [{ names: differingNames(names, ours, others), within: '', mine: ours, theirs: others }]
+  const [inner, otherInner] = [mine[field], theirs[field]]
+  if (names.length > 1 || !areValues(inner) || !areValues(otherInner)) {
+    const groups = groupsOf(differingNames(names, mine, theirs))
+    const telling = groups.filter((group) => !group.every(isForMachines))
+    return (telling.length ? telling : groups).map((group) => ({ names: group, within: '', mine, theirs }))
+  }
   return differingNames(Object.keys(inner), inner, otherInner)
     .filter((name) => !isForMachines(name))
     .map((name) => ({ names: [name], within: field, mine: inner, theirs: otherInner }))
 }
 
 const differingNames = (names: string[], ours: Values, others: Values) =>
-  names.filter((name) => JSON.stringify(ours[name]) !== JSON.stringify(others[name]))
+  names.filter((name) => !meansSame(ours[name], others[name]))
 
 /**
  * In words what fields that belong together hold; their ids say nothing to people. Of a list it tells the entries that
  * the `other` record hasn't got.
  */
-export function textOf(
+function textOf(
   names: readonly string[],
   record: Values,
   other: Values,

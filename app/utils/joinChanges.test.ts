@@ -83,6 +83,26 @@ test.each([
   )
 })
 
+const line = { id: '1', qty: '2', remark: '', isShipped: 'N' }
+const sale = { lines: [line], paid: '0.00', discount: '0.00', remark: '' }
+test.each<[string, Partial<typeof sale>, Partial<typeof sale>, boolean]>([
+  ['payment and discount', { paid: '100' }, { discount: '20' }, true],
+  ['payment and quantity', { paid: '100' }, { lines: [{ ...line, qty: '1' }] }, true],
+  ['goods and payment', { lines: [] }, { paid: '100' }, true],
+  ['payment and what says nothing of money', { paid: '100' }, { lines: [{ ...line, isShipped: 'Y' }] }, false],
+  ['payment, both the same', { paid: '100' }, { paid: '100.00', remark: '好' }, false],
+])(
+  'of two people who change a sale’s %s, the second is asked where its sum depends on both',
+  (_, mine, theirs, asks) => {
+    const versions = { before: sale, mine: { ...sale, ...mine }, theirs: { ...sale, ...theirs } }
+    const together = [['lines', 'qty', 'paid', 'discount']]
+    const { joined, yielding, disputed } = joinChanges(versions, { entries: { lines: 'id' }, together })
+    expect(disputed).toEqual(asks ? [['lines', 'paid', 'discount']] : [])
+    expect(joined).toEqual(asks ? versions.mine : { ...sale, ...theirs, ...mine })
+    expect(yielding).toEqual(asks ? versions.theirs : joined)
+  },
+)
+
 test('whoever prefers one side in one entry loses nothing of the others', () => {
   const [mine, theirs] = [
     { ...first, name: '名字' },

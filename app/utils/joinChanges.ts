@@ -13,7 +13,10 @@ export interface JoinSettings<Fields> {
    * only once, such as statuses, are their own ids, whatever name is given.
    */
   entries?: Partial<Record<keyof Fields, string>>
-  /** Fields that only make sense together, beside an id and its name. */
+  /**
+   * Fields that only make sense together, beside an id and its name. Where one of them is a list of `entries`, the parts
+   * of an entry that count are named beside it.
+   */
   together?: readonly string[][]
 }
 
@@ -33,7 +36,7 @@ const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', peo
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** People type "200" where the server says "200.00". */
-const meansSame = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
+export const meansSame = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
 const withoutZeros = (value: unknown) =>
   JSON.stringify(value, (_, part) =>
     typeof part === 'string' ? part.replace(/^(-?\d+)(?:\.0+|(\.\d*[1-9])0+)$/, '$1$2') : part,
@@ -49,32 +52,44 @@ export function joinChanges<Fields extends object>(
 ) {
   const [joined, yielding] = [{ ...mine }, { ...mine }]
   const disputed: Name<Fields>[][] = []
-  for (const names of groupsOf(Object.keys(mine) as Name<Fields>[], together)) {
-    const [was, ours, others] = [before, mine, theirs].map((record) => names.map((name) => record[name]))
-    const isChanged = !meansSame(ours, was)
-    if (isChanged && (meansSame(others, was) || meansSame(ours, others))) continue
-    for (const name of names) yielding[name] = theirs[name]
-    if (!isChanged) {
-      for (const name of names) joined[name] = theirs[name]
-      continue
-    }
-    const [name] = names as [Name<Fields>]
+  const idNameOf = (name: Name<Fields>) => entries[name] ?? entriesOfAll[name]
+  const join = (name: Name<Fields>) => {
     const versions = { before: before[name], mine: mine[name], theirs: theirs[name] }
+    if (!isDisputed(versions)) {
+      if (meansSame(mine[name], before[name])) joined[name] = yielding[name] = theirs[name]
+      return
+    }
     const both =
-      names.length > 1
-        ? undefined
-        : name === 'fieldData'
-          ? joinOptions({ before, mine, theirs } as unknown as Versions<DefinedField>)
-          : joinWithin(versions, entries[name] ?? entriesOfAll[name], together)
-    if (both) Object.assign(joined, { [name]: both.joined })
-    if (both) Object.assign(yielding, { [name]: both.yielding })
-    if (!both || both.isDisputed) disputed.push(names)
+      name === 'fieldData'
+        ? joinOptions({ before, mine, theirs } as unknown as Versions<DefinedField>)
+        : joinWithin(versions, idNameOf(name), together)
+    Object.assign(joined, both && { [name]: both.joined })
+    Object.assign(yielding, { [name]: both ? both.yielding : theirs[name] })
+    if (!both || both.isDisputed) disputed.push([name])
+  }
+
+  for (const names of groupsOf(Object.keys(mine) as Name<Fields>[], together)) {
+    const parts = together.find((group) => group.includes(names[0]!)) ?? []
+    const [was, ours, others] = [before, mine, theirs].map((record) =>
+      names.map((name) => whatCounts(record[name], idNameOf(name), parts)),
+    )
+    if (names.length > 1 && isDisputed({ before: was, mine: ours, theirs: others })) {
+      for (const name of names) yielding[name] = theirs[name]
+      disputed.push(names)
+    } else names.forEach(join)
   }
   return { joined, yielding, disputed }
 }
 
+const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
+  !meansSame(mine, before) && !meansSame(theirs, before) && !meansSame(mine, theirs)
+
+/** Of a list beside other fields, such as the lines of a sale beside its payments: not whether a line was shipped. */
+const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>
+  idName && Array.isArray(value) ? value.map((entry: Entry) => [idName, ...parts].map((part) => entry[part])) : value
+
 /** "catId" and "catName" say the same in two ways, and so do a picture's id and its address. */
-function groupsOf<Field extends string>(names: Field[], together: readonly string[][]) {
+export function groupsOf<Field extends string>(names: Field[], together: readonly string[][] = []) {
   const stemOf = (name: Field) => {
     const given = together.findIndex((group) => group.includes(name))
     return given < 0 ? name.replace(/(Id|Name|Url)$/, '') : given

@@ -3,7 +3,7 @@ import { useFrame } from '../shell/page'
 import { currentPage, replace, stack } from '../shell/stack'
 import { whileBusy } from '../shell/busy'
 import { useAsking } from './asking'
-import { partsOf, textOf } from './fieldText'
+import { disputedRows } from './fieldText'
 import { joinChanges, type JoinSettings } from './joinChanges'
 import { getValue, setValue } from './localstore'
 import { HandledError } from './request'
@@ -176,14 +176,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     Object.assign(record, joined)
     if (!disputed.length) return
     const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-      const rows = disputed
-        .flatMap((names) => partsOf(names, joined, yielding))
-        .map(({ names, within, mine, theirs }) => ({
-          ...{ names, within },
-          mine: textOf(names, mine, theirs, entryText),
-          theirs: textOf(names, theirs, mine, entryText),
-        }))
-      form.dispute = { rows, labels, choose }
+      form.dispute = { rows: disputedRows(disputed, joined, yielding, entryText), labels, choose }
     })
     form.dispute = undefined
     if (whose === 'theirs') Object.assign(record, yielding)

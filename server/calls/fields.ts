@@ -1,8 +1,8 @@
 import * as v from 'valibot'
 import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
-import { parseDecimal } from '../../rules/decimals'
-import { parseMoney } from '../../rules/money'
+import { parseDecimal, tooLong } from '../../rules/decimals'
+import { mostMoneyDigits, parseMoney } from '../../rules/money'
 import { cleanHtml } from './richText'
 
 /** What bodies are made of. Each check says what a person can do about it. */
@@ -93,6 +93,19 @@ export const optionalDate = (label: string) =>
     '',
   )
 
+const readNumber = <Typed extends string | number>(
+  label: string,
+  read: (typed: Typed) => string | undefined,
+  example: string,
+  mostWholeDigits?: number,
+) =>
+  v.rawTransform<Typed, string>(({ dataset: { value: typed }, addIssue, NEVER }) => {
+    const number = read(typed)
+    if (number !== undefined) return number
+    addIssue({ message: label + (tooLong(typed, mostWholeDigits) ?? `不正确，请按“${example}”这样输入`) })
+    return NEVER
+  })
+
 /** An amount as people type it, kept as exact decimal text. */
 export const amount = (label: string) =>
   v.pipe(
@@ -100,8 +113,7 @@ export const amount = (label: string) =>
     v.transform(String),
     v.regex(/\S/, `请输入${label}`),
     v.maxLength(100, `${label}不正确`),
-    v.transform(parseMoney),
-    v.string(`${label}不正确，请按“1234.50”这样输入`),
+    readNumber(label, parseMoney, '1234.50', mostMoneyDigits),
   )
 
 /** An amount that is never below zero; an empty field counts as none. */
@@ -120,8 +132,7 @@ export const amountOrNone = (label: string) =>
 export const decimal = (label: string, decimals = 4) =>
   v.pipe(
     v.union([v.string(), v.number()], `请输入${label}`),
-    v.transform((typed) => (typed === '' ? '' : parseDecimal(typed, decimals))),
-    v.string(`${label}不正确，请按“1234.5”这样输入`),
+    readNumber(label, (typed) => (typed === '' ? '' : parseDecimal(typed, decimals)), '1234.5'),
   )
 
 /** The same, and never below zero. */

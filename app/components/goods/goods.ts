@@ -36,10 +36,13 @@ export const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remar
     .filter(Boolean)
     .join(' ')
 
+/** What a line comes to follows from these. */
+export const amountParts = ['qty', 'price', 'disRate']
+
 /** For forms: whose lines are joined with those of somebody else, goods by goods. */
 export const joinedLines = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
-  together: [['qty', 'price', 'disRate']],
+  together: [amountParts],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
 })
 

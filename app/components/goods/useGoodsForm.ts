@@ -45,7 +45,10 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
       mayCorrect,
       fixed: ['ifGoods' as keyof Fields],
       goesOn: goesOn && !prodId,
-      together: [['initQty', 'initPrice']],
+      together: [
+        ['initQty', 'initPrice'],
+        ['lowQty', 'highQty'],
+      ],
       labels: { detail: '图文介绍' } as object,
     },
   )

@@ -10,6 +10,9 @@ const asBuyer = (member: Customer) => {
 export type Buyer = ReturnType<typeof asBuyer>
 
 const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
+/** A parcel for one person never goes to the address of another: forms keep these together. */
+export const receiverParts = Object.keys(noReceiver)
+
 export const noBuyer: Buyer = {
   ...{ cusId: '', cusName: '', salesId: '', salesName: '', levelId: '' },
   ...noReceiver,

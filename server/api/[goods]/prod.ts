@@ -1,7 +1,7 @@
 import { and, eq, inArray, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
-import { add, multiply } from '../../../rules/decimals'
+import { add, compare, multiply } from '../../../rules/decimals'
 import { goodsRights } from '../../../rules/goods'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -136,6 +136,8 @@ export const create = command(
 )
 
 const editor = whoMay('edit', goodsRights)
+/** The day of the opening stock, as the database has it: before all others. */
+const beginning = '0001-01-01'
 
 export const update = command(ownerOf(goods, 'prodId', editor), content, async (context, body) => {
   const { db, team, record, sent } = context
@@ -144,7 +146,9 @@ export const update = command(ownerOf(goods, 'prodId', editor), content, async (
   // Whoever corrects the price that the opening stock was valued at corrects its value too.
   const isOpeningPrice = record.initPrice === record.inPrice || multiply(record.initQty, record.initPrice) === '0'
   if (isOpeningPrice) row.initPrice ??= row.inPrice
-  await changeStock(db, team, [prodId], () => db.update(goods).set(row).where(eq(goods.prodId, prodId)))
+  const isLess = row.initQty !== undefined && compare(row.initQty, record.initQty) < 0
+  const write = () => db.update(goods).set(row).where(eq(goods.prodId, prodId))
+  await changeStock(db, team, [prodId], write, isLess ? beginning : undefined)
   await keepLevelPrices(db, team, prodId, sent)
   return saved()
 })

@@ -111,6 +111,7 @@ test('wrong values are refused under their field', async () => {
   const foreign = await sun('/ossUpload/getSignature', { teamId: cash, fileName: 'a.jpg', fileSize: 3 })
   expect(await refusal({ title: '' })).toBe('请填写“品名”')
   expect(await refusal({ qty: '两个' })).toBe('“数量”必须是数字')
+  expect(await refusal({ qty: '12345678901234' })).toBe('“数量”整数部分最多12位')
   expect(await refusal({ taste: '甜,辣' })).toBe('请重新选择“口味”')
   expect(await refusal({ photo: foreign.obj.fileId })).toMatch('附件不存在')
 })

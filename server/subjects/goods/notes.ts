@@ -57,12 +57,8 @@ export async function createNote(db: Database, { team, member }: Membership, dir
     await writeLines(db, teamId, note!.noteId, body)
     return note!
   }
-  return changeStock(db, team, prodIdsOf(body.itemList), write, takenOn({ ...head, direction }))
+  return changeStock(db, team, prodIdsOf(body.itemList), write, head.noteDate)
 }
-
-/** What came in may be noted late, whatever was written meanwhile. */
-const takenOn = ({ direction, noteDate }: Pick<Note, 'direction' | 'noteDate'>) =>
-  direction === 'out' ? noteDate : undefined
 
 export async function updateNote(db: Database, { team, member }: Membership, note: Note, body: NoteBody) {
   const { noteId } = note
@@ -77,15 +73,17 @@ export async function updateNote(db: Database, { team, member }: Membership, not
     await writeLines(db, team.teamId, noteId, body, prodIdsOf(before))
   }
   const prodIds = prodIdsOf([...before, ...body.itemList])
-  await changeStock(db, team, prodIds, write, takenOn({ ...note, ...head }))
+  const firstDay = head.noteDate < note.noteDate ? head.noteDate : note.noteDate
+  await changeStock(db, team, prodIds, write, firstDay)
 }
 
-export async function removeNote(db: Database, team: Team, { noteId }: Note) {
+export async function removeNote(db: Database, team: Team, { noteId, noteDate }: Note) {
   const lines = await db.select().from(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
-  await changeStock(db, team, prodIdsOf(lines), async () => {
+  const write = async () => {
     await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
     await db.delete(stockNote).where(eq(stockNote.noteId, noteId))
-  })
+  }
+  await changeStock(db, team, prodIdsOf(lines), write, noteDate)
 }
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)

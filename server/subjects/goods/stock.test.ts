@@ -144,6 +144,24 @@ test('what leaves was there on its day and since; what came in may be noted late
   expect((await correct('2026-03-08', '0.5')).state).toBe('success')
 })
 
+test('what came in stays as long as a later day needs it', async () => {
+  const rice = await add('大米', { unit: '袋', initQty: '1' })
+  const { obj: came } = await note(lin, 'in', '2026-03-02', [rice, '10'])
+  await note(lin, 'out', '2026-03-05', [rice, '8'])
+  await note(lin, 'in', '2026-03-09', [rice, '20'])
+  const correct = async (inDate: string, qty: string) =>
+    (await lin('/stock/stockin/update', { ...came, inDate, itemList: [{ prodId: rice, qty }] })).msg
+  const refusal = '“大米”在2026-03-05库存不足，当天只有3袋'
+  expect((await lin('/stock/stockin/delete', came)).msg).toBe(refusal)
+  expect(await correct('2026-03-02', '6')).toBe(refusal)
+  expect(await correct('2026-03-06', '10')).toBe(refusal)
+  expect(await correct('2026-03-05', '7')).toBe('保存成功')
+  expect((await lin('/stock/prod/update', { prodId: rice, prodName: '大米', initQty: '0' })).msg).toBe(
+    '“大米”在2026-03-05库存不足，当天只有0袋',
+  )
+  expect(await stockOf(rice)).toBe('20')
+})
+
 test('numbers are given without doubles or gaps to many at once', async () => {
   const milk = await add('牛奶')
   await Promise.all(Array.from({ length: 8 }, () => note(lin, 'in', '', [milk, 1])))

@@ -92,22 +92,22 @@ export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
 /**
  * Does a change of the stock of these goods, which nobody else changes meanwhile; also one that only adds to it, or two
  * could wait for each other. It ends the call when they are not all the team's, or when more would leave than is there
- * and the team hasn't allowed that. What is `takenOn` a day must have been there then, and on every day since.
+ * and the team hasn't allowed that: now or, for a change of what happened on `firstDay` or later, on any day since.
  */
 export async function changeStock<T>(
   db: Database,
   team: Team,
   ids: readonly string[],
   change: () => Promise<T>,
-  takenOn?: string,
+  firstDay?: string,
 ) {
   const locked = await lockGoods(db, team, ids)
   if (!locked.length || team.settings.ifEnableNegativeStock === 'Y') return change()
 
   const prodIds = locked.map(({ prodId }) => prodId)
-  const before = await stockSince(db, team.teamId, prodIds, takenOn)
+  const before = await stockSince(db, team.teamId, prodIds, firstDay)
   const result = await change()
-  const after = await stockSince(db, team.teamId, prodIds, takenOn)
+  const after = await stockSince(db, team.teamId, prodIds, firstDay)
   for (const { prodId, prodName, unit } of locked) {
     const days = after(prodId)
     const short = days.filter(({ qty }) => compare(qty, '0') < 0)
