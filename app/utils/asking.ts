@@ -25,6 +25,8 @@ interface Progress extends Seen {
   hasFailed: boolean
   isRefused: boolean
   retry(): unknown
+  /** Ends with the newest question. */
+  answer?: Promise<void>
 }
 
 /**
@@ -43,7 +45,10 @@ export function useAsking<Shown extends object>(shown: Shown) {
   })
   let latest = 0
 
-  async function ask<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
+  const ask = <Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown) =>
+    (asked.answer = askServer(load, take))
+
+  async function askServer<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
     Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
     try {

@@ -51,8 +51,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   }
 
   const { asked, ask } = useAsking({ isAround: true })
-  let answer: Promise<void>
-  const reload = () => (answer = ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take))
+  const reload = () => ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take)
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
@@ -99,7 +98,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     /** What the team has chosen for its product, such as its word for customers; "" until it is known. */
     setting,
     /** Ends when the server has answered, and asks it once more where it hasn't. */
-    whenLoaded: () => (toRaw(asked).hasFailed ? reload() : answer),
+    whenLoaded: () => (toRaw(asked).hasFailed ? reload() : toRaw(asked).answer),
     reload,
     /** Takes over what the server has just changed in the team. */
     keep,
