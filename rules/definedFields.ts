@@ -48,7 +48,7 @@ const kinds = {
   textbox: 'line',
   单行框: 'line',
   扫码框: 'line',
-  手机框: 'line',
+  手机框: 'phone',
   多行框: 'text',
   digit: 'number',
   数字框: 'number',
