@@ -33,3 +33,23 @@ test('ticks outlast a search, and are there the next time', async () => {
   await phone.sees('保存(2)')
   await expect.poll(tickedNames).toEqual(['吴霜降', '周白露'])
 })
+
+test('a tap on a name takes that person alone in place of everyone', async () => {
+  const { page } = phone
+  const [session] = await page.context().cookies()
+  const { obj } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session!.value)
+  const teams = obj.flatMap(({ teamList }: { teamList: object[] }) => teamList)
+  const reports = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept')
+  await phone.open(`/workrept/rept/edit?reptType=日报&reptDate=2024-03-01&teamId=${reports.teamId}`)
+  const pickAgain = () => page.getByRole('button', { name: '添加抄送人' }).click()
+
+  await pickAgain()
+  await phone.tap('所有人')
+  await phone.tap('确定')
+  await phone.sees('所有人')
+  await pickAgain()
+  await phone.tap('周白露')
+  await phone.tap('确定(1)')
+  await phone.sees('周白露')
+  expect(await phone.shown('所有人').count()).toBe(0)
+})

@@ -18,12 +18,37 @@ export const optionsOf = ({ fieldData }: DefinedField) =>
     .map((option) => option.trim())
     .filter(Boolean)
 
+export type Renaming = readonly [formerName: string, newName: string]
+
+/**
+ * Which names have become others when a list was changed: as many new ones stand where the former ones stood. Of whatever
+ * else was added or removed nobody can say so.
+ */
+export function renamedIn(former: readonly string[], names: readonly string[]): Renaming[] {
+  const cameIn = runsOfOthers(names, former)
+  return [...runsOfOthers(former, names)].flatMap(([before, gone]) => {
+    const come = cameIn.get(before) ?? []
+    return come.length === gone.length ? gone.map((name, place) => [name, come[place]!] as const) : []
+  })
+}
+
+/** The names that only this list has, by the common name before them. */
+function runsOfOthers(names: readonly string[], others: readonly string[]) {
+  const runs = new Map<string, string[]>()
+  let before = ''
+  for (const name of names) {
+    if (others.includes(name)) before = name
+    else runs.set(before, [...(runs.get(before) ?? []), name])
+  }
+  return runs
+}
+
 /** What a field takes. Products have their own words for it. */
 const kinds = {
   textbox: 'line',
   单行框: 'line',
   扫码框: 'line',
-  手机框: 'line',
+  手机框: 'phone',
   多行框: 'text',
   digit: 'number',
   数字框: 'number',

@@ -10,7 +10,7 @@ export type FlowAct = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forw
 
 export interface FlowViewer {
   isApplicant: boolean
-  /** Whose step is open. */
+  /** Whose step is open, or the administrator in place of somebody who has left the team. */
   isApprover: boolean
   isAdministrator: boolean
 }

@@ -1,10 +1,17 @@
 import { and, gte, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { readPhone } from '../../rules/phones'
 
-/** One of these texts contains the part, in capitals or not. Without a part, nothing is asked of them. */
-export const contains = (part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined =>
-  part ? or(...texts.map((text) => sql`strpos(lower(${text}), lower(${part})) > 0`)) : undefined
+/**
+ * One of these texts contains the part, in capitals or not. A phone number is found however it was copied. Without a part,
+ * nothing is asked of them.
+ */
+export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
+  if (!part) return
+  const parts = [...new Set([part, readPhone(part)])]
+  return or(...parts.flatMap((part) => texts.map((text) => sql`strpos(lower(${text}), lower(${part})) > 0`)))
+}
 
 /** From the first moment on, and before the second. */
 export const isBetween = (time: PgColumn, { since, until }: { since: string; until: string }) =>

@@ -1,5 +1,6 @@
-import { and, eq, getTableColumns, sql } from 'drizzle-orm'
+import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
 import { PgArray, type PgColumn } from 'drizzle-orm/pg-core'
+import type { Renaming } from '../../rules/definedFields'
 import { letFollow } from '../calls/outdated'
 import type { Database } from '../database'
 
@@ -17,6 +18,32 @@ export async function renameInRecords(
     const renamed = column instanceof PgArray ? sql`array_replace(${column}, ${name}, ${newName})` : newName
     await changeRecords(db, column, teamId, name, renamed)
   }
+}
+
+/**
+ * The same for records whose column holds names joined by commas or, with a `fieldId`, texts by the ids of fields, of which
+ * that one does.
+ */
+export async function renameInTexts(
+  db: Database,
+  column: PgColumn,
+  isWanted: SQL,
+  renamings: readonly Renaming[],
+  fieldId?: string,
+) {
+  if (!renamings.length) return
+  const names = sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
+  const newNames = sql`${JSON.stringify(Object.fromEntries(renamings))}::jsonb`
+  const renamed = sql`(select string_agg(coalesce(${newNames} ->> name, name), ',' order by place)
+    from unnest(${names}) with ordinality as each(name, place))`
+  const value = fieldId ? sql`jsonb_set(${column}, array[${fieldId}::text], to_jsonb(${renamed}))` : renamed
+  const holdsOne = sql`${names} && array(select jsonb_object_keys(${newNames}))`
+  await letFollow(db, () =>
+    db
+      .update(column.table)
+      .set({ [column.name]: value })
+      .where(and(isWanted, holdsOne)),
+  )
 }
 
 /** Takes the name out of those that hold several. What has one name keeps it: goods without a unit say less. */

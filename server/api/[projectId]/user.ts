@@ -15,6 +15,7 @@ import {
   ownerOf,
   type Team,
 } from '../../calls/guards'
+import { noticeOfStandIn } from '../../subjects/flow/leaving'
 import {
   addMember,
   backIn,
@@ -151,11 +152,19 @@ async function decide(
   if (!decided.length) refuse('该申请已处理')
 }
 
-export const exit = command(anyMember, {}, ({ db, team, member }) => endMembership(db, team, member.userId, 'self'))
+export const exit = command(anyMember, {}, async ({ db, afterwards, team, member }) => {
+  await endMembership(db, team, member.userId, 'self')
+  afterwards(await noticeOfStandIn(db, team, member.userId))
+})
 
 /** Disables a member, who then comes back only when the administrator says so. */
-export const setUnValue = command(administrator, { userId: fields.id }, ({ db, team }, { userId }) =>
-  endMembership(db, team, userId, 'administrator'),
+export const setUnValue = command(
+  administrator,
+  { userId: fields.id },
+  async ({ db, afterwards, team }, { userId }) => {
+    await endMembership(db, team, userId, 'administrator')
+    afterwards(await noticeOfStandIn(db, team, userId))
+  },
 )
 
 /** Lets a former member back in, as they were. */

@@ -60,6 +60,7 @@ export const update = command(
     const asked = await askedAfterChange(db, record, form, asValues(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
+      isFixed: form.ifFixApprover === 'Y',
       copyTo: form.ifFixCcer === 'Y' ? asked.copyTo : ccerIds,
     }
     await changeFlow(db, membership, record.applyId, plan, stepId)

@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
+import { sentThings } from '../../outside/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** lin is the administrator, zhao a supervisor; sun applies. */
@@ -137,6 +138,39 @@ test('an approver keeps what was decided before, and nobody decides in place of 
   await lin('/appr/user/setValue', { teamId, userId: wu.userId })
   expect((await change('zhao zhou wu')).state).toBe('success')
   expect(await read(applyId)).toMatchObject({ subject: '改了', applyStatus: '审批中' })
+})
+
+test('the administrator stands in for an approver who has left, for as long as they are away', async () => {
+  formId = await design({ ifFixApprover: 'Y', approverIds: idsOf('zhou zhao') })
+  const leave = () => lin('/appr/user/setUnValue', { teamId, userId: zhou.userId })
+  const comeBack = () => lin('/appr/user/setValue', { teamId, userId: zhou.userId })
+  const waits = async (caller: Caller) =>
+    (await caller('/appr/applyApprove/getMyNeedApproveList', { teamId, formId })).obj.total
+  const applyId = await apply('')
+  const { stepId } = await read(applyId)
+  expect([(await allow(lin, applyId)).state, await waits(lin)]).toEqual(['noPermit', 0])
+
+  await leave()
+  expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringMatching(/^周白露已离开.*由您代为审批/) })
+  expect([await waits(lin), await waits(zhao)]).toEqual([1, 0])
+  expect(await standing(applyId)).toBe('审批中林小满 周审批中 赵审批中')
+  expect((await read(applyId)).approveList[0].approveRemark).toBe('已不是团队成员，由管理员“林小满”代为审批')
+  expect((await allow(zhao, applyId)).state).not.toBe('success')
+
+  // Whoever takes an application back can hand it in again, though nobody can choose others.
+  await sun('/appr/apply/recall', { applyId })
+  expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
+  await comeBack()
+  expect([(await allow(lin, applyId)).state, await waits(zhou)]).toEqual(['noPermit', 1])
+
+  await leave()
+  expect((await allow(lin, applyId, { stepId })).msg).toContain('申请已有新的进展')
+  expect((await allow(lin, applyId)).msg).toBe('已同意')
+  expect(await standing(applyId)).toBe('审批中赵立春 周转交 林同意 赵审批中')
+  const other = await apply('')
+  expect((await lin('/appr/applyApprove/forward', { applyId: other, forwardUserId: wu.userId })).msg).toBe('已转交')
+  expect(await standing(other)).toBe('审批中吴霜降 周转交 林转交 吴审批中 赵审批中')
+  await comeBack()
 })
 
 test.each<[missing: string, more: object, message: string]>([

@@ -55,7 +55,7 @@ export const getInfo = query(ownerOf(crmAgent, 'agentId'), {}, async ({ db, reco
 const content = {
   pAgentId: fields.optionalId,
   agentName: fields.requiredText('代理商名称', 100),
-  mobile: fields.text('手机', 50),
+  mobile: fields.phone('手机'),
 }
 
 /** Who stands below whom is changed by one at a time: two changes, each right, could close a circle together. */

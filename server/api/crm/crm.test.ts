@@ -164,6 +164,20 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   expect((await lin('/crm/cusField/save', { teamId })).state).toBe('error')
 })
 
+test('an option of a team’s own field that is called otherwise now is so in the records', async () => {
+  const before = (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList
+  const save = async (field: object) => {
+    const sent = { teamId, showCusSysField: '', requireCusSysField: '', cusFieldList: [...before, field] }
+    await lin('/crm/cusField/save', sent)
+    return (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList.at(-1)
+  }
+  const field = await save({ fieldName: '渠道', fieldType: '多选框', ifCus: 'Y', fieldData: '展会,网店' })
+  const held = (value: string) => ({ fieldId: field.fieldId, value })
+  const cusId = await create(sun, 'cus', { valueList: [held('展会,网店')] })
+  await save({ ...field, fieldData: '展会,抖音' })
+  expect((await infoOf(cusId)).valueList).toEqual([held('展会,抖音')])
+})
+
 test('a new name of a status or tag reaches the records, and its days go on counting', async () => {
   const { obj } = await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })
   const [alert] = obj.list

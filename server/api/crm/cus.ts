@@ -183,8 +183,8 @@ export const copyToJxc = command(
   {
     cusNo: fields.requiredText('编号', 50),
     cusName: fields.requiredText('名称', 100),
-    mobile: fields.text('手机', 50),
-    tel: fields.text('座机', 50),
+    mobile: fields.phone('手机'),
+    tel: fields.phone('座机'),
     salesId: fields.optionalId,
     levelId: fields.optionalId,
     region: fields.text('地区', 100),

@@ -81,9 +81,9 @@ const content = {
   sex: v.optional(v.picklist(['男', '女'], '请选择性别'), '男'),
   department: fields.text('部门', 50),
   post: fields.text('职位', 50),
-  mobile: fields.text('手机', 50),
-  tel: fields.text('座机', 50),
-  fax: fields.text('传真', 50),
+  mobile: fields.phone('手机'),
+  tel: fields.phone('座机'),
+  fax: fields.phone('传真'),
   email: fields.text('邮箱', 100),
   remark: fields.text('备注', 5000),
 }

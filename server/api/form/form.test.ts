@@ -152,6 +152,30 @@ test('the report counts what the filter finds', async () => {
   ])
 })
 
+test('records follow the new names of their status and options', async () => {
+  const { formId, ...body } = await design()
+  for (const taste of ['甜', '甜,咸']) await fillIn(sun, formId, { title: '面包', taste })
+  const other = await fillIn(sun, (await design()).formId, { title: '面包', taste: '甜' })
+  const renamed = fieldList.map((one) => (one.fieldId === 'taste' ? { ...one, fieldData: '甜口,咸' } : one))
+  const update = (more: object) => lin('/form/form/update', { ...body, formId, fieldList: renamed, ...more })
+  const statuses = async () => {
+    const { obj } = await sun('/form/rec/getReport', { formId })
+    return obj[0].data.map(({ text, value }: { text: string; value: number }) => text + value).join(' ')
+  }
+
+  expect((await update({ recStatus: '待做,已做' })).state).toBe('success')
+  const found = await sun('/form/rec/getList', {
+    ...{ formId, recStatus: '待做' },
+    customFieldFilter: [{ fieldId: 'taste', value: '甜口' }],
+  })
+  expect(found.obj.list.map(({ taste }: { taste: string }) => taste)).toEqual(['甜口,咸', '甜口'])
+  expect(await valuesOf(sun, other)).toMatchObject({ taste: '甜' })
+
+  // Whoever says what each was called before may move them as well, and put others in their place.
+  await update({ recStatus: '已做,新', formerRecStatus: '待做,' })
+  expect(await statuses()).toBe('已做2 新0')
+})
+
 test('numbers are found as numbers, and counted however large they are', async () => {
   const times = (field: (typeof fieldList)[number]) =>
     field.fieldId === 'double' ? { ...field, fieldData: '数量*1000000000000' } : field

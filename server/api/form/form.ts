@@ -1,5 +1,6 @@
 import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
 import * as v from 'valibot'
+import { renamedIn } from '../../../rules/definedFields'
 import { formFieldTypes, problemWithFields } from '../../../rules/form'
 import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -15,7 +16,8 @@ import {
   type CustomForm,
   type Visitor,
 } from '../../subjects/form/records'
-import { fieldsOfTypes, withId } from '../../subjects/definedFields'
+import { fieldsOfTypes, followOptions, withId } from '../../subjects/definedFields'
+import { renameInTexts } from '../../subjects/keptNames'
 import { requirePeople } from '../../subjects/flow/steps'
 import { dropFiles, filesIn } from '../../subjects/unusedFiles'
 import { formTemplates } from '../../subjects/form/templates'
@@ -120,6 +122,8 @@ const design = {
   /** Whether the records have statuses at all. */
   ifStatus: v.optional(v.boolean('状态开关不正确'), true),
   recStatus: fields.text('状态', 2000),
+  /** For each of the statuses, in the same order, what it was called before. */
+  formerRecStatus: v.optional(fields.text('状态', 2000)),
   fieldList: fieldsOfTypes(formFieldTypes, { ifPrivate: formSwitch, remark: fields.text('内容项说明', 500) }),
   ownerUserId: fields.chosenId('请选择今日管理员'),
   dataAdminerId: fields.optionalId,
@@ -141,17 +145,30 @@ export const create = command(supervisor, design, async ({ db, team }, body) => 
   return saved({ formId })
 })
 
-/** Records keep what they hold for fields that are gone. */
+/** Records keep what they hold for fields that are gone, and follow statuses and options that are called otherwise now. */
 export const update = command(formAdministrator, design, async ({ db, team, record }, body) => {
-  await db
-    .update(customForm)
-    .set(await check(db, team, body))
-    .where(eq(customForm.formId, record.formId))
+  const changed = await check(db, team, body)
+  await db.update(customForm).set(changed).where(eq(customForm.formId, record.formId))
+  const isOfForm = eq(formRecord.formId, record.formId)
+  await renameInTexts(db, formRecord.recStatus, isOfForm, renamedStatuses(record, body))
+  await followOptions(db, formRecord.fieldValues, isOfForm, { before: record.fieldList, after: changed.fieldList })
   return saved()
 })
 
+function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Design) {
+  const [former, statuses] = [before.recStatus, recStatus].map(namesIn) as [string[], string[]]
+  if (formerRecStatus === undefined) return renamedIn(former, statuses)
+  const calledBefore = formerRecStatus.split(',')
+  return recStatus
+    .split(',')
+    .map((status, place) => [calledBefore[place]?.trim() ?? '', status.trim()] as const)
+    .filter(([name, newName]) => name !== newName && newName && former.includes(name))
+}
+
+const namesIn = (joined: string) => [...new Set(joined.split(',').map((name) => name.trim()))].filter(Boolean)
+
 /** The design as it is stored; ends the call when nobody could fill it in. */
-async function check(db: Database, { teamId }: Team, { wxFormId: _, ifStatus, ...body }: Design) {
+async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecStatus: __, ifStatus, ...body }: Design) {
   const { ownerUserId, dataAdminerId = null, createUserIds, readUserIds } = body
   const fieldList = body.fieldList.map(withId)
   if (!fieldList.length) refuse('请添加内容项', 'fieldList')
@@ -164,14 +181,13 @@ async function check(db: Database, { teamId }: Team, { wxFormId: _, ifStatus, ..
     ...createUserIds,
     ...readUserIds,
   ])
-  const statuses = body.recStatus.split(',').map((status) => status.trim())
   return {
     ...body,
     fieldList,
     dataAdminerId,
     createUserIds: createUserIds.join(),
     readUserIds: readUserIds.join(),
-    recStatus: ifStatus ? [...new Set(statuses)].filter(Boolean).join() : '',
+    recStatus: ifStatus ? namesIn(body.recStatus).join() : '',
   }
 }
 

@@ -26,8 +26,8 @@ export const getInfo = query(ownerOf(partner, 'refId', reader), {}, async ({ rec
 
 const content = {
   refName: fields.requiredText('名称', 100),
-  mobile: fields.text('手机', 30),
-  tel: fields.text('座机', 30),
+  mobile: fields.phone('手机', 30),
+  tel: fields.phone('座机', 30),
   remark: fields.text('备注', 5000),
 }
 

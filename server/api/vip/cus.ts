@@ -1,5 +1,6 @@
-import { and, eq, ne } from 'drizzle-orm'
+import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import { readPhone } from '../../../rules/phones'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit, type Team } from '../../calls/guards'
@@ -37,16 +38,23 @@ export const getNewNo = query(permit('cus_edit'), {}, ({ db, team }) => nextCode
 const content = {
   cusNo: fields.text('编号', 50),
   cusName: fields.requiredText('名称', 50),
-  mobile: fields.text('手机', 30),
+  mobile: fields.phone('手机', 30),
   levelId: fields.optionalId,
   salesId: fields.optionalId,
   birthday: fields.optionalDate('生日'),
   remark: fields.text('备注', 2000),
   recManName: fields.text('收件人姓名', 50),
-  recMobile: fields.text('收件人电话', 50),
+  recMobile: fields.phone('收件人电话'),
   recAddress: fields.text('收件地址', 500),
 }
 type Content = Record<'cusNo' | 'mobile' | 'birthday', string> & { levelId?: string; salesId?: string }
+
+/** Numbers were once kept as they were typed, with blanks and all. */
+function isPhone(column: PgColumn, number: string) {
+  const digits = number.replace(/\D/g, '')
+  const kept = sql`regexp_replace(translate(${column}, '０１２３４５６７８９', '0123456789'), '\\D', '', 'g')`
+  return digits ? inArray(kept, [digits, `86${digits}`, `0086${digits}`]) : eq(column, number)
+}
 
 /** What a form holds as the table keeps it. */
 async function asRow<Body extends Content>(
@@ -64,19 +72,19 @@ async function asRow<Body extends Content>(
   }
   // A colleague who has left goes on looking after the member until somebody else does.
   if (salesId && salesId !== before?.salesId) await requireMember(db, team, salesId)
-  const holderOf = async (column: PgColumn, value: string) => {
-    const another = and(eq(customer.teamId, teamId), eq(column, value), before && ne(customer.cusId, before.cusId))
-    const [holder] = value ? await db.select().from(customer).where(another) : []
-    return holder
+  const findAnother = async (isSame: SQL) => {
+    const another = and(eq(customer.teamId, teamId), isSame, before && ne(customer.cusId, before.cusId))
+    const [found] = await db.select().from(customer).where(another).limit(1)
+    return found
   }
-  const [sameNo, sameMobile] = [
-    await holderOf(customer.cusNo, body.cusNo),
-    await holderOf(customer.mobile, body.mobile),
-  ]
+  const sameNo = body.cusNo && (await findAnother(eq(customer.cusNo, body.cusNo)))
+  const hasKeptNumber = before && readPhone(before.mobile) === body.mobile
+  const mobile = hasKeptNumber ? before.mobile : body.mobile
+  const sameMobile = mobile && !hasKeptNumber && (await findAnother(isPhone(customer.mobile, mobile)))
   if (sameNo) refuse(`编号“${body.cusNo}”已用于“${sameNo.cusName}”`, 'cusNo')
   // By this number members find their own record.
   if (sameMobile) refuse(`手机号“${body.mobile}”已用于“${sameMobile.cusName}”`, 'mobile')
-  return { ...body, levelId, salesId, birthday: birthday || null }
+  return { ...body, mobile, levelId, salesId, birthday: birthday || null }
 }
 
 export const create = command(permit('cus_edit'), content, async ({ db, team }, body) => {

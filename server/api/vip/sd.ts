@@ -53,7 +53,7 @@ export const getInfo = query(ownerOf(shipment, 'sdId', permit('sd_read')), {}, a
 const receiver = {
   remark: fields.text('备注', 2000),
   recManName: fields.text('收货人姓名', 50),
-  recMobile: fields.text('收货人电话', 50),
+  recMobile: fields.phone('收货人电话'),
   recAddress: fields.text('收货人地址', 500),
 }
 

@@ -1,4 +1,6 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { customer } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -52,6 +54,20 @@ test('members have numbers, levels and phones of their own, and “散客” sta
   await chargeCard(cusId, '5')
   expect(await msg('/vip/cus/delete', { cusId })).toContain('不能删除')
   expect((await sun('/vip/cus/getList', { teamId })).state).toBe('noMember')
+})
+
+test('a phone number is one member’s however it is written, and was written in former times', async () => {
+  const cusId = await addMember('赵敏', { mobile: '+86 138-0000-0021', recMobile: '0571-88001122-801' })
+  const { mobile, recMobile } = await obj('/vip/cus/getInfo', { cusId })
+  expect([mobile, recMobile]).toEqual(['13800000021', '0571-88001122-801'])
+  expect((await obj('/vip/cus/getlist', { keyword: '138 0000 0021' })).total).toBe(1)
+
+  await testServer.db.update(customer).set({ mobile: '１38 0000 0021' }).where(eq(customer.cusId, cusId))
+  for (const mobile of ['13800000021', '8613800000021', '\u202d138 0000 0021\u202c']) {
+    expect(await msg('/vip/cus/create', { cusName: '周芷若', mobile })).toBe('手机号“13800000021”已用于“赵敏”')
+  }
+  await obj('/vip/cus/update', { cusId, cusName: '赵敏敏', mobile: '13800000021' })
+  expect((await obj('/vip/cus/getInfo', { cusId })).mobile).toBe('１38 0000 0021')
 })
 
 test('cards hold what was charged, and the server reckons what uses of services cost', async () => {

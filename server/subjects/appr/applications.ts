@@ -1,4 +1,4 @@
-import { and, countDistinct, desc, eq, isNotNull, sql } from 'drizzle-orm'
+import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import type { RuledApprover } from '../../../rules/appr'
@@ -17,7 +17,7 @@ import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flows, flowsOf, stepsOf } from '../flow/reading'
+import { copiesOf, flows, flowsOf, isBefore, stepsOf } from '../flow/reading'
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -73,7 +73,7 @@ export async function fixedPeople(
 ): Promise<Partial<Plan>> {
   const { approvers, ccerIds } = await peopleFor(db, member, form, main)
   return {
-    ...(form.ifFixApprover === 'Y' && { approvers }),
+    ...(form.ifFixApprover === 'Y' && { approvers, isFixed: true }),
     ...(form.ifFixCcer === 'Y' && { copyTo: ccerIds }),
   }
 }
@@ -226,10 +226,9 @@ async function countAll(db: Database, teamId: string, of?: Part) {
   if (!of || of.part === 'applicant') return (await totalOf(db, { teamId }, 'flow', isOwner)).qty
   if (of.part === 'copied') return (await totalOf(db, { teamId }, 'flow_copy', isOwner)).qty
   if (of.part === 'nextApprover') return undefined
-  const { approverId, openedAt, docId } = flowStep
   const [counted] = await db
-    .select({ qty: countDistinct(docId) })
+    .select({ qty: countDistinct(flowStep.docId) })
     .from(flowStep)
-    .where(and(eq(flowStep.teamId, teamId), eq(approverId, of.userId), isNotNull(openedAt)))
+    .where(and(eq(flowStep.teamId, teamId), isBefore(of.userId)))
   return counted!.qty
 }

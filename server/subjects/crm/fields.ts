@@ -12,8 +12,9 @@ import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
-import { crmField } from '../../tables/crm'
+import { crmField, crmRecord } from '../../tables/crm'
 import { asInserted, lastOfEach } from '../../database/sqlText'
+import { followOptions } from '../definedFields'
 import { changeSettings, settingsOf } from '../teamRecord'
 
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
@@ -115,7 +116,7 @@ export async function saveFields(
   const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
   const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))
   const there = await db
-    .select({ fieldId: crmField.fieldId })
+    .select()
     .from(crmField)
     .where(and(eq(crmField.teamId, teamId), isThere))
     .for('update')
@@ -135,6 +136,8 @@ export async function saveFields(
         target: crmField.fieldId,
         set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),
       })
+    const after = rows.map((row) => ({ ...row, fieldId: row.fieldId ?? '' }))
+    await followOptions(db, crmRecord.customValues, eq(crmRecord.teamId, teamId), { before: there, after })
   }
   return saved(null, '设置成功')
 }

@@ -15,7 +15,7 @@ import { problemWith, requireReadable } from '../definedFields'
 import { requireMember } from '../members'
 
 const mobile = v.pipe(
-  fields.text('手机', 50),
+  fields.phone('手机'),
   v.check((typed) => !typed || /^1\d{10}$/.test(typed), '手机号只能是以1开头的11位数字'),
 )
 const degrees = (label: string, most: number) =>
@@ -29,8 +29,8 @@ const identity = {
   cusNo: fields.text('编号', 50),
   cusName: fields.text('名称', 100),
   manName: fields.text('联系人', 50),
-  mobile: fields.text('手机', 50),
-  tel: fields.text('座机', 50),
+  mobile: fields.phone('手机'),
+  tel: fields.phone('座机'),
 }
 export { identity as repeatFields }
 type Identity = Partial<Record<keyof typeof identity, string>>

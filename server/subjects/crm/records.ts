@@ -3,6 +3,7 @@ import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { contains, orEmpty } from '../../database/sqlText'
 import { isOpen } from './owners'
+import { readPhone } from '../../../rules/phones'
 import { fieldFilters } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../../calls/guards'
@@ -208,7 +209,7 @@ function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFi
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
-    keyword ? sql`strpos(${crmRecord.searchText}, lower(${keyword})) > 0` : undefined,
+    keyword ? sql`strpos(${crmRecord.searchText}, lower(${readPhone(keyword)})) > 0` : undefined,
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
     asked.ifFocus === 'Y'

@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, or, sql, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { decisions } from '../../../rules/flow'
 import type { Fields, Guard } from '../../calls/endpoint'
@@ -9,7 +9,7 @@ import { fileAddress } from '../../outside/storage'
 import { orEmpty } from '../../database/sqlText'
 import { flow, flowCopy, flowStep } from '../../tables/flow'
 import { account } from '../../tables/people'
-import { teamMember } from '../../tables/teams'
+import { team as teams, teamMember } from '../../tables/teams'
 
 /**
  * How applications stand. Join `flows(db)` to the table of what is applied for, narrow lists by `flowsOf` and single
@@ -21,7 +21,10 @@ export const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(fl
 export const inOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
 const applicant = alias(teamMember, 'applicant')
+const former = alias(teamMember, 'former')
 const approver = alias(teamMember, 'approver')
+
+const actingId = sql`coalesce(${teams.adminId}, ${flowStep.approverId})`
 
 /** How all applications stand, to be joined by `docId` to what is applied for. */
 export const flows = (db: Database) =>
@@ -33,28 +36,53 @@ export const flows = (db: Database) =>
       appliedAt: flow.appliedAt,
       applicantId: flow.applicantId,
       applicantName: orEmpty(applicant.userName).as('applicant_name'),
-      /** The open step, and whose it is. */
+      /** The open step, and who has to take it: the administrator for an approver who has left the team. */
       stepId: orEmpty(flow.stepId).as('open_step_id'),
-      approverId: orEmpty(flowStep.approverId).as('approver_id'),
+      approverId: orEmpty(actingId).as('acting_id'),
       approverName: orEmpty(approver.userName).as('approver_name'),
     })
     .from(flow)
     .leftJoin(applicant, and(eq(applicant.teamId, flow.teamId), eq(applicant.userId, flow.applicantId)))
     .leftJoin(flowStep, eq(flowStep.stepId, flow.stepId))
-    .leftJoin(approver, and(eq(approver.teamId, flow.teamId), eq(approver.userId, flowStep.approverId)))
+    .leftJoin(
+      former,
+      and(eq(former.teamId, flow.teamId), eq(former.userId, flowStep.approverId), eq(former.ifValue, 'N')),
+    )
+    .leftJoin(teams, eq(teams.teamId, former.teamId))
+    .leftJoin(approver, and(eq(approver.teamId, flow.teamId), eq(approver.userId, actingId)))
     .as('flows')
+
+/** Of whom this administrator's teams have been left. */
+const formerMembers = (userId: string) => sql`select ${teamMember.userId} from ${teamMember}
+  join ${teams} on ${eq(teams.teamId, teamMember.teamId)} and ${eq(teams.adminId, userId)}
+  where ${teamMember.ifValue} = 'N' and ${teamMember.teamId} in (
+    select ${teamMember.teamId} from ${teamMember} where ${eq(teamMember.userId, userId)})`
+
+/** Steps that this member has or had before them, those included that an approver left open who has left the team. */
+export const isBefore = (userId: string) =>
+  and(
+    isNotNull(flowStep.openedAt),
+    // An index finds them by their approvers, whom the database looks up first.
+    sql`${flowStep.approverId} = any(array(select ${userId}::bigint union all ${formerMembers(userId)}))`,
+    or(
+      eq(flowStep.approverId, userId),
+      and(
+        isNull(flowStep.actedAt),
+        sql`${flowStep.approverId} in (${formerMembers(userId)} and ${eq(teamMember.teamId, flowStep.teamId)})`,
+      ),
+    ),
+  )
 
 /** Conditions on an application's id: those that a member has made, has to decide, has or had before them, was copied. */
 export const flowsOf = {
   applicant: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
-  /** Nobody has acted on a step that is open: an index finds those few. */
+  /** The database takes what is in an array for few, and looks each up. */
   nextApprover: (docId: SQLWrapper, userId: string) =>
-    sql`${docId} in (select ${flow.docId} from ${flow} join ${flowStep} on ${flowStep.stepId} = ${flow.stepId}
-      where ${eq(flowStep.approverId, userId)} and ${flowStep.actedAt} is null)`,
+    sql`${docId} = any(array(select ${flowStep.docId} from ${flowStep}
+      where ${isBefore(userId)} and ${flowStep.actedAt} is null))`,
   approver: (docId: SQLWrapper, userId: string) =>
-    sql`${docId} in (select ${flowStep.docId} from ${flowStep}
-      where ${eq(flowStep.approverId, userId)} and ${flowStep.openedAt} is not null)`,
+    sql`${docId} in (select ${flowStep.docId} from ${flowStep} where ${isBefore(userId)})`,
   /** Drafts are nobody's business yet. */
   copied: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} join ${flowCopy} on ${flowCopy.docId} = ${flow.docId}
@@ -113,23 +141,36 @@ export function flowGuards<F extends Fields, Applied>(
 /** Steps on which somebody has decided, for reports; who only forwards hasn't. */
 export const isDecision = inArray(flowStep.result, Object.values(decisions))
 
+/** What a step says whose approver has left the team. */
+export const inPlaceOfFormer = (administratorName: string) => `已不是团队成员，由管理员“${administratorName}”代为审批`
+
 /** The steps in order. Products have their own word for those that lie ahead. */
 export async function stepsOf(db: Database, docId: string, waiting: string) {
+  const flow = flows(db)
   const steps = await db
-    .select({ step: flowStep, approverName: teamMember.userName, approverAvatarUrl: account.smallAvatarUrl })
+    .select({
+      step: flowStep,
+      approverName: teamMember.userName,
+      approverAvatarUrl: account.smallAvatarUrl,
+      open: { stepId: flow.stepId, approverId: flow.approverId, approverName: flow.approverName },
+    })
     .from(flowStep)
+    .innerJoin(flow, eq(flow.docId, flowStep.docId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
     .leftJoin(account, eq(account.userId, flowStep.approverId))
     .where(isCurrent(docId))
     .orderBy(...inOrder)
-  return steps.map(({ step, approverName, approverAvatarUrl }) => ({
+  return steps.map(({ step, approverName, approverAvatarUrl, open }) => ({
     stepId: step.stepId,
     stepName: step.stepName,
     approverId: step.approverId,
     approverName: approverName ?? '上级主管',
     approverAvatarUrl: approverAvatarUrl ?? '',
     approveResult: step.result ?? waiting,
-    approveRemark: step.remark,
+    approveRemark:
+      open.stepId === step.stepId && open.approverId !== step.approverId
+        ? inPlaceOfFormer(open.approverName)
+        : step.remark,
     signFileId: step.signFileId,
     signFileUrl: step.signFileId && fileAddress(step.teamId, step.signFileId),
     actedAt: step.actedAt,

@@ -7,8 +7,9 @@ import { comment } from '../../tables/comments'
 import { flow, flowCopy, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
+import { requireMember } from '../members'
 import { requireFiles } from '../files'
-import { inOrder, isCurrent } from './reading'
+import { flows, inOrder, inPlaceOfFormer, isCurrent } from './reading'
 import { dropFiles, filesIn } from '../unusedFiles'
 
 /**
@@ -16,7 +17,8 @@ import { dropFiles, filesIn } from '../unusedFiles'
  * for that, and hands its id to the functions here, each within a command:
  *
  * - `planFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
- * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open;
+ * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open, or the administrator when that
+ *   approver has left the team;
  * - `removeFlow` when the record is deleted.
  *
  * They refuse whoever may not, by rules/flow.ts, and write what happened among the comments. How an application stands
@@ -26,6 +28,8 @@ import { dropFiles, filesIn } from '../unusedFiles'
 export interface Plan {
   approvers: readonly { userId: string; stepName?: string }[]
   copyTo: readonly string[]
+  /** Nobody can choose others: the administrator stands in for those who have left the team. */
+  isFixed?: boolean
 }
 
 type Step = typeof flowStep.$inferSelect
@@ -39,7 +43,7 @@ export async function planFlow(
   db: Database,
   membership: Membership,
   docId: string,
-  { approvers, copyTo }: Partial<Plan>,
+  { approvers, copyTo, isFixed }: Partial<Plan>,
   isDraft = false,
 ) {
   const { team, member } = membership
@@ -52,7 +56,7 @@ export async function planFlow(
   await startAnew(db, membership, docId, approvers ?? (await approversOf(db, docId)))
   if (copyTo) await writeCopies(db, membership, docId, copyTo)
   if (isDraft) await db.update(flow).set({ applyStatus: '草稿' }).where(eq(flow.docId, docId))
-  else await handIn(db, membership, docId)
+  else await handIn(db, membership, docId, isFixed)
 }
 
 export async function submitFlow(db: Database, membership: Membership, docId: string) {
@@ -81,7 +85,7 @@ export async function decide(
   decision: Decision,
   { stepId, remark, signFileId = '' }: Answer & { signFileId?: string },
 ) {
-  const step = await requireStep(db, membership, docId, 'decide', stepId)
+  const step = await takeStep(db, membership, docId, 'decide', stepId)
   if (signFileId) await requireFiles(db, membership.team.teamId, [signFileId])
   await closeStep(db, step, { result: decisions[decision], remark, signFileId })
   if (decision === 'allow') return openNext(db, docId)
@@ -97,12 +101,12 @@ export async function forwardStep(
   docId: string,
   { stepId, remark, forwardUserId }: Answer & { forwardUserId: string },
 ) {
-  const step = await requireStep(db, membership, docId, 'forward', stepId)
+  const step = await takeStep(db, membership, docId, 'forward', stepId)
   if (forwardUserId === membership.member.userId) refuse('不能转交给自己')
   await closeStep(db, step, { result: '转交', remark })
   const { stepName, position } = step
+  await requireMember(db, membership.team, forwardUserId)
   await addSteps(db, membership, docId, [{ userId: forwardUserId, stepName }], position)
-  await requireApprovers(db, docId)
   await openNext(db, docId)
 }
 
@@ -111,7 +115,7 @@ export async function changeFlow(
   db: Database,
   membership: Membership,
   docId: string,
-  { approvers, copyTo }: Partial<Plan>,
+  { approvers, copyTo, isFixed }: Partial<Plan>,
   seenStepId?: string,
 ) {
   const open = await requireStep(db, membership, docId, 'change', seenStepId)
@@ -128,7 +132,7 @@ export async function changeFlow(
       .delete(flowStep)
       .where(and(isCurrent(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined))
     await addSteps(db, membership, docId, staysOpen ? later : [next, ...later], open.position + 1)
-    await requireApprovers(db, docId)
+    await requireApprovers(db, docId, isFixed)
     if (!staysOpen) await openNext(db, docId)
   }
   // Whoever decides on it from a page that was opened before has to see it first.
@@ -148,15 +152,17 @@ export async function removeFlow(db: Database, membership: Membership, docId: st
 /** Ends the call unless the application is at a point where this member may do that. Nobody else acts meanwhile. */
 async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
   const { userId } = membership.member
-  const [found] = await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
+  await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
+  const standing = flows(db)
+  const [found] = await db.select().from(standing).where(eq(standing.docId, docId))
   if (!found) refuseGone()
-  const { applyStatus, stepId, applicantId } = found
+  const { applyStatus, stepId, applicantId, approverId } = found
   const hasMovedOn = !!seenStepId && seenStepId !== stepId
   const [open] = stepId ? await db.select().from(flowStep).where(eq(flowStep.stepId, stepId)) : []
   const isApplicant = applicantId === userId
   const viewer = {
     isApplicant,
-    isApprover: open?.approverId === userId,
+    isApprover: approverId === userId,
     isAdministrator: isAdministrator(membership),
   }
   if (!flowActs(applyStatus, viewer).includes(act)) {
@@ -172,6 +178,18 @@ function refuseLate(applyStatus: string, about: Refusal['about'] = {}): never {
 }
 
 const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
+
+/** The open step as the caller's own. Who has left hands theirs on, so that it shows who decided. */
+async function takeStep(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
+  const open = await requireStep(db, membership, docId, act, seenStepId)
+  const { userId, userName } = membership.member
+  if (open.approverId === userId) return open
+  await closeStep(db, open, { result: '转交', remark: inPlaceOfFormer(userName) })
+  const { stepName, position, openedAt } = open
+  const [own] = await addSteps(db, membership, docId, [{ userId, stepName }], position)
+  await db.update(flowStep).set({ openedAt }).where(eq(flowStep.stepId, own!.stepId))
+  return own!
+}
 
 const currentSteps = (db: Database, docId: string) =>
   db
@@ -200,20 +218,19 @@ async function addSteps(
   approvers: Plan['approvers'],
   firstPosition = 0,
 ) {
-  if (!approvers.length) return
+  if (!approvers.length) return []
   if (approvers.length > 50) refuse('审批人不能超过50个')
   await requirePeople(
     db,
     teamId,
     approvers.map(({ userId }) => userId),
   )
-  await db.insert(flowStep).values(
-    approvers.map(({ userId, stepName }, place) => ({
-      ...{ docId, teamId, approverId: userId },
-      stepName: stepName || '审批人',
-      position: firstPosition + place,
-    })),
-  )
+  const steps = approvers.map(({ userId, stepName }, place) => ({
+    ...{ docId, teamId, approverId: userId },
+    stepName: stepName || '审批人',
+    position: firstPosition + place,
+  }))
+  return db.insert(flowStep).values(steps).returning()
 }
 
 async function writeCopies(db: Database, { team: { teamId } }: Membership, docId: string, userIds: readonly string[]) {
@@ -232,26 +249,26 @@ export async function requirePeople(db: Database, teamId: string, userIds: reado
   if (wanted.size && (await db.$count(teamMember, isWanted)) < wanted.size) refuse('所选人员不是团队成员，请重新选择')
 }
 
-async function handIn(db: Database, membership: Membership, docId: string) {
+async function handIn(db: Database, membership: Membership, docId: string, isFixed = false) {
   const { supervisorUserId } = membership.member
   const isSupervisorStep = and(isCurrent(docId), eq(flowStep.approverId, '0'))
   if (supervisorUserId) await db.update(flowStep).set({ approverId: supervisorUserId }).where(isSupervisorStep)
-  await requireApprovers(db, docId)
+  await requireApprovers(db, docId, isFixed)
   await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
   await openNext(db, docId)
   await tell(db, membership, docId, '提交了申请')
 }
 
 /** Ends the call when a step that lies ahead has nobody to take it. */
-async function requireApprovers(db: Database, docId: string) {
+async function requireApprovers(db: Database, docId: string, isFixed = false) {
   const ahead = await db
-    .select({ approverId: flowStep.approverId, userName: teamMember.userName, ifValue: teamMember.ifValue })
+    .select({ step: flowStep, userName: teamMember.userName, ifValue: teamMember.ifValue })
     .from(flowStep)
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
     .where(and(isCurrent(docId), isNull(flowStep.result)))
   if (!ahead.length) refuse('请选择审批人')
-  if (ahead.some(({ approverId }) => approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
-  const gone = ahead.find(({ ifValue }) => ifValue !== 'Y')
+  if (ahead.some(({ step }) => step.approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
+  const gone = !isFixed && ahead.find(({ step, ifValue }) => !step.openedAt && ifValue !== 'Y')
   if (gone) refuse(`审批人“${gone.userName}”已不是团队成员，请更换审批人`)
 }
 

@@ -30,7 +30,7 @@ export const saleContent = {
   remark: fields.text('备注', 2000),
   /** Left out by forms that don't ask for them. */
   recManName: v.optional(fields.text('收件人姓名', 50)),
-  recMobile: v.optional(fields.text('收件人电话', 50)),
+  recMobile: v.optional(fields.phone('收件人电话')),
   recAddress: v.optional(fields.text('收件地址', 500)),
   freightAmt: fields.amountOrNone('运费'),
   disAmt: fields.amountOrNone('折扣金额'),

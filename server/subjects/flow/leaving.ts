@@ -1,0 +1,22 @@
+import { and, countDistinct, eq, isNull } from 'drizzle-orm'
+import type { Team } from '../../calls/guards'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { flow, flowStep } from '../../tables/flow'
+import { namesOf } from '../members'
+
+/** Tells the administrator for how many applications they stand in, now that this approver has left the team. */
+export async function noticeOfStandIn(db: Database, team: Team, userId: string) {
+  const { teamId, projectId, teamName, adminId } = team
+  const [waiting] = await db
+    .select({ qty: countDistinct(flow.docId) })
+    .from(flowStep)
+    .innerJoin(flow, and(eq(flow.docId, flowStep.docId), eq(flow.applyStatus, '审批中')))
+    .where(and(eq(flowStep.teamId, teamId), eq(flowStep.approverId, userId), isNull(flowStep.actedAt)))
+  const { qty } = waiting!
+  const userName = (await namesOf(db, teamId, [userId]))(userId)
+  return noticeTo(db, qty ? [adminId] : [], {
+    text: `${userName}已离开${teamName}，还有${qty}个申请要由其审批，轮到时由您代为审批`,
+    page: `/${projectId}/home/main?teamId=${teamId}`,
+  })
+}
