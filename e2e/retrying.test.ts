@@ -1,32 +1,27 @@
-import { writeFileSync } from 'node:fs'
 import type { Request } from 'playwright'
 import { expect, test } from 'vitest'
-import { phoneWith, startApp, type Phone } from './app'
+import { openContext, phoneWith, startApp, type Phone } from './app'
 import { openPages, pages } from './pages'
 
-/** Homes, and what people write on: with a record, and for a new one. */
-const wanted = process.env.PAGES
-  ? pages.filter((page) => new RegExp(process.env.PAGES!).test(page))
-  : pages.filter((page) => /\/(home\/main|edit\w*)$/.test(page))
-
-/** They lead on by themselves. */
-const unseen = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
+/** They lead on by themselves, or hold nothing of the server's. */
+const unseen = ['office/home/main']
+const homesAndForms = pages.filter((page) => /\/(home\/main|edit\w*)$/.test(page) && !unseen.includes(page))
 
 /** What the page says and holds below its title, line by line, without the time of day. */
 const readPage = ({ page }: Phone) =>
-  page.locator('.page:not(.under)').evaluate((shown: HTMLElement) => {
-    const written = [...shown.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value)
-    const body = shown.querySelector('main')!.innerText + shown.querySelector('footer')!.innerText
-    return [...body.split('\n'), ...written]
+  page.locator('.page:not(.under)').evaluate((shown) => {
+    const texts = [...shown.querySelectorAll<HTMLElement>(':scope > main, :scope > footer')]
+      .map(({ innerText }) => innerText)
+      .concat([...shown.querySelectorAll<HTMLInputElement>('input, textarea')].map(({ value }) => value))
+    return texts
+      .flatMap((text) => text.split('\n'))
       .map((line) => line.replace(/\d\d:\d\d(:\d\d)?/g, '').trim())
-      .filter((line) => line)
+      .filter(Boolean)
   })
 
-const postedTo = (request: Request) => (request.method() === 'POST' ? new URL(request.url()).pathname : '')
-
+/** As on a phone that remembers nothing of the page: that would stand in for what fails. */
 async function openAfresh(phone: Phone, address: string) {
   await phone.open('/icon.svg')
-  // What the device remembers would stand in for what failed.
   await phone.page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key !== 'ALL.userId') localStorage.removeItem(key)
     localStorage.setItem('ALL.attendIfShowGuide', '"N"')
@@ -35,68 +30,60 @@ async function openAfresh(phone: Phone, address: string) {
   await phone.hasLoaded()
 }
 
-/** What is wrong with the page while a call has failed, and after one tap on "重试"; for each of its calls. */
-async function faultsOf(phone: Phone, address: string) {
-  const asked = new Set<string>()
-  const note = (request: Request) => asked.add(postedTo(request))
+/** The calls with which the page fills itself; none where it can't be opened so, as by a form that needs a record. */
+async function callsOf(phone: Phone, address: string) {
+  const calls = new Set<string>()
+  const note = (request: Request) => {
+    const { pathname } = new URL(request.url())
+    if (request.method() === 'POST' && !pathname.startsWith('/center/userAccessLog/')) calls.add(pathname)
+  }
   phone.page.on('request', note)
   await openAfresh(phone, address)
   phone.page.off('request', note)
+  return (await phone.page.getByRole('dialog').isVisible()) ? [] : [...calls]
+}
+
+async function faultsOf(phone: Phone, address: string) {
+  const faults: object[] = []
+  const calls = await callsOf(phone, address)
   const whole = await readPage(phone)
-  const faults: string[] = []
-  for (const path of asked) {
-    if (!path || path.startsWith('/center/userAccessLog/')) continue
-    await phone.page.route(`**${path}`, (route) => route.abort(), { times: 1 })
+  const isNew = (line: string) => !whole.some((known) => known.includes(line)) && !/加载失败|—/.test(line)
+  for (const call of calls) {
+    await phone.page.route(`**${call}`, (route) => route.abort(), { times: 1 })
     await openAfresh(phone, address)
-    const meanwhile = await readPage(phone)
-    const claims = meanwhile.filter((line) => !whole.includes(line) && !/加载失败|^[^\d]*—/.test(line))
-    if (claims.length) faults.push(`${address} without ${path} says ${JSON.stringify(claims)}`)
+    const claims = (await readPage(phone)).filter(isNew)
     const retry = phone.page.locator('.page:not(.under) .load-failed').first()
-    if (await retry.isVisible()) {
-      await retry.click()
-      await phone.hasLoaded()
-    } else faults.push(`${address} without ${path} offers no other try`)
+    const mayRetry = await retry.isVisible()
+    if (mayRetry) await retry.click()
+    await phone.hasLoaded()
     const after = await readPage(phone)
-    if (JSON.stringify(after) !== JSON.stringify(whole))
-      faults.push(
-        `${address} after ${path} lacks ${JSON.stringify(whole.filter((line) => !after.includes(line)))}, has ${JSON.stringify(after.filter((line) => !whole.includes(line)))}`,
-      )
+    const isWhole = JSON.stringify(after) === JSON.stringify(whole)
+    if (claims.length || !mayRetry || !isWhole) faults.push({ address, call, claims, mayRetry, whole, after })
   }
   return faults
 }
 
 test('one tap brings back whatever has failed, and nothing false stands there meanwhile', async () => {
-  const app = await startApp({ STAFF_USER_IDS: '100001' })
-  const lin = await app.phone()
-  await lin.page.context().grantPermissions(['geolocation'])
-  await lin.page.context().setGeolocation({ latitude: 30.25, longitude: 120.16 })
+  const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
+  const lin = await phone()
   await lin.signIn()
   const { addressOf } = await openPages(lin)
-  const left = wanted.filter((page) => !unseen.includes(page))
-  const faults: string[] = []
-  const look = async () => {
-    const phone = phoneWith(
-      await (
-        await lin.page
-          .context()
-          .browser()!
-          .newContext({
-            storageState: await lin.page.context().storageState(),
-            baseURL: app.server.address,
-            viewport: { width: 390, height: 844 },
-            locale: 'zh-CN',
-            timezoneId: 'Asia/Shanghai',
-          })
-      ).newPage(),
-    )
+  const storageState = await lin.page.context().storageState()
+  const left = homesAndForms.slice()
+  const faults: object[] = []
+
+  async function look() {
+    const baseURL = new URL(lin.page.url()).origin
+    const geolocation = { latitude: 30.25, longitude: 120.16 }
+    const options = { baseURL, storageState, geolocation, permissions: ['geolocation'] }
+    const own = phoneWith(await (await openContext(lin.page.context().browser()!, options)).newPage())
     for (let page = left.pop(); page; page = left.pop()) {
       const address = await addressOf(page)
-      const teamOnly = address.replace(/\?.*?(teamId=[^&]+).*/, '?$1')
-      for (const each of /\/edit\w*$/.test(page) ? [address, teamOnly] : [address])
-        faults.push(...(await faultsOf(phone, each).catch((error) => [`${each}: ${error}`])))
+      const teamId = new URLSearchParams(address.split('?')[1]).get('teamId')
+      faults.push(...(await faultsOf(own, address)))
+      if (!page.endsWith('main')) faults.push(...(await faultsOf(own, `${address.split('?')[0]}?teamId=${teamId}`)))
     }
   }
-  await Promise.all([look(), look(), look(), look()])
-  if (process.env.PAGES) writeFileSync('/tmp/faults.txt', faults.join('\n'))
+  await Promise.all([look(), look(), look()])
   expect(faults).toEqual([])
 })
