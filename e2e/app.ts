@@ -113,6 +113,13 @@ export function phoneWith(page: Page) {
     shown,
     open: (path: string) => page.goto(path),
     tap: (text: string | RegExp) => shown(text).last().click(),
+    /** With a quick thumb. */
+    async doubleTap(text: string) {
+      const { x, y, width, height } = (await shown(text).last().boundingBox())!
+      const middle = [x + width / 2, y + height / 2] as const
+      await page.touchscreen.tap(...middle)
+      await page.touchscreen.tap(...middle)
+    },
     type: (placeholder: string, text: string) =>
       page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),
     /** Ends when the text is there. */

@@ -29,7 +29,8 @@ const showMenu = (phone: Phone, name: string) =>
 
 test('a lead that came by invitation goes back to the pool, is claimed by one, and becomes a customer on the map', async () => {
   await leadsOf(seller)
-  await seller.tap('更多')
+  await seller.sees('更多')
+  await seller.doubleTap('更多')
   await seller.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await seller.tap('邀请客户填写')
   await seller.sees('链接已复制，请粘贴发给好友')

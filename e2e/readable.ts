@@ -27,6 +27,27 @@ const options: axe.RunOptions = {
   rules: { region: { enabled: false } },
 }
 
+/** Rows that look as if a tap opened them, but swallow it in the middle, at the end or on a sign. Runs in the page. */
+function deadRows() {
+  const middleOf = (part: Element) => {
+    const { left, top, width, height } = part.getBoundingClientRect()
+    return [left + width / 2, top + height / 2] as const
+  }
+  const answers = ([x, y]: readonly [number, number]) =>
+    !!document.elementFromPoint(x, y)?.closest('button, a, input, textarea, .own-tap, .van-cell--clickable')
+  const rows = document.querySelectorAll<HTMLElement>(
+    '.page:not(.under) :is(.record:has(> .head button.title), .van-cell--clickable)',
+  )
+  return [...rows]
+    .filter((row) => {
+      row.scrollIntoView({ block: 'center' })
+      const signs = row.querySelectorAll('.van-icon, .van-tag, .van-image, .van-checkbox, img')
+      const end = [row.getBoundingClientRect().right - 20, middleOf(row)[1]] as const
+      return ![end, ...[row, ...signs].map(middleOf)].every(answers)
+    })
+    .map((row) => `swallows taps: ${row.innerText}`)
+}
+
 export function everybodyReads(part: keyof typeof parts) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
@@ -78,6 +99,7 @@ export function everybodyReads(part: keyof typeof parts) {
           .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`)),
       ]
     }, options)
+    found.push(...(await phone.page.evaluate(deadRows)))
     const { pathname } = new URL(phone.page.url())
     if (!address.startsWith(pathname)) found.push(`leads to ${pathname}`)
     return found.map((fault) => `${address} ${fault}`)

@@ -65,9 +65,7 @@ test('the frame of a page stands while its script is on a poor line, and a lost 
   const isLost = new Promise<void>((resolve) => (lose = resolve))
   await visitor.page.route(script, (route) => isLost.then(() => route.abort()))
 
-  const row = (await visitor.shown('小满记账').boundingBox())!
-  await visitor.page.touchscreen.tap(row.x, row.y)
-  await visitor.page.touchscreen.tap(row.x, row.y)
+  await visitor.doubleTap('小满记账')
   await expect.poll(visitor.title).toBe('小满记账')
   lose()
   await visitor.sees('重试')

@@ -40,7 +40,8 @@ test('a report outlives a lost connection and a restart, and is read by those wh
 
   // The next report begins with the template, and goes to the same person.
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
-  await top(accountant).locator('.record').nth(1).click()
+  const plus = await top(accountant).locator('.record').nth(1).locator('.van-icon-plus').boundingBox()
+  await accountant.page.touchscreen.tap(plus!.x + plus!.width / 2, plus!.y + plus!.height / 2)
   await accountant.sees('孙芒种')
   expect(await accountant.page.getByPlaceholder('报告内容').inputValue()).toContain('今日完成：')
 

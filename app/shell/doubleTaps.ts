@@ -1,14 +1,20 @@
+import { shownLayers } from './overlays'
 import { currentPage } from './stack'
 
-/** The second half of a double tap is meant for the page that the first half has left. Every other tap counts at once. */
+/**
+ * The second half of a double tap is meant for what the first half has left: a page, or what lay over it or didn't yet.
+ * Every other tap counts at once.
+ */
 export function ignoreSecondHalves() {
-  let last = { page: currentPage(), time: 0, x: 0, y: 0 }
+  let last = { place: placeOfTap(), time: 0, x: 0, y: 0 }
 
   const heed = (event: MouseEvent) => {
     if (!event.isTrusted) return
-    const tap = { page: currentPage(), time: event.timeStamp, x: event.clientX, y: event.clientY }
+    const tap = { place: placeOfTap(), time: event.timeStamp, x: event.clientX, y: event.clientY }
     const isSecondHalf =
-      tap.page !== last.page && tap.time - last.time < 350 && Math.hypot(tap.x - last.x, tap.y - last.y) < 30
+      tap.time - last.time < 350 &&
+      Math.hypot(tap.x - last.x, tap.y - last.y) < 30 &&
+      (tap.place.length !== last.place.length || tap.place.some((part, depth) => part !== last.place[depth]))
     if (!isSecondHalf) last = tap
     else {
       event.preventDefault()
@@ -19,3 +25,5 @@ export function ignoreSecondHalves() {
   // Whoever has typed on the new page knows where they are.
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
+
+const placeOfTap = () => [currentPage(), ...shownLayers()]

@@ -5,6 +5,12 @@ export function closeOverlay() {
   return !!overlay
 }
 
+/** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing. Notices pass by themselves. */
+export const shownLayers = () =>
+  [...document.querySelectorAll<HTMLElement>('.van-popup:not(.van-toast), .van-overlay')].filter(
+    (layer) => isShown(layer) && !layer.className.includes('-leave-'),
+  )
+
 /** Those of the pages below are only hidden. */
 const isShown = (overlay: HTMLElement) =>
   overlay.getClientRects().length > 0 && getComputedStyle(overlay).visibility === 'visible'
