@@ -99,6 +99,31 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await top(manager).getByTitle('云上花店').click()
 })
 
+test('words marked one after the other on a slow line are all kept, and nobody else is blamed', async () => {
+  await manager.open(`/crm/cus/main_claim?teamId=${teamId}`)
+  await manager.page.route('**/crm/cus/**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    await route.continue()
+  })
+  await showMenu(manager, '湖畔书房')
+  const words = ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍', '方案报价', '重要']
+  const menu = manager.page.locator('.crm-record-menu')
+  for (const name of words) {
+    const chip = menu.getByRole('button', { name, exact: true })
+    if ((await chip.getAttribute('aria-pressed')) === 'false') await chip.click()
+  }
+  const marked = async () => {
+    const { obj } = await post(manager, '/crm/cus/getList', { teamId, keyword: '湖畔书房' })
+    const { cusStatus, tag, level } = obj.list[0]
+    return [...tag.split(','), cusStatus, level]
+  }
+  await expect.poll(marked).toEqual(words)
+  await manager.hasLoaded()
+  expect(await menu.locator('[aria-pressed=true]').allInnerTexts()).toHaveLength(words.length)
+  expect(await manager.shown(/刚刚被修改过/).count()).toBe(0)
+  await manager.page.unroute('**/crm/cus/**')
+})
+
 test('a customer given away while a manager writes stays with its new salesperson; switches show what was chosen', async () => {
   const { obj } = await post(manager, '/crm/cus/getList', { teamId, keyword: '湖畔书房' })
   const { cusId } = obj.list[0]

@@ -38,6 +38,13 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.sees(/主送：孙芒种/)
   await accountant.sees('12.5')
 
+  await accountant.open(`/workrept/home/main?teamId=${teamId}`)
+  // As on pages without https.
+  await accountant.page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
+  await today(accountant).getByLabel('点赞和评论').click()
+  await accountant.tap('全文复制')
+  await accountant.sees('无法复制，请长按文字复制')
+
   // The next report begins with the template, and goes to the same person.
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
   const plus = await top(accountant).locator('.record').nth(1).locator('.van-icon-plus').boundingBox()

@@ -1,6 +1,7 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
 import { fileKind, fullPicture, savedName } from '@/rules/files'
+import { toast } from '../shell/busy'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
@@ -117,4 +118,10 @@ export async function copy(text: string) {
     // Browsers offer the clipboard on https pages only.
     return false
   }
+}
+
+/** Copies what the person asked for and says so, or shows it to be copied by hand. */
+export async function copyAndTell(text: string, success = '已复制到剪贴板') {
+  if (await copy(text)) toast(success)
+  else tell(text, { title: '无法复制，请长按文字复制' })
 }
