@@ -53,6 +53,7 @@ const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'form/rec/scan': ({ formId = '' }) => ({ templateId: formId }),
   'lend/lend/edit_qty_remark': { type: 'approve' },
   'office/common/place': { latitude: '30.25', longitude: '120.16', title: '云栖咖啡' },
+  'office/common/ymprinter': { projectId: 'crm' },
   'office/exam/exam': { projectId: 'crm' },
   'office/forum/info': { projectId: 'crm' },
   'office/forum/project': { projectId: 'crm' },
