@@ -10,7 +10,11 @@ export function serveApi(): Plugin {
     name: 'serve-api',
     apply: (_, { command, isPreview }) => command === 'serve' && !isPreview && !process.env.VITEST,
     async configureServer(vite) {
-      kept.serverData ??= vite.ssrLoadModule('/server/data.ts').then(({ openServerData }) => openServerData())
+      kept.serverData ??= vite.ssrLoadModule('/server/data.ts').then(async ({ openServerData, beginRegularWork }) => {
+        const data = await openServerData()
+        beginRegularWork(data)
+        return data
+      })
       const data = await kept.serverData
       vite.middlewares.use(async (request, response, next) => {
         try {

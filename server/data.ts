@@ -26,21 +26,18 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
     await addDemoCompany(open)
     return findSecret(open)
   })
-  const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
-    setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), minutes * 60_000)
-  const timers = [regularly(work, 10), regularly(sendReminders, 1)]
-  return {
-    db,
-    secret,
-    close() {
-      timers.forEach(clearInterval)
-      return close()
-    },
-  }
+  return { db, secret, close }
 }
 
-/** What is due from time to time. */
-async function work(db: Database) {
+/** Does for as long as the server runs what is due from time to time. */
+export function beginRegularWork({ db }: ServerData) {
+  const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
+    setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), minutes * 60_000)
+  regularly(tidy, 10)
+  regularly(sendReminders, 1)
+}
+
+async function tidy(db: Database) {
   await sendDailyReports(db)
   await forgetOldForms(db)
   await forgetOldSessions(db)

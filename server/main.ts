@@ -1,5 +1,5 @@
 import { createAdaptorServer } from '@hono/node-server'
-import { openServerData } from './data'
+import { beginRegularWork, openServerData } from './data'
 import { createServer } from './calls/http'
 import { mayStandIn } from './outside/standIns'
 import { serveApp } from './served/app'
@@ -11,6 +11,7 @@ const data = await openServerData().catch((error: Error) => {
   process.exit(1)
 })
 const app = createServer(data)
+beginRegularWork(data)
 serveApp(app)
 
 const server = createAdaptorServer({ fetch: app.fetch })

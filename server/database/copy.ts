@@ -8,7 +8,7 @@ if (!from || !to) {
 }
 const at = (place: string) => (place.includes('://') ? { url: place } : { url: '', folder: place })
 
-const source = await openDatabase({ ...at(from), mayBeOlder: true })
+const source = await openDatabase(at(from))
 const target = await openDatabase(at(to))
 try {
   await copyRecords(source.db, target.db)

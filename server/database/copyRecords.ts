@@ -15,17 +15,10 @@ export const copyRecords = (source: Database, target: Database) =>
 async function copy(source: Database, target: Database) {
   if (!(await hasBegun(source))) throw new Error('There are no records to copy')
   if (await hasBegun(target)) throw new Error('The new database already holds records')
-  const known = await rowsOf(
-    source,
-    sql`select table_name, column_name from information_schema.columns where table_schema = 'public'`,
-  )
-  // What an older source doesn't know begins with its first values.
   const tables = await rowsOf(
     target,
     sql`select format('%I', table_name) as name, string_agg(format('%I', column_name), ',') as columns
       from information_schema.columns join information_schema.tables using (table_schema, table_name)
-      join json_to_recordset(${JSON.stringify(known)}::text::json) as known (table_name text, column_name text)
-        using (table_name, column_name)
       where table_schema = 'public' and table_type = 'BASE TABLE' and is_generated = 'NEVER' group by table_name`,
   )
   const keys = await rowsOf(

@@ -1,7 +1,6 @@
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { settings } from '../settings'
 import { migrate } from './migrations'
-import { olderDatabase, olderFolder } from './olderRecords'
 
 /** The handle that endpoints and helpers are given: the open transaction, when there is one. */
 export type Database = PgDatabase<PgQueryResultHKT, Record<string, never>>
@@ -22,18 +21,16 @@ export const randomPageCost = 1.1
 interface Place {
   url?: string
   folder?: string
-  /** Opens also what was made before the first release, to be read as it is. */
-  mayBeOlder?: boolean
 }
 
 export async function openDatabase(place: Place = {}) {
-  const { url = settings.databaseUrl, folder = settings.dataFolder, mayBeOlder } = place
+  const { url = settings.databaseUrl, folder = settings.dataFolder } = place
   // Only one of the two programs is loaded.
   const database = url
     ? await (await import('./postgres')).openPostgres(url)
     : await (await import('./embedded')).openEmbeddedDatabase(folder)
   try {
-    if (!(await migrate(database.db)) && !mayBeOlder) throw new Error(url ? olderDatabase : olderFolder(folder))
+    await migrate(database.db)
     return database
   } catch (error) {
     await database.close()

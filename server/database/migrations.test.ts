@@ -1,61 +1,74 @@
-import { sql } from 'drizzle-orm'
-import { randomBytes } from 'node:crypto'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { getTableName, sql } from 'drizzle-orm'
+import { readMigrationFiles } from 'drizzle-orm/migrator'
+import { createHash } from 'node:crypto'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, inject, onTestFinished, test } from 'vitest'
-import { openDatabase } from '.'
-import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
-import { findSecret } from '../secret'
+import { expect, test } from 'vitest'
 import { settings } from '../settings'
+import { recount } from '../subjects/keptTotals'
+import { cashRecord } from '../tables/cash'
 import { openTestServer } from '../testing/server'
-import { copyRecords } from './copyRecords'
 import { migrate } from './migrations'
 
-const testServer = await openTestServer()
+const { db } = await openTestServer()
+const folder = join(settings.dataFolder, 'migrations')
+mkdirSync(join(folder, 'meta'), { recursive: true })
 
-test('a migration that was written before the last applied one is applied all the same, and each once', async () => {
-  const folder = join(settings.dataFolder, 'migrations')
-  mkdirSync(join(folder, 'meta'), { recursive: true })
-  const write = (...names: string[]) => {
-    for (const name of names) writeFileSync(join(folder, `${name}.sql`), `create table ${name} (id int)`)
-    const entries = names.map((tag) => ({ tag, when: Number(tag.slice(1)), breakpoints: true }))
-    writeFileSync(join(folder, 'meta/_journal.json'), JSON.stringify({ entries }))
-  }
-  write('m2')
-  await migrate(testServer.db, folder)
-  write('m1', 'm2')
+/** Makes these the migrations: statements by the time at which they were written. */
+function write(migrations: Record<number, string>) {
+  const entries = Object.entries(migrations).map(([when, statements]) => {
+    writeFileSync(join(folder, `m${when}.sql`), statements)
+    return { tag: `m${when}`, when: Number(when), breakpoints: true }
+  })
+  writeFileSync(join(folder, 'meta/_journal.json'), JSON.stringify({ entries }))
+}
+
+test('each migration is applied once, also one that was written before the last, or has another comment by now', async () => {
+  write({ 2: 'create table m2 (id int)' })
+  await migrate(db, folder)
+  write({ 1: 'create table m1 (id int)', 2: '-- Said better.\ncreate table m2 (id int)' })
   // Two servers of a cluster start together.
-  await Promise.all([migrate(testServer.db, folder), migrate(testServer.db, folder)])
-  await testServer.db.execute(sql`select * from m1, m2`)
+  await Promise.all([migrate(db, folder), migrate(db, folder)])
+  await db.execute(sql`select * from m1, m2`)
 })
 
-test('records from before the first migration are left as they are, and can be copied into a new database', async () => {
-  const { postgres } = inject('samples')
-  const name = `test_${randomBytes(6).toString('hex')}`
-  const place = {
-    url: postgres ? await createDatabase(postgres, name) : '',
-    folder: join(settings.dataFolder, 'older'),
-  }
-  onTestFinished(async () => {
-    if (postgres) await dropDatabase(postgres, name)
-  })
-  const older = await openDatabase(place)
-  const secret = await findSecret(older.db)
-  await older.db.execute(sql`update drizzle.__drizzle_migrations set hash = 'older', created_at = 1700000000000`)
-  // What has been added since.
-  await older.db.execute(sql`drop table report_reader`)
-  await older.db.execute(sql`alter table crm_deal drop column create_date`)
-  await older.close()
+test('a total that begins with a migration knows the documents that are there already', async () => {
+  await db.execute(sql`update cash_total set balance = 0`)
+  const kept = readFileSync('server/migrations/0001_kept_totals.sql', 'utf8').split('--> statement-breakpoint')
+  write({ 3: kept.find((statement) => statement.includes("CALL keep_total('cash_total'"))! })
+  await migrate(db, folder)
+  expect(await recount(db)).toEqual([])
+})
 
-  await expect(openDatabase(place)).rejects.toThrow('npm run copy-records')
-  const source = await openDatabase({ ...place, mayBeOlder: true })
-  const { rows } = (await source.db.execute(
-    sql`select distinct hash from drizzle.__drizzle_migrations`,
-  )) as unknown as { rows: object[] }
-  expect(rows).toEqual([{ hash: 'older' }])
-  const target = await openDatabase({ url: '', folder: 'memory' })
-  await copyRecords(source.db, target.db)
-  expect(await findSecret(target.db)).toBe(secret)
-  await source.close()
-  await target.close()
+test('a table that nobody needs to guard any more loses its guard', async () => {
+  const guarded = async () => {
+    const { rows } = (await db.execute(sql`select tgrelid::regclass::text as name from pg_trigger
+      where tgname = 'refuse_outdated' order by name`)) as unknown as { rows: object[] }
+    return rows
+  }
+  const before = await guarded()
+  await db.execute(sql`create trigger refuse_outdated before update on session for each row
+    execute function refuse_outdated()`)
+  await db.execute(sql`drop trigger refuse_outdated on ${cashRecord}`)
+  await migrate(db)
+  expect(await guarded()).toEqual(before)
+  expect(before).toContainEqual({ name: getTableName(cashRecord) })
+})
+
+/**
+ * Databases in the field have applied these: whoever needs something else writes another migration. A new one is noted by
+ * the next run of this test.
+ */
+test('no released migration does anything else by now', () => {
+  const { entries } = JSON.parse(readFileSync('server/migrations/meta/_journal.json', 'utf8')) as {
+    entries: { tag: string }[]
+  }
+  const files = readMigrationFiles({ migrationsFolder: 'server/migrations' })
+  for (const [place, { tag }] of entries.entries()) {
+    const statements = files[place]!.sql.join('')
+      .replace(/^\s*--.*$/gm, '')
+      .replace(/\s+/g, ' ')
+      .trim()
+    expect(createHash('sha256').update(statements).digest('hex')).toMatchSnapshot(tag)
+  }
 })

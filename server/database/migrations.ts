@@ -1,33 +1,33 @@
 import { sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from '.'
+import { recount } from '../subjects/keptTotals'
+import { inTransaction } from './inTransaction'
 import { watchRows } from './outdated'
 
 /**
- * Applies each migration that is not recorded yet. Drizzle's own way asks only for the time of the last one,
- * and so leaves out what was written earlier but merged later.
- * Changes nothing in a database that was made before the first of them was written, and says no.
+ * Applies each migration that is not recorded yet, by the time at which the journal says it was written. Drizzle's own way
+ * asks only for the time of the last one, and so leaves out what was written earlier but merged later.
  */
-export const migrate = (db: Database, migrationsFolder = 'server/migrations') =>
-  db.transaction(async (transaction) => {
+export const migrate = (database: Database, migrationsFolder = 'server/migrations') =>
+  inTransaction(database, async (db) => {
     // Of several servers that start together, one does it.
-    await transaction.execute(sql`select pg_advisory_xact_lock(100100)`)
-    await transaction.execute(sql`create schema if not exists drizzle`)
-    await transaction.execute(sql`create table if not exists drizzle.__drizzle_migrations
+    await db.execute(sql`select pg_advisory_xact_lock(100100)`)
+    await db.execute(sql`create schema if not exists drizzle`)
+    await db.execute(sql`create table if not exists drizzle.__drizzle_migrations
       (id serial primary key, hash text not null, created_at bigint)`)
-    const recorded = await transaction.execute(sql`select hash, created_at from drizzle.__drizzle_migrations`)
-    const { rows } = recorded as unknown as { rows: { hash: string; created_at: string | number }[] }
-    const migrations = readMigrationFiles({ migrationsFolder })
-    if (rows.some(({ created_at }) => Number(created_at) < migrations[0]!.folderMillis)) return false
-
-    const applied = new Set(rows.map(({ hash }) => hash))
-    for (const { hash, folderMillis, sql: statements } of migrations) {
-      if (applied.has(hash)) continue
-      for (const statement of statements) await transaction.execute(sql.raw(statement))
-      await transaction.execute(
+    const { rows } = (await db.execute(sql`select created_at from drizzle.__drizzle_migrations`)) as unknown as {
+      rows: { created_at: string | number }[]
+    }
+    const applied = new Set(rows.map(({ created_at }) => Number(created_at)))
+    const missing = readMigrationFiles({ migrationsFolder }).filter(({ folderMillis }) => !applied.has(folderMillis))
+    for (const { hash, folderMillis, sql: statements } of missing) {
+      for (const statement of statements) await db.execute(sql.raw(statement))
+      await db.execute(
         sql`insert into drizzle.__drizzle_migrations (hash, created_at) values (${hash}, ${folderMillis})`,
       )
     }
-    await watchRows(transaction as unknown as Database)
-    return true
+    await watchRows(db)
+    // A total that is new, or means something else by now, doesn't know the documents that are there.
+    if (missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))) await recount(db)
   })

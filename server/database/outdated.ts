@@ -30,13 +30,17 @@ const unwatched: readonly PgTable[] = [
 /** What the books come to is decided on as a whole: it tells of vouchers that have gone, too. */
 const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table)), acctTotal]
 
-/** New tables are watched from the start after which they are there. */
+/** From the next start on, whatever changes in what is watched. */
 export async function watchRows(db: Database) {
   await db.execute(sql.raw(refuseOutdated))
   const { rows } = (await db.execute(
     sql`select relname as name from pg_trigger join pg_class on pg_class.oid = tgrelid where tgname = 'refuse_outdated'`,
   )) as unknown as { rows: { name: string }[] }
   const known = new Set(rows.map(({ name }) => name))
+  const names = new Set(watched.map(getTableName))
+  for (const name of known) {
+    if (!names.has(name)) await db.execute(sql`drop trigger refuse_outdated on ${sql.identifier(name)}`)
+  }
   for (const table of watched.filter((table) => !known.has(getTableName(table)))) {
     await db.execute(sql`create trigger refuse_outdated before update or delete on ${table} for each row
       when (current_setting('dizi.as_of', true) <> '') execute function refuse_outdated()`)

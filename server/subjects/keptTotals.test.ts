@@ -7,7 +7,15 @@ import { recount } from './keptTotals'
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
 
-const below = (end: number) => Math.floor(Math.random() * end)
+/** With SEED=… and the number that was printed, the same choices are made again. */
+const seed = Number(process.env.SEED) || Date.now() % 1_000_000
+console.log(`SEED=${seed}`)
+let state = seed
+function random() {
+  state = (state * 48_271) % 2_147_483_647
+  return state / 2_147_483_647
+}
+const below = (end: number) => Math.floor(random() * end)
 const anyOf = <T>(list: readonly T[]) => list[below(list.length)]
 
 /** What has been written of each kind, by its path. */
@@ -45,7 +53,7 @@ async function openWarehouse(projectId: string) {
       ...{ ...anyGoods(), inDate: day, outDate: day, saleDate: day, sdDate: day },
       ...{ bizType: 'amt', ifSo: anyOf(['Y', 'N']), ifNeedReturn: 'Y' },
       itemList: [...prodIds]
-        .sort(() => Math.random() - 0.5)
+        .sort(() => random() - 0.5)
         .slice(below(5))
         .map((prodId) => ({ ...line, prodId })),
     }

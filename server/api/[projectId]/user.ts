@@ -32,6 +32,7 @@ import { refuse, refuseRight } from '../../calls/refusal'
 import { settings } from '../../settings'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
+import { settingsOf } from '../../subjects/teamRecord'
 
 const name = fields.requiredText('名称', 50)
 const groupName = fields.text('分组', 50)
@@ -94,7 +95,7 @@ export const apply = command(
     const [person] = await db.select({ mobile: account.mobile }).from(account).where(eq(account.userId, userId))
     if (!person!.mobile) refuse('请输入姓名和手机号')
 
-    if (team.settings.ifEnableApply === 'N' && member?.outBy !== 'administrator') {
+    if (settingsOf(team).ifEnableApply === 'N' && member?.outBy !== 'administrator') {
       await addMember(db, team, { userId, userName })
       return { ifJoined: 'Y', ifNoticed: 'N' } as Outcome
     }

@@ -10,9 +10,10 @@ import { carryProfit, profitToCarry } from '../../subjects/acct/settlement'
 import { isNone } from '../../subjects/acct/vouchers'
 import { acctVoucher } from '../../tables/acct'
 import { acctTotal } from '../../tables/totals'
+import { settingsOf } from '../../subjects/teamRecord'
 
 export const getInfo = query(anyMember, {}, async ({ db, team }) => {
-  const nowPeriod = String(team.settings.nowPeriod)
+  const nowPeriod = String(settingsOf(team).nowPeriod)
   const { teamId } = team
   return {
     nowPeriod,

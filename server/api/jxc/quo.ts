@@ -9,6 +9,7 @@ import { printedNote, printFields } from '../../printing/note'
 import { removeQuotations } from '../../subjects/jxc/exchange'
 import { listQuotations, onPaper, readQuotation } from '../../subjects/jxc/quotations'
 import { quotation } from '../../tables/jxc'
+import { settingsOf } from '../../subjects/teamRecord'
 
 export const getList = query(
   anyMember,
@@ -68,7 +69,7 @@ export const unApprove = command(approvable, {}, async ({ db, records }) => {
 })
 
 const remove = command(ownerOf(quotation, 'quoId', permit('quo_del')), {}, async ({ db, team, record }) => {
-  const isClosed = team.settings.ifEnableApproveDoc === 'Y' && record.ifApprove === 'Y'
+  const isClosed = settingsOf(team).ifEnableApproveDoc === 'Y' && record.ifApprove === 'Y'
   if (isClosed) refuse('该报价单已审批，请先取消审批')
   await removeQuotations(db, team.teamId, [record.quoId])
   return deleted()

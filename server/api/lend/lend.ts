@@ -23,6 +23,7 @@ import { requireMember } from '../../subjects/members'
 import { nextNumber } from '../../subjects/numbering'
 import { changeStock, lockGoods, withStock } from '../../subjects/goods/stock'
 import { lend, lendLine } from '../../tables/lend'
+import { settingsOf } from '../../subjects/teamRecord'
 
 type Lend = typeof lend.$inferSelect
 type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'remark'>
@@ -150,7 +151,7 @@ async function checkLines(
     if (lendQty === '0' && maybeNothing.includes(prodId) && !isNothing) continue
     if (!lendQty || compare(lendQty, '0') <= 0) refuse(`“${prodName}”的数量必须大于0`)
     if (prodType === otherWay) refuse(`“${prodName}”${ifNeedReturn === 'Y' ? '仅限领用' : '仅限借用'}`)
-    if (team.settings.ifEnableNegativeStockApply !== 'Y' && compare(lendQty, stockQty) > 0) {
+    if (settingsOf(team).ifEnableNegativeStockApply !== 'Y' && compare(lendQty, stockQty) > 0) {
       refuse(`“${prodName}”库存数量不足，现有${formatStock(stockQty)}${unit}`)
     }
   }

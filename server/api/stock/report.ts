@@ -9,6 +9,7 @@ import { isStockOfGoods } from '../../subjects/goods/stock'
 import { periodFields, stockMoves } from '../../subjects/goods/reports'
 import { goods } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
+import { settingsOf } from '../../subjects/teamRecord'
 
 const reader = permit('stockreport_read')
 
@@ -33,7 +34,7 @@ const inUse = ({ teamId }: Team) => and(eq(goods.teamId, teamId), eq(goods.ifVal
 /** Every home asks this; who may not read stock figures is told of none. */
 export const getStockWarnCount = query(anyMember, {}, async ({ db, team, member }) => {
   const mayRead = permitsOf({ team, member }).includes('stockreport_read')
-  if (!mayRead || team.settings.ifEnableStockWarn !== 'Y') return { highWarn: 0, lowWarn: 0 }
+  if (!mayRead || settingsOf(team).ifEnableStockWarn !== 'Y') return { highWarn: 0, lowWarn: 0 }
   const counted = (condition: SQL) => sql<number>`(count(*) filter (where ${condition}))::int`
   const [counts] = await db
     .select({ highWarn: counted(beyondLimits.highWarn), lowWarn: counted(beyondLimits.lowWarn) })

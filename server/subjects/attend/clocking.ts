@@ -6,6 +6,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { attendClock } from '../../tables/attend'
 import { scheduleOf } from './attendance'
+import { settingsOf } from '../teamRecord'
 
 export type Way = 'in' | 'out'
 /** Which two of the day's clocks: "" for the first, "2" for those of the afternoon in teams that clock four times. */
@@ -43,7 +44,7 @@ export async function clock(
 ) {
   const { slots, now } = scheduleOf(team)
   const { place, due } = slotOf(slots, way, pair) ?? refuse('打卡次数已更改，请返回后重新打卡')
-  const pointType = String(team.settings.pointType)
+  const pointType = String(settingsOf(team).pointType)
   const clocked = { minute: now.minute, due, pointType, clockedAt: sql`localtimestamp`, ...where }
   const { teamId, userId, recDate, place: ofDay } = attendClock
   const added = db

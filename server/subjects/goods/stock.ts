@@ -10,6 +10,7 @@ import { groupBy } from '../../groupBy'
 import { goods, stockMove } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
 import { stockTotal } from '../../tables/totals'
+import { settingsOf } from '../teamRecord'
 
 /** Joins goods with their stock; goods that never moved have no row there. */
 export const isStockOfGoods = and(eq(stockTotal.teamId, goods.teamId), eq(stockTotal.prodId, goods.prodId))
@@ -102,7 +103,7 @@ export async function changeStock<T>(
   firstDay?: string,
 ) {
   const locked = await lockGoods(db, team, ids)
-  if (!locked.length || team.settings.ifEnableNegativeStock === 'Y') return change()
+  if (!locked.length || settingsOf(team).ifEnableNegativeStock === 'Y') return change()
 
   const prodIds = locked.map(({ prodId }) => prodId)
   const before = await stockSince(db, team.teamId, prodIds, firstDay)
