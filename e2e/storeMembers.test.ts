@@ -39,7 +39,10 @@ test('a new member of a new level charges both cards, and takes one charge back'
   await tap('充储值卡')
   await tap('选择会员')
   await tap('王芳')
-  await type('充值金额', '1,000')
+  // At a computer, whoever comes back by the keyboard types over what was pasted.
+  await type('充值金额', '￥5,000.00 元')
+  for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key)
+  await page.keyboard.type('1,000')
   await type('实收金额', '900')
   await tap('保存')
   await sees('充值成功')

@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { afterEach, expect, test, vi } from 'vitest'
 import { sentThings } from '../../outside/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
@@ -85,27 +86,32 @@ test('a sheet replaces the one of its name until somebody was sent theirs', asyn
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })
 })
 
-test('a payroll stays within reach for twelve months, and then in no other’s way', async () => {
+test('a payroll stays within reach for twelve months, and is never taken for next year’s', async () => {
   const sheet = [slip(sun.userId, '孙芒种', '5000')]
   const { obj } = await upload('年底', sheet)
   await lin('/salary/teamSalary/sendAll', obj)
   const listed = async (of: number) =>
     (await lin('/salary/teamSalary/getMainList', { teamId, year: of })).obj.list.map(({ payId }: typeof obj) => payId)
-  const turnClock = (now: Date) => vi.useFakeTimers({ now, toFake: ['Date'] })
+  const turnClock = (now: dayjs.Dayjs) => vi.useFakeTimers({ now: now.toDate(), toFake: ['Date'] })
+  const uploadedOn = dayjs()
 
-  turnClock(new Date(year + 1, 0, 1))
+  // The phone's new year may begin before the server's.
+  expect(await listed(year + 1)).toContain(obj.payId)
+  turnClock(uploadedOn.endOf('year').add(1, 'day'))
   expect(await listed(year + 1)).toContain(obj.payId)
   expect(await listed(year)).toContain(obj.payId)
+
+  turnClock(uploadedOn.add(1, 'month'))
   expect(await upload('年底', sheet)).toMatchObject({ state: 'error', field: 'payName' })
   await lin('/salary/teamSalary/recallSendAll', obj)
   const { obj: anew } = await upload('年底', sheet)
-  await lin('/salary/teamSalary/sendAll', anew)
-  expect(await listed(year + 1)).not.toContain(obj.payId)
+  expect(await listed(year)).not.toContain(obj.payId)
 
-  turnClock(new Date(year + 2, 0, 1))
-  expect(await listed(year + 2)).toEqual([])
+  turnClock(uploadedOn.add(1, 'year').subtract(5, 'day'))
   expect((await upload('年底', sheet)).state).toBe('success')
   expect(await listed(year)).toContain(anew.payId)
+  turnClock(uploadedOn.add(2, 'year'))
+  expect(await listed(year + 2)).toEqual([])
 })
 
 test.each([

@@ -13,13 +13,15 @@ import { wholeSlip } from '../../subjects/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
 
-/** Those of a year. This year's go back twelve months: in January December's wages are paid. */
+const monthsAgo = (months: number) => dayjs().subtract(months, 'month').format('YYYY-MM-DD')
+
+/**
+ * Those of a year. This year's go back twelve months: in January December's wages are paid. On a phone the year may have
+ * begun already.
+ */
 const uploadedIn = (year: number) =>
   and(
-    gte(
-      payroll.createDate,
-      year === dayjs().year() ? dayjs().subtract(1, 'year').format('YYYY-MM-DD') : `${year}-01-01`,
-    ),
+    gte(payroll.createDate, year >= dayjs().year() ? monthsAgo(12) : `${year}-01-01`),
     lt(payroll.createDate, `${year + 1}-01-01`),
   )
 
@@ -45,9 +47,9 @@ export const getMainList = query(
   },
 )
 
-/** What has left the list can't be recalled there, and so stands in nobody's way. */
+/** A "1月工资" of last year is another one, though payday may come some days earlier this year. */
 const called = (teamId: string, payName: string) =>
-  and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), uploadedIn(dayjs().year()))
+  and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), gte(payroll.createDate, monthsAgo(11)))
 
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
