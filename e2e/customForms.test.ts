@@ -77,4 +77,17 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
   await go(manager, () => manager.tap('数据统计'), '数据统计')
   await manager.page.getByRole('row', { name: '已送 1 100%' }).waitFor()
   await manager.page.getByRole('row', { name: '金额 37.5' }).waitFor()
+
+  // For a moment two statuses have the same name.
+  await manager.open(`/form/form/edit?${searchParams}`)
+  for (const [place, status] of ['已送', '已收'].entries()) {
+    await manager.page.locator('[data-field=statuses] button:not([aria-label])').nth(place).click()
+    await manager.tap('编辑')
+    await manager.type('请输入状态', status)
+    await manager.tap('确定')
+  }
+  await manager.tap('保存')
+  await manager.sees('保存成功')
+  await manager.open(`/form/rec/main?${searchParams}`)
+  await manager.sees('12.5 [已收]')
 })

@@ -1,11 +1,13 @@
 import { and, eq, inArray, ne, sql } from 'drizzle-orm'
 import { alias, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
+import { formatDate } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Team } from '../calls/guards'
 import { asInserted, orEmpty } from '../database/sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
+import { timeAt } from './teamRecord'
 import { account } from '../tables/people'
 import { team as teams, teamApply, teamMember } from '../tables/teams'
 
@@ -105,14 +107,18 @@ export async function requireMember(db: Database, team: Team, userId: string) {
 
 export const named = (userName: string) => ({ userName, yjm: initialsOf(userName) })
 
-const leftAndBackToday = sql<string[]>`${teamMember.leftAndBack} || to_jsonb(current_date)`
+/** Today by the team's own calendar. */
+const leftAndBackToday = (team: Team) =>
+  sql<string[]>`${teamMember.leftAndBack} || to_jsonb(${formatDate(timeAt(team))}::text)`
 
 /** For a former member; nothing changes for one who is there. */
-export const backIn = {
-  ifValue: 'Y',
-  outBy: null,
-  leftAndBack: sql`case ${teamMember.ifValue} when 'N' then ${leftAndBackToday} else ${teamMember.leftAndBack} end`,
-} as const
+export const backIn = (team: Team) =>
+  ({
+    ifValue: 'Y',
+    outBy: null,
+    leftAndBack: sql`case ${teamMember.ifValue}
+      when 'N' then ${leftAndBackToday(team)} else ${teamMember.leftAndBack} end`,
+  }) as const
 
 interface NewMember {
   userId: string
@@ -142,7 +148,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
     .values(rows)
     .onConflictDoUpdate({
       target: [teamMember.teamId, teamMember.userId],
-      set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...backIn },
+      set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...backIn(team) },
       setWhere: eq(teamMember.ifValue, 'N'),
     })
   await settleApplications(
@@ -161,7 +167,7 @@ export const settleApplications = (db: Database, teamId: string, userIds: string
 
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {
-  await updateMember(db, team, userId, { ifValue: 'N', outBy, leftAndBack: leftAndBackToday })
+  await updateMember(db, team, userId, { ifValue: 'N', outBy, leftAndBack: leftAndBackToday(team) })
   // Asked only now: the team may have been handed to this member while the row was waited for.
   const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
   if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')

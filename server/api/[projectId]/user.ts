@@ -169,10 +169,10 @@ export const setUnValue = command(
 )
 
 /** Lets a former member back in, as they were. */
-export const setValue = command(administrator, { userId: fields.id }, async ({ db }, { teamId, userId }) => {
+export const setValue = command(administrator, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
   const enabled = await db
     .update(teamMember)
-    .set(backIn)
+    .set(backIn(team))
     .where(memberRow(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')

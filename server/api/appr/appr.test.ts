@@ -160,6 +160,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   // Whoever takes an application back can hand it in again, though nobody can choose others.
   await sun('/appr/apply/recall', { applyId })
   expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
+  expect(await waits(lin)).toBe(1)
   await comeBack()
   expect([(await allow(lin, applyId)).state, await waits(zhou)]).toEqual(['noPermit', 1])
 

@@ -127,10 +127,13 @@ test('who has left stays in the months in which they worked, and misses nothing 
     const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
     return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
   }
-  turnClock('2031-06-01', '08:00')
+  // Where the team is, it is still yesterday.
+  turnClock('2031-06-01', '07:00')
+  await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
   await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })
+  await lin('/attend/team/updateTimeZone', { teamId, timeZone: '8' })
   const [left] = await testServer.db.select().from(teamMember).where(row)
-  expect(left!.leftAndBack).toHaveLength(1)
+  expect(left!.leftAndBack).toEqual(['2031-05-31'])
   await setDates(march(17))
   expect([await lacksIn('2031-03'), await lacksIn('2031-04')]).toEqual([20, undefined])
   // Back on a Friday, from which on the clocks of one working day are missing.

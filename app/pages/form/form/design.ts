@@ -6,6 +6,12 @@ export interface Person {
   userName: string
 }
 
+/** What records can be, and what this was called when the form was last saved; "" for a new one. */
+export interface Status {
+  status: string
+  formerName: string
+}
+
 /** Whom the form is open to. */
 export const circles = ['所有人员', '团队用户', '指定用户'] as const
 export interface Circle {
@@ -17,7 +23,7 @@ export const blankDesign = () => ({
   formName: '',
   remark: '',
   ifStatus: false,
-  statuses: [] as string[],
+  statuses: [] as Status[],
   fieldList: [] as FormField[],
   owner: { userId: '', userName: '' } as Person,
   dataAdminer: { userId: '', userName: '' } as Person,
@@ -42,7 +48,10 @@ export async function loadDesign({ formId, templateId }: Readonly<Record<string,
   return {
     ...form,
     ifStatus: !!form.recStatus,
-    statuses: form.recStatus.split(',').filter(Boolean),
+    statuses: form.recStatus
+      .split(',')
+      .filter(Boolean)
+      .map((status) => ({ status, formerName: status })),
     owner: { userId: form.ownerUserId, userName: form.ownerUserName },
     dataAdminer: { userId: form.dataAdminerId, userName: form.dataAdminerName },
     creators: circleOf(form.ifAllowPublicCreate, form.ifAllowAllMemberCreate, form.permitCreateUserList),
@@ -56,7 +65,8 @@ const idsOf = ({ people }: Circle) => people.map(({ userId }) => userId).join()
 export const toBody = ({ statuses, owner, dataAdminer, creators, readers, ...design }: Design) =>
   ({
     ...design,
-    recStatus: statuses.join(),
+    recStatus: statuses.map(({ status }) => status).join(),
+    formerRecStatus: statuses.map(({ formerName }) => formerName).join(),
     ownerUserId: owner.userId,
     dataAdminerId: dataAdminer.userId,
     ifAllowPublicCreate: opensTo(creators, '所有人员'),
