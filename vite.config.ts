@@ -5,6 +5,8 @@ import { defineConfig } from 'vite'
 import VueRouter from 'vue-router/vite'
 import { existsSync, readdirSync } from 'node:fs'
 import { limitToProducts } from './scripts/family-routes.ts'
+import { fillIn } from './scripts/fill-in.ts'
+import { oldestBrowsers } from './scripts/oldestPhones.mjs'
 import { pagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
 
@@ -30,16 +32,32 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     vue({ template: { transformAssetUrls: { includeAbsolute: false }, compilerOptions: { comments: false } } }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
     serveApi(),
+    fillIn(),
   ],
   // A package that is prepared only when a page first needs it would reload the app under one's eyes.
   optimizeDeps: { entries: ['index.html', 'app/**/*.vue'], include: ['vant/es', ...vantStyles] },
   publicDir: 'app/public',
+  css: {
+    postcss: {
+      plugins: [
+        {
+          // Older iPhones know only the old name of what keeps a long word from pushing others off the screen.
+          postcssPlugin: 'break-long-words',
+          Once(styles) {
+            styles.walkDecls('overflow-wrap', (line) => {
+              if (line.value === 'anywhere') line.cloneBefore({ prop: 'word-break', value: 'break-word' })
+            })
+          },
+        },
+      ],
+    },
+  },
   build: isSsrBuild
     ? { outDir: 'dist/server', target: 'node20', rollupOptions: { input: 'server/main.ts' } }
     : {
         outDir: mode === 'phone' ? 'dist/phone' : 'dist/app',
         manifest: mode !== 'phone',
-        target: 'es2020',
+        target: oldestBrowsers,
         cssCodeSplit: true,
         chunkSizeWarningLimit: 1200,
       },

@@ -3,6 +3,7 @@ import assert from 'node:assert/strict'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { oldestPhones } from './oldestPhones.mjs'
 import './prepare.mjs'
 
 const site = 'https://dizi.example.com'
@@ -35,6 +36,10 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
   assert.deepEqual([autoUpdate, updateUrl, statsUrl, channelUrl], [false, '', '', ''], `${project}: silent updater`)
   assert.match(updater.publicKey, /^-----BEGIN RSA PUBLIC KEY-----/, `${project}: signed updates`)
 }
+
+const { android } = JSON.parse(read('android/app/src/main/assets/capacitor.config.json'))
+assert.equal(android.minWebViewVersion, oldestPhones.android, 'oldest WebView')
+assert(read('ios/App/CapApp-SPM/Package.swift').includes(`.iOS(.v${oldestPhones.ios})`), 'oldest iOS')
 
 const facts = read('ios/App/App/Info.plist')
 for (const ability of ['Camera', 'FaceID', 'LocationWhenInUse', 'Microphone', 'PhotoLibrary']) {

@@ -2,6 +2,7 @@
 import { execSync } from 'node:child_process'
 import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { oldestPhones } from './oldestPhones.mjs'
 import { installPackages } from './prepare.mjs'
 
 installPackages()
@@ -24,6 +25,7 @@ const config = {
   appName: name,
   webDir: '../dist/phone',
   backgroundColor: background,
+  android: { minWebViewVersion: oldestPhones.android },
   // Prints are shown in a frame.
   server: { allowNavigation: [host] },
   plugins: {
@@ -188,6 +190,7 @@ change(
   `${ios}/App.xcodeproj/project.pbxproj`,
   ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${version};`],
   ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${version};`],
+  ['IPHONEOS_DEPLOYMENT_TARGET = 15.0;', `IPHONEOS_DEPLOYMENT_TARGET = ${oldestPhones.ios}.0;`],
   ['TARGETED_DEVICE_FAMILY = "1,2";', 'TARGETED_DEVICE_FAMILY = 1;'],
   [
     'INFOPLIST_FILE = App/Info.plist;',

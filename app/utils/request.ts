@@ -117,11 +117,17 @@ async function post(path: string, body: Seen & { file?: File }): Promise<AnyRepl
   const response = await fetch(path, {
     method: 'POST',
     ...(body.file instanceof File ? asForm(body.file) : asJson(body)),
-    // Phones of before 2022 wait as long as they like.
-    signal: AbortSignal.timeout?.(60_000),
+    signal: endAfter(60_000),
   })
   if (response.status !== 200) throw new Error(`HTTP ${response.status}`)
   return response.json()
+}
+
+/** As `AbortSignal.timeout`, which older phones lack. */
+function endAfter(milliseconds: number) {
+  const patience = new AbortController()
+  setTimeout(() => patience.abort(), milliseconds)
+  return patience.signal
 }
 
 const asJson = (body: object) => ({

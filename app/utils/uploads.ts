@@ -37,7 +37,7 @@ export async function uploadFile(teamId: string, picked: File, sending: Sending 
 }
 
 async function uploadOnce(teamId: string, file: File, sending: Sending) {
-  sending.signal?.throwIfAborted()
+  if (sending.signal?.aborted) throw new Error('cancelled')
   const { obj: form } = await request('/ossUpload/getSignature', {
     teamId,
     fileName: file.name.slice(-12),

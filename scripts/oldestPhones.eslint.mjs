@@ -1,0 +1,98 @@
+// Refuses what the oldest phones lack in the built app, packages included. Newer syntax the build itself has translated.
+// Missing functions are added in `filledIn`; for all else there is another way, or a question whether the phone has it.
+import css from '@eslint/css'
+import { filledIn } from './oldestPhones.mjs'
+import { featuresOf, subjects } from './phoneFeatures.mjs'
+
+const harmless = new Set([
+  // Packages ask whether the phone has these before they use them.
+  ...['MathMLElement', 'caretPositionFromPoint', 'connection', 'getBattery', 'getComposedRanges', 'orientation'],
+  ...['oscpu', 'permissions', 'share', 'startViewTransition'],
+  // Packages have functions of their own by these names.
+  ...['getHTML', 'parseHTML', 'union'],
+  ...filledIn.map((name) => name.split('.').at(-1)),
+])
+
+const lackingIn = (subject) => featuresOf(subject).filter(({ name, isKnown }) => !isKnown && !harmless.has(name))
+
+const globals = [subjects, subjects.Window].flatMap(lackingIn).map(({ name }) => name)
+
+const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen, Intl } = subjects
+const propertiesOfGlobals = [
+  ...Object.entries(subjects).flatMap(([object, subject]) =>
+    lackingIn(subject).flatMap(({ name, isStatic }) => (isStatic ? { object, property: name } : [])),
+  ),
+  ...Object.entries({ document, navigator, crypto, screen, Intl }).flatMap(([object, subject]) =>
+    lackingIn(subject).map(({ name }) => ({ object, property: name })),
+  ),
+]
+
+/** Methods are told by their name alone: these are on no kind of object that the oldest phones have. */
+const known = new Set(
+  Object.values(subjects)
+    .flatMap(featuresOf)
+    .flatMap(({ name, isKnown }) => (isKnown ? name : [])),
+)
+const owners = [
+  ...['AbortSignal', 'Array', 'Blob', 'Document', 'Element', 'Event', 'HTMLElement', 'Map', 'Node', 'Response'],
+  ...['Set', 'String', 'Uint8Array'],
+]
+const methods = new Set(
+  owners.flatMap((owner) => lackingIn(subjects[owner])).flatMap(({ name }) => (known.has(name) ? [] : name)),
+)
+const lackingMethods = {
+  create: (context) => ({
+    'CallExpression > MemberExpression.callee'({ property }) {
+      if (methods.has(property.name)) context.report({ node: property, message: `'${property.name}' is missing` })
+    },
+  }),
+}
+
+export default [
+  {
+    files: ['**/*.js'],
+    ignores: ['**/filled-in-*'],
+    linterOptions: { noInlineConfig: true },
+    plugins: { phones: { rules: { 'lacking-methods': lackingMethods } } },
+    rules: {
+      'phones/lacking-methods': 'error',
+      'no-restricted-globals': ['error', { globals: [...new Set(globals)], checkGlobalObject: true }],
+      'no-restricted-properties': ['error', ...propertiesOfGlobals],
+      // The build only hides these from the phone until they run.
+      'no-restricted-syntax': [
+        'error',
+        ...['Literal[value=/\\(\\?<[=!]/]', 'TemplateElement[value.raw=/\\(\\?<[=!]/]'].map((selector) => ({
+          selector,
+          message: 'No pattern looks back',
+        })),
+      ],
+    },
+  },
+  {
+    files: ['**/*.css'],
+    plugins: { css },
+    language: 'css/css',
+    languageOptions: { tolerant: true },
+    rules: {
+      'css/use-baseline': [
+        'error',
+        {
+          // What all browsers had when iOS 15 was new. Of the rest, this only looks plainer where it is missing,
+          // or goes by a longer name that the build adds.
+          available: 2021,
+          allowProperties: [
+            ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],
+            ...['overscroll-behavior', 'print-color-adjust', 'resize', 'user-select', 'zoom'],
+          ],
+          allowPropertyValues: {
+            'align-content': ['start'],
+            'mix-blend-mode': ['plus-lighter'],
+            'overflow-wrap': ['anywhere'],
+            'word-break': ['break-word'],
+          },
+          allowSelectors: ['has', 'selection'],
+        },
+      ],
+    },
+  },
+]

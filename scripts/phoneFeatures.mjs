@@ -1,0 +1,35 @@
+import { createRequire } from 'node:module'
+import { oldestPhones } from './oldestPhones.mjs'
+
+const { api, javascript } = createRequire(import.meta.url)('@mdn/browser-compat-data')
+
+/** What scripts find on a phone, such as `Array` and `navigator`'s `Navigator`, and what hangs on each. */
+export const subjects = { ...api, ...javascript.builtins }
+
+const isSupported = (oldest, versions) =>
+  [versions]
+    .flat()
+    .some(
+      ({ version_added: since, version_removed: until, flags }) =>
+        !flags && isBy(oldest, since) && !isBy(oldest, until),
+    )
+// "≤37" is a version before which nobody has looked.
+const isBy = (oldest, version) => parseFloat(`${version}`.replace('≤', '')) <= oldest
+
+export const featuresOf = (subject) =>
+  Object.entries(subject)
+    .filter(([, feature]) => feature.__compat)
+    .map(
+      ([
+        name,
+        {
+          __compat: { support },
+        },
+      ]) => ({
+        name: name.replace('_static', ''),
+        isStatic: name.endsWith('_static'),
+        isKnown:
+          isSupported(oldestPhones.android, support.webview_android) &&
+          isSupported(oldestPhones.ios, support.safari_ios),
+      }),
+    )
