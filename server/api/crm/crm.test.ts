@@ -41,12 +41,15 @@ test.each(['浙江省 杭州市', '杭州市西湖区', '杭州市,西湖'])('�
 })
 
 test('whoever guesses a name learns neither number nor contact, and saves anyway when they want to', async () => {
-  const known = { cusName: '保密公司', mobile: '13711112222', manName: '王总' }
+  const known = { cusName: '保密公司', mobile: '13711112222', tel: '057188886666', manName: '王总' }
   await create(sun, 'lead', known)
   const guess = { teamId, cusName: '保密公司', mobile: '13700000000', manName: '李总' }
   const { msg, obj } = await outsider('/crm/lead/checkRepeat', guess)
   expect([msg, obj]).toEqual(['线索信息重复', { cusName: '保密公司' }])
   expect((await outsider('/crm/lead/checkRepeat', { teamId, manName: '王总' })).msg).toBe('')
+  for (const same of [{ mobile: known.mobile }, { tel: known.tel }]) {
+    expect((await outsider('/crm/lead/checkRepeat', { teamId, cusName: '别的名字', ...same })).obj).toEqual(same)
+  }
 
   // Nothing was saved when the server asks back: the answer comes with the same form.
   const form = { ...known, teamId, salesId: sun.userId, formId: 'asked back' }

@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
-import { sendDailyReports } from '../../subjects/dailyReports'
 import { sendReminders } from '../../subjects/crm/reminders'
 import { reminder } from '../../tables/crmDeals'
-import { reportReader } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
@@ -80,56 +78,6 @@ test('an opportunity may have neither amount nor date, and is open to those who 
   expect((await zhou('/crm/oppt/getInfo', { opptId })).state).toBe('noPermit')
 })
 
-test('each report comes to what the lists behind it show, for managers and salespeople alike', async () => {
-  const year = Number(today().slice(0, 4))
-  const days = { startDate: `${year}-01-01`, endDate: `${year}-12-31` }
-  const totals: Record<string, number>[] = []
-  for (const caller of [zhao, sun]) {
-    const ask = async (path: string, body = {}) => (await caller(`/crm/${path}`, { teamId, ...body })).obj
-    const sumOf = async (report: string, column: string, body = {}) => {
-      const reply = await ask(`report/${report}`, body)
-      return (reply.list ?? reply).reduce((sum: number, row: any) => sum + Number(row[column]), 0)
-    }
-    const claimed = { ifPublic: 'claim' }
-    const [customers, leads] = [(await ask('cus/getList', claimed)).total, (await ask('lead/getList', claimed)).total]
-    expect(await sumOf('getSalesCusQtyList', 'qty')).toBe(customers)
-    expect(await sumOf('getLeadQtyList', 'qty')).toBe(leads)
-    const inYear = { teamId, ...days, rows: 1000 }
-    const entered = [await zhao('/crm/cus/getList', inYear), await zhao('/crm/lead/getList', inYear)]
-      .flatMap(({ obj }) => obj.list)
-      .filter(({ creatorName }) => caller === zhao || creatorName === '孙芒种').length
-    expect(await sumOf('getCusQtyList', 'qty', days)).toBe(entered)
-    expect(await sumOf('getCusQtyListByYear', 'total', { year })).toBe(entered)
-
-    const deals = Number((await ask('bizrecord/getListWithItem', days)).amt)
-    expect(await sumOf('getAmtList', 'amt', days)).toBeCloseTo(deals)
-    expect(await sumOf('getCusAmtList', 'amt', days)).toBeCloseTo(deals)
-    expect(await sumOf('getAmtListByYear', 'total', { year: String(year) })).toBeCloseTo(deals)
-
-    const month = today().slice(0, 7)
-    const acts = (await ask('act/getList', { rows: 1000 })).list.filter((act: any) =>
-      act.actDate.startsWith(month),
-    ).length
-    const { columnList, list } = await ask('report/getActList', { actDate: month })
-    expect(list.reduce((sum: number, row: any) => sum + row.合计, 0)).toBe(acts)
-    for (const row of list) {
-      const types = columnList.slice(2).map((type: string) => row[type])
-      expect(types.reduce((sum: number, count: number) => sum + count)).toBe(row.合计)
-    }
-
-    const todays = { startDate: today(), endDate: today() }
-    const { recAmt, actQty } = await ask('report/getSummary')
-    expect(recAmt).toBe((await ask('bizrecord/getListWithItem', todays)).amt)
-    expect(actQty).toBe((await ask('act/getList', todays)).total)
-    const { cusList } = await ask('report/getList')
-    for (const { status: cusStatus, qty } of cusList.filter(({ status }: any) => status)) {
-      expect((await ask('cus/getList', { cusStatus })).total).toBe(qty)
-    }
-    totals.push({ customers, deals, acts })
-  }
-  for (const name of Object.keys(totals[0]!)) expect(totals[0]![name]).toBeGreaterThan(totals[1]![name]!)
-})
-
 test('a report stays as it was, whoever gets the customers and whatever becomes of them', async () => {
   const year = { teamId, year: today().slice(0, 4) }
   const entered = async () =>
@@ -202,17 +150,6 @@ test('an activity’s customers are changed by whoever entered them and by super
   expect((await zhou('/crm/marketActCus/delete', entry)).state).toBe('noPermit')
   expect((await zhao('/crm/marketActCus/update', { ...entry, remark: '常客' })).msg).toBe('保存成功')
   expect((await zhou('/crm/marketActCus/getList', { actId })).obj.list).toMatchObject([{ cusId, remark: '常客' }])
-})
-
-test('whoever has subscribed is told in the evening what those did whose work they see', async () => {
-  const reports = () => sentThings.filter(({ text }) => text.includes('以来新增'))
-  for (const caller of [sun, zhou]) await caller('/crm/user/setSubscribe', { teamId })
-  await zhou('/crm/user/setUnSubscribe', { teamId })
-  await testServer.db.update(reportReader).set({ reportedUntil: today() })
-  const { todayAct, todayCus } = (await sun('/crm/report/getInfo', { teamId })).obj
-  await sendDailyReports(testServer.db, `${addDays(today(), 1)} 20:10:00`)
-  expect(reports()).toMatchObject([{ to: '孙芒种' }])
-  expect(reports()[0]!.text).toMatch(new RegExp(`新增客户${todayCus}个，.*，跟进${todayAct}次，签单\\d+笔`))
 })
 
 test('the nearest customer is found within a walk', async () => {

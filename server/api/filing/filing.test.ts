@@ -225,10 +225,17 @@ test('a password is asked for, kept unreadable, and cannot be tried for ever', a
 })
 
 test('of several uploads into a folder, those whom it names hear once', async () => {
-  const rootId = await addRoot(zhao, { readerIds: wu.userId, editorIds: 'all', noticeAfterUpload: 'all' })
+  const root = { readerIds: wu.userId, editorIds: 'all' }
+  const rootId = await addRoot(zhao, { ...root, noticeAfterUpload: 'all' })
   sentThings.length = 0
-  await upload(sun, rootId)
-  await upload(sun, rootId)
+  for (const uploader of [sun, sun, wu]) await upload(uploader, rootId)
+  const ownerHears = await addRoot(zhao, { ...root, noticeAfterUpload: 'owner' })
+  for (const uploader of [zhao, wu]) await upload(uploader, ownerHears)
   const heard = sentThings.map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])
-  expect(heard).toEqual([['吴霜降,林小满,赵立春', '孙芒种上传了文件到“图纸”']])
+  expect(heard.reverse()).toEqual([
+    ['吴霜降,林小满,赵立春', '孙芒种上传了文件到“图纸”'],
+    // Nobody hears of their own.
+    ['林小满,赵立春', '吴霜降上传了文件到“图纸”'],
+    ['赵立春', '吴霜降上传了文件到“图纸”'],
+  ])
 })

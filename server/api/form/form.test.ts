@@ -192,6 +192,15 @@ test('numbers are found as numbers, and counted however large they are', async (
   expect(obj.at(-1).data[1].value).toBe(5.00000125456e21)
 })
 
+test('a multiple choice is found by whole options', async () => {
+  const wordy = fieldList.map((one) => (one.fieldId === 'taste' ? { ...one, fieldData: '甜,微甜,咸' } : one))
+  const { formId } = await design({ fieldList: wordy })
+  for (const taste of ['微甜,咸', '咸,甜', '甜,咸', '咸']) await fillIn(sun, formId, { title: '面包', taste })
+  const customFieldFilter = [{ fieldId: 'taste', value: '甜' }]
+  const { obj } = await sun('/form/rec/getList', { formId, customFieldFilter })
+  expect(obj.list.map(({ taste }: { taste: string }) => taste)).toEqual(['甜,咸', '咸,甜'])
+})
+
 test('a notice goes to those who filled in, and to nobody else', async () => {
   const { formId } = await design()
   await fillIn(sun, formId, { title: '蛋糕' })

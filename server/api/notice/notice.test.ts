@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
-const { lin, zhao, sun, outsider, teamId } = await openSampleTeam('notice')
+const { lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('notice')
 
 const publish = async (notice: object) => (await lin('/notice/notice/create', { teamId, ...notice })).obj.noticeId
 const read = async (caller: Caller, noticeId: string) => (await caller('/notice/notice/getInfo', { noticeId })).obj
@@ -37,6 +37,13 @@ test('who has read a notice is told to supervisors alone; others may read it by 
   await lin('/notice/user/setUnValue', { teamId, userId: zhao.userId })
   const { readUserList, needReadUserList: stillThere } = await read(lin, noticeId)
   expect([readUserList.length, stillThere.length]).toEqual([2, 1])
+})
+
+test('nobody is reminded to read what they wrote', async () => {
+  const needReadUserList = [{ userId: lin.userId }, { userId: sun.userId }]
+  await lin('/notice/team/changeCharge', { teamId, userId: zhou.userId })
+  const { readUserList, noReadUserList } = await read(zhou, await publish({ subject: '周一开会', needReadUserList }))
+  expect([readUserList, noReadUserList]).toMatchObject([[{ userName: '林小满' }], [{ userName: '孙芒种' }]])
 })
 
 test('the list is read page by page, pinned ones first, by a part of the subject and by category', async () => {

@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { addDays, today } from '../../../rules/dates'
+import { addDays, monthEnd, today } from '../../../rules/dates'
+import { sentThings } from '../../outside/standIns'
 import work from '../../products/proj'
 import { projectTask } from '../../tables/proj'
 import { openSampleTeam, type Caller } from '../../testing/server'
@@ -216,6 +217,32 @@ test('reports tell what was done in time', async () => {
   ])
 })
 
+test('a task was done on the day on which it was finished, whoever taps again later', async () => {
+  const { projectId, taskId } = await start('上月的事', [zhou])
+  const lastMonth = monthEnd(-1)
+  await ask(sun, 'task/updateDueDate', { taskId, dueDate: lastMonth })
+  const figures = async () => {
+    const { 上月完成, 今日完成 } = await ask(sun, 'report/getTaskList', { teamId })
+    const [{ 按时完成, 延期完成 }] = await ask(lin, 'report/getTaskOwnList', { teamId, projectId })
+    return [上月完成, 今日完成, 按时完成, 延期完成]
+  }
+  const [before, todays] = await figures()
+  sentThings.length = 0
+  await ask(zhou, 'task/setFinish', { taskId })
+  await testServer.db
+    .update(projectTask)
+    .set({ finishedAt: `${lastMonth} 23:59:59` })
+    .where(eq(projectTask.taskId, taskId))
+  await ask(zhou, 'task/setFinish', { taskId })
+  expect(await figures()).toEqual([before + 1, todays, 1, 0])
+  await ask(sun, 'task/setUnFinish', { taskId })
+  expect(await figures()).toEqual([before, todays, 0, 0])
+  await ask(sun, 'task/setFinish', { taskId })
+  expect(await figures()).toEqual([before, todays + 1, 0, 1])
+  // The project's owner has heard once, and never of what they did themselves.
+  expect(sentThings.map(({ to, text }) => to + text.split('\n')[0])).toEqual(['孙芒种周白露完成了任务“上月的事的任务”'])
+})
+
 test('the lists count what stands in each project, and show the last word on each task', async () => {
   const { projectId, divisionId, taskId } = await start('清单里的项目')
   await ask(sun, 'task/create', { projectId, divisionId, taskName: '还没做' })
@@ -226,5 +253,4 @@ test('the lists count what stands in each project, and show the last word on eac
   expect(list).toMatchObject([{ projectId, taskQty: 2, taskFinishQty: 1 }])
   const own = (await ask(sun, 'task/getMyOwnList', { teamId, rows: 100 })).list
   expect(own.find((task: { taskId: string }) => task.taskId === taskId).lastReplyDetail).toBe('干得好')
-  expect((await ask(sun, 'report/getTaskList', { teamId }))['今日完成']).toBeGreaterThan(0)
 })

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { listedPeriod, reportPeriod } from '../../../rules/workrept'
+import { sentThings } from '../../outside/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, wu, outsider, teamId } = await openSampleTeam('workrept')
@@ -69,6 +70,26 @@ test('the next report goes to those of the last one who are still there', async 
   await lin('/workrept/user/setValue', { teamId, userId: sun.userId })
   expect(obj).toMatchObject({ copyToUserIds: zhao.userId, copyToUserList: [{ userId: zhao.userId }] })
   expect(obj.toUser).toBeUndefined()
+})
+
+test('a report is announced once to those whom its author wants to be told, and never to the author', async () => {
+  const told = () =>
+    sentThings
+      .splice(0)
+      .filter(({ text }) => text.includes('提交了日报'))
+      .map(({ to }) => to.split('、').sort().join())
+  const people = { toUserId: sun.userId, copyToUserIds: [wu, zhao].map(({ userId }) => userId).join() }
+  told()
+  await write(wu, 100, { ...people, push: 'NONE' })
+  expect(told()).toEqual([])
+  const { obj } = await write(wu, 101, { ...people, push: 'TO' })
+  expect(told()).toEqual(['孙芒种'])
+  await lin('/workrept/team/updateAllowDelayDay', { teamId, day: -1 })
+  const change = (more: object) => wu('/workrept/rept/update', { recId: obj.recId, detail: '补充', ...people, ...more })
+  await change({ push: 'TO_COPYTO' })
+  expect(told()).toEqual(['赵立春'])
+  await change({ push: 'TO_COPYTO', copyToUserIds: 'all' })
+  expect(told()).toEqual(['周白露,林小满'])
 })
 
 test('data items are counted by person, out of the reports that one may read', async () => {
