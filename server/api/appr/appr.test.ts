@@ -1,9 +1,11 @@
+import { eq } from 'drizzle-orm'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { sentThings } from '../../outside/standIns'
+import { flow, flowStep } from '../../tables/flow'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** lin is the administrator, zhao a supervisor; sun applies. */
-const { lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('appr')
+const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('appr')
 const callers: Record<string, Caller> = { lin, zhao, sun, zhou, wu }
 
 beforeAll(async () => {
@@ -304,6 +306,45 @@ test('those read an application whom it concerns', async () => {
   expect((await zhou('/appr/applyApprove/getMyApproveList', { teamId, formId })).obj.total).toBe(1)
   expect((await zhou('/appr/applyReply/create', { applyId, detail: '收到' })).state).toBe('success')
   expect((await wu('/appr/applyReply/create', { applyId, detail: '收到' })).state).toBe('noPermit')
+})
+
+test('a month’s reports count what was asked and decided in it, and how long that took', async () => {
+  const month = { startDate: '2024-03-01', endDate: '2024-03-31' }
+  /** When it was handed in, reached its approver, and was decided. */
+  const decided = async (appliedAt: string, openedAt: string, actedAt: string) => {
+    const applyId = await apply('zhao')
+    await allow(zhao, applyId)
+    await testServer.db.update(flow).set({ appliedAt }).where(eq(flow.docId, applyId))
+    await testServer.db.update(flowStep).set({ openedAt, actedAt }).where(eq(flowStep.docId, applyId))
+  }
+  await decided('2024-02-29 23:59:59', '2024-02-28 00:00:00', '2024-03-01 00:00:00')
+  await decided('2024-03-01 00:00:00', '2024-03-31 17:59:59', '2024-03-31 23:59:59')
+  await decided('2024-03-31 23:59:59', '2024-03-31 23:59:59', '2024-04-01 00:00:00')
+  const draft = await apply('zhao', { ifDraft: 'Y' })
+  await testServer.db.update(flow).set({ appliedAt: '2024-03-15 12:00:00' }).where(eq(flow.docId, draft))
+
+  const figures = async (caller: Caller) => {
+    const reports = ['getApplyQtyList', 'getApproveQtyList', 'getApproveDurationList']
+    const replies = await Promise.all(reports.map((name) => caller(`/appr/report/${name}`, { teamId, ...month })))
+    return replies.map(({ obj }) => obj.map((row: any) => row.formName + row.userName + row.qty).join())
+  }
+  expect(await figures(lin)).toEqual(['付款孙芒种2', '付款赵立春2', '付款赵立春2.25'])
+  expect(await figures(wu)).toEqual(['孙芒种2', '赵立春2', '赵立春2.25'])
+  const listed = (await lin('/appr/apply/getList', { teamId, ...month, applyStatus: '已通过' })).obj
+  expect(listed.list.map(({ applyDatetime }: any) => applyDatetime.slice(0, 10))).toEqual(['2024-03-31', '2024-03-01'])
+})
+
+test('what waits is counted until it is decided, for the applicant and for the approver', async () => {
+  const waiting = async () =>
+    Promise.all([sun, zhou].map(async (caller) => (await caller('/appr/my/getMyQty', { teamId })).obj))
+  const [ofSun, ofZhou] = await waiting()
+  const applyId = await apply('zhou')
+  expect(await waiting()).toEqual([
+    { ...ofSun, noApprove: ofSun.noApprove + 1 },
+    { ...ofZhou, needApprove: ofZhou.needApprove + 1 },
+  ])
+  await zhou('/appr/applyApprove/reject', { applyId })
+  expect(await waiting()).toEqual([ofSun, ofZhou])
 })
 
 test('a group is renamed with its forms, and stays while it has any', async () => {

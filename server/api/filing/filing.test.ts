@@ -229,13 +229,13 @@ test('of several uploads into a folder, those whom it names hear once', async ()
   const rootId = await addRoot(zhao, { ...root, noticeAfterUpload: 'all' })
   sentThings.length = 0
   for (const uploader of [sun, sun, wu]) await upload(uploader, rootId)
-  const ownerHears = await addRoot(zhao, { ...root, noticeAfterUpload: 'owner' })
-  for (const uploader of [zhao, wu]) await upload(uploader, ownerHears)
+  const ownerHears = await addRoot(sun, { ...root, noticeAfterUpload: 'owner' })
+  for (const uploader of [sun, wu]) await upload(uploader, ownerHears)
   const heard = sentThings.map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])
   expect(heard.reverse()).toEqual([
     ['吴霜降,林小满,赵立春', '孙芒种上传了文件到“图纸”'],
     // Nobody hears of their own.
     ['林小满,赵立春', '吴霜降上传了文件到“图纸”'],
-    ['赵立春', '吴霜降上传了文件到“图纸”'],
+    ['孙芒种', '吴霜降上传了文件到“图纸”'],
   ])
 })

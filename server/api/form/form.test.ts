@@ -141,14 +141,15 @@ test('the report counts what the filter finds', async () => {
   const { formId } = await design()
   await fillIn(sun, formId, { title: '大蛋糕', qty: '1.5', taste: '甜,咸' })
   await fillIn(sun, formId, { title: '小蛋糕', qty: '2', taste: '甜' })
+  await fillIn(sun, formId, { title: '水果蛋糕', qty: '2' })
   await fillIn(sun, formId, { title: '面包', qty: '100', taste: '咸' })
   const customFieldFilter = [{ fieldId: 'title', value: '蛋糕' }]
   const { obj } = await sun('/form/rec/getReport', { formId, customFieldFilter })
   const numbers = obj.map(({ name, data }: any) => [name, ...data.map(({ text, value }: any) => [text, value])])
   expect(numbers).toEqual([
-    ['状态', ['新', 2], ['已做', 0]],
+    ['状态', ['新', 3], ['已做', 0]],
     ['口味', ['甜', 2], ['咸', 1]],
-    ['合计', ['数量', 3.5], ['双倍', 7]],
+    ['合计', ['数量', 5.5], ['双倍', 11]],
   ])
 })
 

@@ -69,6 +69,25 @@ test('what comes a second time changes what is there, and a changed quotation ne
   expect(await approval()).toEqual([])
 })
 
+test('a month’s quotations come to what one adds up by hand', async () => {
+  const line = (qty: string, taxPrice: string) => ({ prodName: '蛋糕', qty, taxPrice })
+  const list = [
+    { quoNo: 'M1', quoDate: '2024-02-29', itemList: [line('1', '10')] },
+    { quoNo: 'M2', quoDate: '2024-03-01', itemList: [line('2', '100.25'), line('3', '0.5')] },
+    { quoNo: 'M3', quoDate: '2024-03-31', itemList: [line('3', '10.1')], ifApprove: 'Y' },
+    { quoNo: 'M4', quoDate: '2024-04-01', itemList: [line('1', '1000')] },
+  ]
+  await bring('saveQuotationList', { list: list.map((each) => ({ ...quote, ...each })) })
+  const march = async (more = {}) => {
+    const asked = { teamId, startDate: '2024-03-01', endDate: '2024-03-31', ...more }
+    const { list, quoTaxAmt } = (await sun('/jxc/quo/getList', asked)).obj
+    return [...list.map(({ quoNo }: { quoNo: string }) => quoNo), quoTaxAmt]
+  }
+  expect(await march()).toEqual(['M3', 'M2', '232.30'])
+  expect(await march({ ifApprove: 'N' })).toEqual(['M2', '202.00'])
+  expect(await march({ ifApprove: 'Y', rows: 1, page: 2 })).toEqual(['30.30'])
+})
+
 test('a sent quotation opens for its customer while it is approved', async () => {
   const customer = await testServer.signIn('new')
   await bring('saveQuotationList', { list: [{ ...quote, quoNo: 'S1' }] })

@@ -1,7 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { notice } from '../../tables/notice'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
-const { lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('notice')
+const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('notice')
 
 const publish = async (notice: object) => (await lin('/notice/notice/create', { teamId, ...notice })).obj.noticeId
 const read = async (caller: Caller, noticeId: string) => (await caller('/notice/notice/getInfo', { noticeId })).obj
@@ -51,17 +53,21 @@ test('the list is read page by page, pinned ones first, by a part of the subject
   for (let number = 10; number < 33; number++) {
     await publish({ subject: `盘点 No.${number}`, noticeType: number % 2 ? '盘点' : '' })
   }
+  const old = await publish({ subject: '去年的盘点', noticeType: '盘点' })
+  await testServer.db.update(notice).set({ createDate: '2020-12-31 10:00:00' }).where(eq(notice.noticeId, old))
+  await lin('/notice/notice/update', { noticeId: old, subject: '去年的盘点', noticeType: '盘点' })
+  expect((await read(sun, old)).editDate.slice(0, 4)).not.toBe('2020')
   const noticeId = await publish({ subject: '盘点办法' })
   await lin('/notice/notice/setIfTop', { noticeId, ifTop: 'Y' })
   const found = [...(await list({ keyword: '盘点', page: 1 })), ...(await list({ keyword: '盘点', page: 2 }))]
-  expect(found).toHaveLength(24)
-  expect(new Set(found).size).toBe(24)
-  expect(found[0]).toBe('盘点办法')
+  expect(found).toHaveLength(25)
+  expect(new Set(found).size).toBe(25)
+  expect([found[0], found.at(-1)]).toEqual(['盘点办法', '去年的盘点'])
   expect(await list({ keyword: 'no.1', noticeType: '盘点' })).toHaveLength(5)
 
   await lin('/notice/noticetype/update', { teamId, ...type, noticeType: '月末盘点' })
   expect(await list({ noticeType: '盘点' })).toEqual([])
-  expect(await list({ noticeType: '月末盘点' })).toHaveLength(11)
+  expect(await list({ noticeType: '月末盘点' })).toHaveLength(12)
 })
 
 test('a linked form is known by the name that it has now, and no more once it is deleted', async () => {

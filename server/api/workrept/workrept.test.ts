@@ -1,10 +1,12 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { listedPeriod, reportPeriod } from '../../../rules/workrept'
 import { sentThings } from '../../outside/standIns'
+import { workReport } from '../../tables/workrept'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
-const { lin, zhao, sun, zhou, wu, outsider, teamId } = await openSampleTeam('workrept')
+const { testServer, lin, zhao, sun, zhou, wu, outsider, teamId } = await openSampleTeam('workrept')
 
 const dayOf = (daysAgo: number) => reportPeriod('日报', addDays(today(), -daysAgo)).reptDate
 const listedOf = (daysAgo: number) => listedPeriod(addDays(today(), -daysAgo).slice(0, 7))
@@ -90,6 +92,19 @@ test('a report is announced once to those whom its author wants to be told, and 
   expect(told()).toEqual(['赵立春'])
   await change({ push: 'TO_COPYTO', copyToUserIds: 'all' })
   expect(told()).toEqual(['周白露,林小满'])
+})
+
+test('the day counts what was written on it, and who still owes its report', async () => {
+  const { obj: team } = await lin('/workrept/team/create', { teamName: '新团队' })
+  const day = async () => (await lin('/workrept/rept/getTodayInfo', team)).obj
+  expect(await day()).toEqual({ writtenQty: 0, missingQty: 1 })
+  const { obj } = await write(lin, 1, team)
+  expect(await day()).toEqual({ writtenQty: 1, missingQty: 1 })
+  await write(lin, 0, team)
+  expect(await day()).toEqual({ writtenQty: 2, missingQty: 0 })
+  const createDate = `${addDays(today(), -1)} 23:59:59`
+  await testServer.db.update(workReport).set({ createDate }).where(eq(workReport.recId, obj.recId))
+  expect(await day()).toEqual({ writtenQty: 1, missingQty: 0 })
 })
 
 test('data items are counted by person, out of the reports that one may read', async () => {
