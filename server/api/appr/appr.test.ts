@@ -311,14 +311,15 @@ test('those read an application whom it concerns', async () => {
 test('a month’s reports count what was asked and decided in it, and how long that took', async () => {
   const month = { startDate: '2024-03-01', endDate: '2024-03-31' }
   /** When it was handed in, reached its approver, and was decided. */
-  const decided = async (appliedAt: string, openedAt: string, actedAt: string) => {
+  const decided = async (appliedAt: string, openedAt: string, actedAt: string, forwardTo?: Caller) => {
     const applyId = await apply('zhao')
-    await allow(zhao, applyId)
+    if (forwardTo) await zhao('/appr/applyApprove/forward', { applyId, forwardUserId: forwardTo.userId })
+    await allow(forwardTo ?? zhao, applyId)
     await testServer.db.update(flow).set({ appliedAt }).where(eq(flow.docId, applyId))
     await testServer.db.update(flowStep).set({ openedAt, actedAt }).where(eq(flowStep.docId, applyId))
   }
   await decided('2024-02-29 23:59:59', '2024-02-28 00:00:00', '2024-03-01 00:00:00')
-  await decided('2024-03-01 00:00:00', '2024-03-31 17:59:59', '2024-03-31 23:59:59')
+  await decided('2024-03-01 00:00:00', '2024-03-31 17:59:59', '2024-03-31 23:59:59', zhou)
   await decided('2024-03-31 23:59:59', '2024-03-31 23:59:59', '2024-04-01 00:00:00')
   const draft = await apply('zhao', { ifDraft: 'Y' })
   await testServer.db.update(flow).set({ appliedAt: '2024-03-15 12:00:00' }).where(eq(flow.docId, draft))
@@ -328,8 +329,8 @@ test('a month’s reports count what was asked and decided in it, and how long t
     const replies = await Promise.all(reports.map((name) => caller(`/appr/report/${name}`, { teamId, ...month })))
     return replies.map(({ obj }) => obj.map((row: any) => row.formName + row.userName + row.qty).join())
   }
-  expect(await figures(lin)).toEqual(['付款孙芒种2', '付款赵立春2', '付款赵立春2.25'])
-  expect(await figures(wu)).toEqual(['孙芒种2', '赵立春2', '赵立春2.25'])
+  expect(await figures(lin)).toEqual(['付款孙芒种2', '付款赵立春1,付款周白露1', '付款赵立春2,付款周白露0.25'])
+  expect(await figures(wu)).toEqual(['孙芒种2', '赵立春1,周白露1', '赵立春2,周白露0.25'])
   const listed = (await lin('/appr/apply/getList', { teamId, ...month, applyStatus: '已通过' })).obj
   expect(listed.list.map(({ applyDatetime }: any) => applyDatetime.slice(0, 10))).toEqual(['2024-03-31', '2024-03-01'])
 })

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
 import { sendDailyReports } from '../../subjects/dailyReports'
@@ -164,7 +164,7 @@ test('alerts count the days since the last step, not since somebody looked throu
   const rule = { ifEnableSaleProcess: 'Y', alertDay: 14, setPublicDay: 14 }
   await ask(lin, 'team/updateIfEnablePublicCus', { ifEnablePublicCus: 'Y' })
   await ask(lin, 'team/updateSaleProcess', {
-    ...{ ifEnableSaleProcess: 'Y', advanceNoticeDay: '' },
+    ...{ ifEnableSaleProcess: 'Y', advanceNoticeDay: 1 },
     cusStatusList: cusStatusList.map(({ statusId }: { statusId: string }) => ({ statusId, ...rule })),
   })
   const age = async (cusName: string, days: number) => {
@@ -178,17 +178,37 @@ test('alerts count the days since the last step, not since somebody looked throu
         said((await ask(lin, `salesProcess/${list}`)).list, 'cusName', 'remindReason').join(),
       ),
     )
-  const [stuck, idle] = ['丙店 已在“初步接触”14天，规定14天内推进', '丙店 已14天没有进展，满14天应丢入公海']
-  await age('丙店', 14)
-  await age('戊店', 13)
+  const [stuck, idle] = ['丙店 已在“初步接触”13天，规定14天内推进', '丙店 已13天没有进展，满14天应丢入公海']
+  await age('丙店', 13)
+  await age('戊店', 12)
   expect(await due()).toEqual([stuck, idle])
 
   const cusId = cusIds.丙店
   await ask(sun, 'cus/update', { cusId, salesId: sun.userId, cusStatus: '初步接触', remark: '看过了' })
+  await ask(sun, 'cus/updateCusStatus', { cusIds: cusId, cusStatus: '初步接触' })
   expect(await due()).toEqual([stuck, idle])
   await ask(sun, 'cus/update', { cusId, salesId: zhou.userId })
   expect(await due()).toEqual([stuck, ''])
-  await age('丙店', 14)
+  await age('丙店', 13)
+  expect(await due()).toEqual([stuck, idle])
+  await follow(zhou, '丙店', today(), '打电话')
+  expect(await due()).toEqual([stuck, ''])
   await ask(zhou, 'cus/update', { cusId, cusStatus: '需求确认' })
   expect(await due()).toEqual(['', ''])
+})
+
+test('birthdays of the coming week are found around New Year, and those of a leap day each year', async () => {
+  const born = { 甲店: '1988-12-31', 乙店: '1990-01-07', 丙店: '1990-01-08', 戊店: '1992-02-29' }
+  for (const [cusName, birthDate] of Object.entries(born)) {
+    await ask(lin, 'cus/update', { cusId: cusIds[cusName], birthDate })
+  }
+  const on = async (day: string, list: string) => {
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day} 09:00`) })
+    const found = await ask(lin, `cus/${list}`).finally(() => vi.useRealTimers())
+    return said(found.list, 'cusName')
+  }
+  expect(await on('2024-12-31', 'getTodayList')).toEqual(['甲店'])
+  expect(await on('2024-12-30', 'getDaysList')).toEqual(['甲店'])
+  expect(await on('2024-12-31', 'getDaysList')).toEqual(['乙店'])
+  expect([await on('2023-02-28', 'getTodayList'), await on('2024-02-28', 'getTodayList')]).toEqual([['戊店'], []])
 })

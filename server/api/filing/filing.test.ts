@@ -116,6 +116,10 @@ test('folders move with all that is in them, and never below themselves', async 
   expect(await ask(zhou, 'file/getInfo', { fileId })).toMatchObject({ rootId: to })
 
   await upload(zhou, inner, '周白露.txt')
+  const search = async (keyword: string) =>
+    (await ask(zhou, 'file/getList', { folderId: outer, rootType: 'share', keyword })).list.length
+  // Folders aren't searched for, but searched through.
+  expect([await search('周白露'), await search('里')]).toEqual([1, 0])
   for (const [path, body] of [
     ['folder/delete', {}],
     ['folder/updatePFolder', { pFolderId: from }],

@@ -253,4 +253,5 @@ test('the lists count what stands in each project, and show the last word on eac
   expect(list).toMatchObject([{ projectId, taskQty: 2, taskFinishQty: 1 }])
   const own = (await ask(sun, 'task/getMyOwnList', { teamId, rows: 100 })).list
   expect(own.find((task: { taskId: string }) => task.taskId === taskId).lastReplyDetail).toBe('干得好')
+  expect(own.map(({ ifFinish }: { ifFinish: string }) => ifFinish).join('')).toMatch(/^N+Y+$/)
 })

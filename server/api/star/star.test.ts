@@ -107,16 +107,21 @@ test('members with as many flowers share a place, and everybody finds their own'
 
 test('a month and a year hold their last evening, and nothing of the next morning', async () => {
   await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
-  const late = [`${monthEnd(-1)} 23:59:59`, '2023-12-31 23:59:59']
-  const early = [`${monthStart()} 00:00:00`, '2024-01-01 00:00:00']
-  const received = [...late, ...early].map((sendDate, place) => ({
-    ...{ teamId, sendDate, reason: '谢谢', ifRealName: 'Y' as const, senderId: wu.userId },
-    receiverId: place < 2 ? sun.userId : zhao.userId,
-  }))
-  await testServer.db.insert(flower).values(received)
+  const received: [Caller, string][] = [
+    [sun, `${monthEnd(-1)} 23:59:59`],
+    [zhou, `${monthStart(-1)} 00:00:00`],
+    [zhao, `${monthStart()} 00:00:00`],
+    [sun, '2023-12-31 23:59:59'],
+    [zhao, '2024-01-01 00:00:00'],
+  ]
+  const given = { teamId, reason: '谢谢', ifRealName: 'Y' as const, senderId: wu.userId }
+  await testServer.db
+    .insert(flower)
+    .values(received.map(([{ userId: receiverId }, sendDate]) => ({ ...given, receiverId, sendDate })))
   const ranked = async (period: string) =>
     (await zhou('/star/team/getRankList', { teamId, period })).rows.map(({ userName, qty }: any) => userName + qty)
-  expect([await ranked('上月'), await ranked('本月')]).toEqual([['孙芒种1'], ['赵立春1']])
+  // Of those with as many, who got there first.
+  expect([await ranked('上月'), await ranked('本月')]).toEqual([['周白露1', '孙芒种1'], ['赵立春1']])
   const ofYear = async (year: number) => (await zhou('/star/report/getReceiveQtyListByYear', { teamId, year })).obj
   expect((await ofYear(2023))[0]).toMatchObject({ userName: '孙芒种', total: 1, m12: 1 })
   expect((await ofYear(2024))[0]).toMatchObject({ userName: '赵立春', total: 1, m1: 1 })

@@ -66,11 +66,11 @@ test('a report can be changed and deleted by its author, until the time is up', 
 
 test('the next report goes to those of the last one who are still there', async () => {
   const ids = [sun.userId, zhao.userId].join()
-  await write(wu, 90, { toUserId: sun.userId, copyToUserIds: ids })
+  await write(wu, 90, { toUserId: sun.userId, copyToUserIds: ids, push: 'TO' })
   await lin('/workrept/user/setUnValue', { teamId, userId: sun.userId })
   const { obj } = await wu('/workrept/rept/getLastInfo', { teamId, reptType: '日报' })
   await lin('/workrept/user/setValue', { teamId, userId: sun.userId })
-  expect(obj).toMatchObject({ copyToUserIds: zhao.userId, copyToUserList: [{ userId: zhao.userId }] })
+  expect(obj).toMatchObject({ push: 'TO', copyToUserIds: zhao.userId, copyToUserList: [{ userId: zhao.userId }] })
   expect(obj.toUser).toBeUndefined()
 })
 
