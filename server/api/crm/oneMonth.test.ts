@@ -144,6 +144,8 @@ test('the day shows what was written today, and its work report what was done', 
   const own = '新增客户：1个\n新增线索：0个\n跟进：0次\n签单金额：20.00元'
   expect(await day(zhou)).toEqual([{ cusQty: 1, leadQty: 0, recAmt: '20.00', actQty: 1 }, 0, own])
   expect((await ask(lin, 'report/getSummary')).actQty).toBe(2)
+  const left = async (noActDay: number) => (await ask(zhou, 'cus/getList', { keyword: '庚店', noActDay })).total
+  expect([await left(1), await left(2)]).toEqual([1, 0])
 })
 
 test('whoever has subscribed is told in the evening what those did whose work they see', async () => {

@@ -109,6 +109,11 @@ test('a team is made once, by its administrator’s company alone', async () => 
   expect((await bring('saveTeam', team)).obj).toEqual(obj)
   expect((await sun('/jxc/team/getInfo', obj)).obj).toMatchObject({ permitActs: ['quo_approve'], ifEnableVat: 'Y' })
 
+  // Where nobody has to approve quotations, approval holds none back.
+  await bring('saveQuotationList', { ...obj, list: [{ ...quote, cusNo: '1', cusName: '老王', ifApprove: 'Y' }] })
+  const [{ quoId }] = (await lin('/jxc/quo/getList', obj)).obj.list
+  expect((await lin('/jxc/quo/delete', { quoId })).state).toBe('success')
+
   const sale = { docNo: 'D1', docDate: '2026-03-01', cusNo: '1', cusName: '老王', taxAmt: '9.5' }
   await bring('saveDeliveryList', { ...obj, list: [sale, { ...sale, cusName: '' }] })
   await bring('saveLevels', { ...obj, levelNames: ['一级', '二级'] })

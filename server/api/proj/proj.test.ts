@@ -88,6 +88,13 @@ test('a private project shows in nothing that others can ask for', async () => {
 
   const handOver = await sun('/proj/task/updateOwner', { taskId, ownerUserId: zhao.userId })
   expect(handOver.msg).toBe('这是私有项目，请先将该成员加入项目')
+
+  // While it has no owner, supervisors may find it a new one.
+  const opens = async () => (await zhao('/proj/project/getInfo', { projectId })).state
+  await ask(lin, 'user/setUnValue', { teamId, userId: sun.userId })
+  expect(await opens()).toBe('success')
+  await ask(lin, 'user/setValue', { teamId, userId: sun.userId })
+  expect(await opens()).toBe('noPermit')
 })
 
 test('people with the link read and comment, and members add tasks and no more', async () => {
