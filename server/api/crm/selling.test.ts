@@ -104,6 +104,10 @@ test('each report comes to what the lists behind it show, for managers and sales
     const deals = Number((await ask('bizrecord/getListWithItem', days)).amt)
     expect(await sumOf('getAmtList', 'amt', days)).toBeCloseTo(deals)
     expect(await sumOf('getCusAmtList', 'amt', days)).toBeCloseTo(deals)
+    for (const ranking of ['getAmtList', 'getCusAmtList']) {
+      const all = await ask(`report/${ranking}`, days)
+      expect(await ask(`report/${ranking}`, { ...days, page: 2, rows: 1 })).toEqual(all.slice(1, 2))
+    }
     expect(await sumOf('getAmtListByYear', 'total', { year: String(year) })).toBeCloseTo(deals)
 
     const month = today().slice(0, 7)
