@@ -6,13 +6,14 @@ let app: Awaited<ReturnType<typeof startApp>>
 let inspector: Phone
 let manager: Phone
 let teamId: string
+let session: string
 beforeAll(async () => {
   app = await startApp()
   await holdCode('XJ-001')
   ;[inspector, manager] = [await app.phone(), await app.phone()]
   await inspector.signIn('吴霜降')
   await manager.signIn('赵立春')
-  const session = (await manager.page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
+  session = (await manager.page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
   const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
   teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'check').teamId
@@ -94,4 +95,24 @@ test('a round of points, one of which wants a photo, one of which is another tea
   await manager.shown('删除').last().click()
   await manager.sees('自定义日期')
   await expect.poll(() => manager.shown('XJ-006 配料间').count()).toBe(0)
+})
+
+test('a group keeps the points that its choice hasn’t come to', async () => {
+  for (let place = 10; place < 40; place++) {
+    const point = { pointNo: `YX-${place}`, pointName: `夜巡点${place}` }
+    await app.server.post('/check/point/create', { teamId, ...point }, session)
+  }
+  const { list } = (await app.server.post('/check/point/getList', { teamId, keyword: 'YX-39' }, session)).obj
+  const group = { groupName: '夜巡', pointIds: list[0].pointId, userIds: '' }
+  await app.server.post('/check/group/create', { teamId, ...group }, session)
+  const groups = (await app.server.post('/check/group/getList', { teamId, keyword: '夜巡' }, session)).obj.list
+
+  await manager.open(`/check/group/edit?teamId=${teamId}&groupId=${groups[0].groupId}`)
+  await manager.sees('NO:YX-39')
+  await manager.tap('巡检点')
+  await manager.tap('NO:YX-10')
+  expect(await manager.shown('NO:YX-39').count()).toBe(0)
+  await manager.tap('确定')
+  await manager.sees('夜巡点10')
+  await manager.sees('夜巡点39')
 })

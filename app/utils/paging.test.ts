@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { nextPage } from './paging'
+import { loadAll, nextPage, type PageRequest } from './paging'
 
 it('always asks for the last row shown and a good number after it', () => {
   for (const rowsAPage of [10, 20, 30]) {
@@ -10,4 +10,10 @@ it('always asks for the last row shown and a good number after it', () => {
       expect(first + rows - shown).toBeGreaterThanOrEqual(rowsAPage / 2)
     }
   }
+})
+
+it.each([0, 999, 1000, 1001, 2000])('loads all of %i rows, each once', async (total) => {
+  const all = Array.from({ length: total }, (_, place) => place)
+  const load = async ({ page, rows }: PageRequest) => ({ obj: { list: all.slice((page - 1) * rows, page * rows) } })
+  expect((await loadAll(load)).obj).toEqual(all)
 })

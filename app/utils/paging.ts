@@ -6,6 +6,16 @@ export interface PageRequest {
 /** As many as the server gives at once. */
 export const mostRows = 1000
 
+/** All of a list that comes page by page, for what needs its rows together. */
+export async function loadAll<Row>(load: (asked: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
+  const rows: Row[] = []
+  for (let page = 1; rows.length === (page - 1) * mostRows; page++) {
+    const { obj } = await load({ page, rows: mostRows })
+    rows.push(...obj.list)
+  }
+  return { obj: rows }
+}
+
 /**
  * The page to ask for after `shown` rows. It begins with one that is shown already, which tells whether the list
  * above it is still the same; among such pages it is the one that brings most new rows.

@@ -45,12 +45,16 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   })
 
   function loadFirst(wanted: number) {
-    const rows = Math.min(wanted, mostRows)
+    // Whoever has scrolled far stays there.
+    const pages = Array.from({ length: Math.ceil(wanted / mostRows) }, (_, place) => place + 1)
+    const rowsOfEach = Math.ceil(wanted / pages.length)
     return ask(
-      () => load({ page: 1, rows }),
-      ({ obj }) => {
-        Object.assign(list, { rows: obj.list, reply: obj, isThere: true, hasAllRows: obj.list.length < rows })
-        if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, obj.list.slice(0, rowsAPage))
+      () => Promise.all(pages.map((page) => load({ page, rows: rowsOfEach }))),
+      (replies) => {
+        const rows = replies.flatMap(({ obj }) => obj.list)
+        const hasAllRows = rows.length < pages.length * rowsOfEach
+        Object.assign(list, { rows, reply: replies[0]!.obj, isThere: true, hasAllRows })
+        if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, rows.slice(0, rowsAPage))
       },
     )
   }

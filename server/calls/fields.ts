@@ -171,3 +171,9 @@ export const paging = {
   page: v.optional(wholeNumber('页码', 1), 1),
   rows: v.optional(wholeNumber('每页行数', 1, 1000), 20),
 }
+
+/** For lists that some callers want as a whole: they name no number of rows. */
+export const pagingOrAll = {
+  page: paging.page,
+  rows: v.optional(wholeNumber('每页行数', 1), 1_000_000),
+}

@@ -2,6 +2,7 @@ import { eq, sql } from 'drizzle-orm'
 import { pgTable, text } from 'drizzle-orm/pg-core'
 import { expect, test } from 'vitest'
 import { id } from '../database/columns'
+import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
 import { openTestServer, teamOf } from '../testing/server'
 import { removeFromRecords, renameInRecords } from './keptNames'
@@ -79,4 +80,15 @@ test('statuses come in the order of their stages, by page and by a part of their
   expect((await owner(path, { teamId, page: 4, rows: 4 })).obj).toEqual({ list: [], total: 9 })
   expect((await owner('/crm/custag/create', { teamId, tag: '甲,乙' })).msg).toContain('逗号')
   expect((await member('/crm/cusstatus/delete', { teamId, statusId })).state).toBe('noPermit')
+})
+
+test('whoever names no number of rows gets the whole list, however long; an id finds its entry in it', async () => {
+  const teamId = await teamOf(owner, 'cash')
+  const rows = Array.from({ length: 1001 }, (_, place) => ({ teamId, list: 'cash/ac', name: `账户${place}` }))
+  const added = await testServer.db.insert(dictionaryEntry).values(rows).returning()
+  const { entryId: acId, name: acName } = added.at(-1)!
+  const { obj: all } = await owner('/cash/ac/getList', { teamId })
+  expect(all.length).toBeGreaterThan(1001)
+  expect(all.at(-1)).toMatchObject({ acId, acName })
+  expect((await owner('/cash/ac/getList', { teamId, acId })).obj).toEqual([{ teamId, acId, acName }])
 })

@@ -42,7 +42,8 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
 
 type Texts<Word extends string> = Record<Word, string>
 type Ids<Id extends string> = Record<Id, string | number>
-type Asked<Word extends string> = Partial<Record<Word | 'page' | 'rows', string | number>>
+type Asked<Word extends string> = Partial<Record<Word, string | number>>
+type Paging = Record<'page' | 'rows', number>
 
 interface Dictionary<
   Id extends string,
@@ -50,11 +51,11 @@ interface Dictionary<
   Detail extends string,
   Entry = Texts<'teamId' | Id | Name | Detail>,
 > {
-  entriesOf(db: Database, teamId: string, asked: Asked<Name | Detail>): Promise<Entry[]>
-  /** All of the list or a page of it, by a part of the name or by details. */
-  getList: Endpoint<Ids<'teamId'> & Asked<Name | Detail>, Entry[]>
+  entriesOf(db: Database, teamId: string, asked: Asked<Id | Name | Detail> & Paging): Promise<Entry[]>
+  /** All of the list or a page of it, by a part of the name or by details; or one entry, by its id. */
+  getList: Endpoint<Ids<'teamId'> & Asked<Id | Name | Detail | keyof Paging>, Entry[]>
   /** The same with the number of all that match. */
-  getCountedList: Endpoint<Ids<'teamId'> & Asked<Name | Detail>, { list: Entry[]; total: number }>
+  getCountedList: Endpoint<Ids<'teamId'> & Asked<Id | Name | Detail | keyof Paging>, { list: Entry[]; total: number }>
   getInfo: Endpoint<Ids<Id>, Entry>
   create: Endpoint<Ids<'teamId'> & Texts<Name> & Partial<Texts<Detail>>, Answer<Texts<Id>>>
   /** Changes the name alone. */
@@ -94,21 +95,21 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   }
   const askedFields = {
     ...Object.fromEntries([name, ...Object.keys(details)].map((word) => [word, fields.text(noun)])),
-    page: fields.paging.page,
-    // Whoever names no number wants the whole list.
-    rows: v.optional(fields.wholeNumber('每页行数', 1, 1000), 1000),
+    [id]: fields.optionalId,
+    ...fields.pagingOrAll,
   }
 
   const matching = (teamId: string, asked: Asked<string>) =>
     and(
       eq(ofTeam, teamId),
       eq(ofList, list),
+      asked[id] ? eq(entryId, String(asked[id])) : undefined,
       contains(String(asked[name] ?? ''), entryName),
       sql`${entryDetails} @> ${JSON.stringify(filledIn(asked))}`,
     )
 
-  async function entriesOf(db: Database, teamId: string, asked: Asked<string>) {
-    const [page, rows] = [Number(asked.page ?? 1), Number(asked.rows ?? 1000)]
+  async function entriesOf(db: Database, teamId: string, asked: Asked<string> & Paging) {
+    const { page, rows } = asked
     const entries = await db
       .select()
       .from(dictionaryEntry)

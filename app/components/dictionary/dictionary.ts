@@ -3,8 +3,9 @@ import { choose } from '@/app/shell/choose'
 import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
+import type { PageRequest } from '@/app/utils/paging'
 import { HandledError, send, type ObjOf, type RequestOptions } from '@/app/utils/request'
-import { useLoaded } from '@/app/utils/useLoaded'
+import { usePagedList } from '@/app/utils/usePagedList'
 import { deleteRow } from '@/app/utils/useSave'
 import { useTeam } from '@/app/utils/useTeam'
 
@@ -33,7 +34,7 @@ export interface Dictionary<Word extends string = string> {
   mayChange(team: Team): boolean
   /** Who may add entries, where others may as well. */
   mayAdd?(team: Team): boolean
-  /** The endpoint that gives all entries; "getList" when left out. */
+  /** The endpoint that gives the entries; "getList" when left out. */
   list?: string
   /** The endpoint that changes an entry; "update" when left out. */
   update?: string
@@ -45,6 +46,8 @@ export interface Dictionary<Word extends string = string> {
   deleteQuestion?: string
   /** In the box that narrows the list; there is none without it. */
   searchHint?: string
+  /** What the search calls the name, where it has another word for it. */
+  soughtAs?: string
   /** Several are picked at once, and handed back as names with commas between. */
   picksSeveral?: boolean
   /** The form of a new entry offers to go on with the next one. */
@@ -67,33 +70,57 @@ export const dictionary = <Path extends string>(
 export const detailOf = ({ detail }: Dictionary, entry: Entry) =>
   detail && (entry[detail.name] ?? '') + ('unit' in detail ? detail.unit : '')
 
-/** All entries, or those of one part. */
-export async function loadEntries(
-  { path, parts, list = 'getList' }: Dictionary,
-  teamId: string,
-  part?: string,
-  options?: RequestOptions,
-) {
-  const { obj } = await send(`${path}/${list}`, { teamId, ...(parts && { [parts.word]: part }) }, options)
-  return { obj: (Array.isArray(obj) ? obj : (obj as { list: unknown }).list) as Entry[] }
+interface Wanted {
+  teamId: string
+  /** Of a list in parts. */
+  part?: string
+  /** What their fields hold. */
+  like?: Entry
 }
 
-/** The entry that the query names, as it is now; not every list gives a single one. */
+/** A page of the entries, or all of them. */
+export async function loadEntries(
+  { path, parts, list = 'getList' }: Dictionary,
+  { teamId, part, like }: Wanted,
+  asked?: PageRequest,
+  options?: RequestOptions,
+) {
+  const body = { teamId, ...(parts && { [parts.word]: part }), ...like, ...asked }
+  const { obj } = await send(`${path}/${list}`, body, options)
+  return { obj: (Array.isArray(obj) ? { list: obj } : obj) as { list: readonly Entry[]; total?: number } }
+}
+
+/** The entry whose id, or whatever else tells it from others, is this one; none where it has gone. */
+export async function findEntry(
+  dictionary: Dictionary,
+  { like, ...wanted }: Wanted & { like: Entry },
+  options?: RequestOptions,
+) {
+  const { obj } = await loadEntries(dictionary, { ...wanted, like }, undefined, options)
+  // Some lists only look for a part of a name, or give all that there is.
+  return obj.list.find((entry) => Object.entries(like).every(([word, value]) => entry[word] === value))
+}
+
+/** The entry that the query names, as it is now. */
 export async function loadEntry(dictionary: Dictionary, query: Entry) {
   const { id, parts } = dictionary
-  const { obj: entries } = await loadEntries(dictionary, query.teamId!, parts && query[parts.word])
-  const obj = entries.find((entry) => entry[id] === query[id])
+  const part = parts && query[parts.word]
+  const obj = await findEntry(dictionary, { teamId: query.teamId!, part, like: { [id]: query[id]! } })
   if (!obj) throw new HandledError('gone', '记录不存在或已被删除')
   return { obj }
 }
 
 /** What there is to see and to do on the pages of a list. */
 export function useDictionary(dictionary: Dictionary) {
-  const { path, id, name, parts } = dictionary
+  const { path, id, name, parts, soughtAs = name } = dictionary
   const team = useTeam()
   const part = ref(parts ? (usePage().query[parts.word] ?? Object.keys(parts.tabs)[0]!) : '')
-  const entries = useLoaded(() => loadEntries(dictionary, team.teamId, part.value))
   const sought = ref('')
+  const entries = usePagedList(
+    (asked) =>
+      loadEntries(dictionary, { teamId: team.teamId, part: part.value, like: { [soughtAs]: sought.value } }, asked),
+    { rowsAPage: 100 },
+  )
 
   const remove = (entry: Entry) =>
     deleteRow(() => send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }), entries.reload)
@@ -111,7 +138,6 @@ export function useDictionary(dictionary: Dictionary) {
     entries,
     part,
     sought,
-    shown: computed(() => entries.value?.filter((entry) => entry[name]!.includes(sought.value.trim()))),
     mayChange: computed(() => dictionary.mayChange(team)),
     mayAdd: computed(() => (dictionary.mayAdd ?? dictionary.mayChange)(team)),
     edit,

@@ -7,4 +7,5 @@ export const memberLevels = dictionary('/vip/cuslevel', {
   mayChange: (team) => team.has({ permit: 'cus_edit' }),
   deletedOn: ['form'],
   searchHint: '按名称搜索',
+  soughtAs: 'keyword',
 })

@@ -16,7 +16,11 @@ const { entriesOf, create, rename, remove } = dictionary({
 export { create, rename as updateTypeName, remove as delete }
 
 /** Calls say `inOut` where records say `isInOut`. */
-export const getList = query(anyMember, { inOut: fields.inOutOrBoth }, async ({ db, team }, asked) => {
-  const entries = await entriesOf(db, team.teamId, asked)
-  return entries.map(({ inOut: isInOut, ...entry }) => ({ ...entry, isInOut }))
-})
+export const getList = query(
+  anyMember,
+  { typeId: fields.optionalId, inOut: fields.inOutOrBoth, ...fields.pagingOrAll },
+  async ({ db, team }, asked) => {
+    const entries = await entriesOf(db, team.teamId, asked)
+    return entries.map(({ inOut: isInOut, ...entry }) => ({ ...entry, isInOut }))
+  },
+)

@@ -93,6 +93,8 @@ test('a month holds its first and its last day, in lists and reports', async () 
   expect(said(await report('getCusQtyList'), 'userName', 'qty')).toEqual(['孙芒种 2', '周白露 2', '林小满 0'])
   expect(said(await report('getAmtList'), 'name', 'amt')).toEqual(['孙芒种 3000.35', '周白露 500', '林小满 0'])
   expect(said(await report('getCusAmtList'), 'name', 'amt')).toEqual(['乙店 2000.25', '甲店 1000.1', '丁店 500'])
+  const second = { ...march, page: 2, rows: 1 }
+  expect(said(await ask(lin, 'report/getCusAmtList', second), 'name', 'amt')).toEqual(['甲店 1000.1'])
   // By the day of the contact, whenever it was noted.
   const { list } = await ask(lin, 'report/getActList', { actDate: '2025-03' })
   expect(said(list, '业务员', '合计', '拜访', '打电话', '未填类型')).toEqual([

@@ -16,6 +16,7 @@ import {
   rankByRecords,
   rankCustomers,
   workIn,
+  type Page,
 } from '../../subjects/crm/reports'
 import { settingsOf } from '../../subjects/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
@@ -42,18 +43,26 @@ export const getList = query(anyMember, {}, async ({ db, ...membership }) => ({
 }))
 
 const days = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
+const ranked = { ...days, ...fields.pagingOrAll }
 const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 
-export const getCusQtyList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
-  rankByEntries(db, membership, { startDate, endDate }),
+/** Members are ranked all at once. */
+const onPage = <Row>(ranking: readonly Row[], { page, rows }: Page) => ranking.slice((page - 1) * rows, page * rows)
+
+export const getCusQtyList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
+  onPage(await rankByEntries(db, membership, asked), asked),
 )
-export const getSalesCusQtyList = query(anyMember, {}, ({ db, ...membership }) => rankByRecords(db, membership, 'Y'))
-export const getLeadQtyList = query(anyMember, {}, ({ db, ...membership }) => rankByRecords(db, membership, 'N'))
-export const getAmtList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
-  rankByDeals(db, membership, { startDate, endDate }),
+export const getSalesCusQtyList = query(anyMember, fields.pagingOrAll, async ({ db, ...membership }, asked) =>
+  onPage(await rankByRecords(db, membership, 'Y'), asked),
 )
-export const getCusAmtList = query(anyMember, days, ({ db, ...membership }, { startDate, endDate }) =>
-  rankCustomers(db, membership, { startDate, endDate }),
+export const getLeadQtyList = query(anyMember, fields.pagingOrAll, async ({ db, ...membership }, asked) =>
+  onPage(await rankByRecords(db, membership, 'N'), asked),
+)
+export const getAmtList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
+  onPage(await rankByDeals(db, membership, asked), asked),
+)
+export const getCusAmtList = query(anyMember, ranked, ({ db, ...membership }, asked) =>
+  rankCustomers(db, membership, asked),
 )
 export const getCusQtyListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
   entriesByMonth(db, membership, year),

@@ -11,8 +11,7 @@ import { customer, customerLevel as level } from '../../tables/vip'
 
 export const getList = query(
   anyMember,
-  // Whoever names no number wants all of them.
-  { keyword: fields.text('名称'), page: fields.paging.page, rows: v.optional(fields.paging.rows, 1000) },
+  { keyword: fields.text('名称'), ...fields.pagingOrAll },
   async ({ db, team }, { keyword, page, rows }) => {
     const matches = and(eq(level.teamId, team.teamId), contains(keyword, level.levelName))
     const list = await db

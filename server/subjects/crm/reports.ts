@@ -54,6 +54,10 @@ interface Days {
   startDate?: string
   endDate?: string
 }
+export interface Page {
+  page: number
+  rows: number
+}
 
 type TimeFilter = (time: PgColumn) => SQL | undefined
 
@@ -157,7 +161,7 @@ export const rankByDeals = async (db: Database, membership: Membership, days: Da
     ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
   )
 
-export async function rankCustomers(db: Database, membership: Membership, days: Days) {
+export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & Page) {
   const found = await db
     .select({ cusId: crmDeal.cusId, name: crmRecord.cusName, amt: amount })
     .from(crmDeal)
@@ -165,8 +169,8 @@ export async function rankCustomers(db: Database, membership: Membership, days: 
     .where(dealsMatching(membership, days))
     .groupBy(crmDeal.cusId, crmRecord.cusName)
     .orderBy(sql`sum(${crmDeal.amount}) desc`, asc(crmDeal.cusId))
-    // The page shows them all at once, and nobody reads further.
-    .limit(1000)
+    .limit(rows)
+    .offset((page - 1) * rows)
   return found.map((row) => ({ ...row, total: row.amt }))
 }
 

@@ -102,7 +102,7 @@ export function useWords() {
   const teamId = usePage().query.teamId!
   const load = async ({ field, list }: WordField) => [
     field,
-    (await loadEntries(list, teamId)).obj.map((entry) => entry[list.name]!),
+    (await loadEntries(list, { teamId })).obj.list.map((entry) => entry[list.name]!),
   ]
   return useLoaded(async () => ({ obj: Object.fromEntries(await Promise.all(wordFields.map(load))) as Words }), {
     cachedAs: 'crmWords',
