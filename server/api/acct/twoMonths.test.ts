@@ -234,7 +234,7 @@ test('every account of the first level counts on the balance sheet, once', () =>
 })
 
 test('every account of profit and loss counts in the profit statement, once', () => {
-  for (const { acId, type } of systemAccounts.filter(({ type, pId }) => type === '损益' && !pId)) {
+  for (const { acId, type } of systemAccounts.filter(({ type }) => type === '损益')) {
     const statement = profitStatement([{ acId, type, closing: '0', profit: '100.00' }])
     expect(statement.at(-1), acId).toMatchObject({ name: '四、净利润', amt2: '100.00' })
   }

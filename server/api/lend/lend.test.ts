@@ -191,6 +191,16 @@ test('a request that can’t be right is refused', async () => {
   }
 })
 
+test('whoever borrows is offered what can be borrowed, whoever takes for good what may stay away', async () => {
+  await lin('/lend/prod/create', { teamId, prodName: '样机', prodType: 'LEND' })
+  const offered = async (prodType: string) => {
+    const { list } = (await sun('/lend/prod/getList', { teamId, prodType, rows: 3 })).obj
+    return list.map(({ prodName }: { prodName: string }) => prodName)
+  }
+  expect((await offered('FORLEND')).slice(0, 2)).toEqual(['样机', '电钻'])
+  expect((await offered('FORDRAW')).slice(0, 2)).toEqual(['砂纸', '电钻'])
+})
+
 test('ordinary members see and ask for nothing but their own', async () => {
   const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 1 }], { lendUserId: zhou.userId })).obj
   expect(await read(lendId)).toMatchObject({ lendUserId: sun.userId })
