@@ -65,6 +65,8 @@ test.each<Case>([
   { it: 'the day on which somebody joined', isNewcomer: true, clocks: '- 17:00', reads: ' 早退60' },
   { it: 'joining at eleven', isNewcomer: true, clocks: '11:05 18:00', reads: '正常 正常' },
   { it: 'today, before work ends', recDate: '2024-03-06', clocks: '- -', reads: '缺卡 ' },
+  { it: 'the minute at which work begins', times: '10:00 18:00', recDate: '2024-03-06', clocks: '- -', reads: ' ' },
+  { it: 'a minute later', times: '09:59 18:00', recDate: '2024-03-06', clocks: '- -', reads: '缺卡 ' },
   { it: 'today, with free clocking', times: '无 无', recDate: '2024-03-06', clocks: '- -', reads: ' ' },
   { it: 'tomorrow', recDate: '2024-03-07', clocks: '- -', reads: ' ' },
 

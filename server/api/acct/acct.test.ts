@@ -87,6 +87,7 @@ test('five people who write at once get five numbers; a typed one is kept or ref
   expect((await book(teamId, monthEnd(), sale, { vNo: 3, ifTypedNo: 'Y' })).msg).toBe('该凭证号已被使用')
   expect((await book(teamId, monthEnd(), sale, { vNo: 9, ifTypedNo: 'Y' })).obj.vNo).toBe(9)
   expect((await lin('/acct/voucher/getNewNo', { teamId, vDate: monthStart(1) })).obj).toBe(1)
+  expect((await book(teamId, monthStart(1), sale, { vNo: 3, ifTypedNo: 'Y' })).obj.vNo).toBe(3)
 })
 
 test('a divided account hands what it held to the first below it; one with vouchers isn’t divided', async () => {
@@ -137,7 +138,23 @@ test('who carries profit and loss forward by hand keeps the profit statement', a
   const { obj } = await lin('/acct/report/getProfitloss', { teamId, period })
   const amounts = Object.fromEntries(obj.map(({ name, amt2 }: Record<string, string>) => [name, amt2]))
   expect(amounts).toMatchObject({ '一、营业收入': '1000.00', 销售费用: '300.00', '四、净利润': '700.00' })
-  expect((await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt).toBe('0.00')
+  const left = async () => (await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt
+  expect(await left()).toBe('0.00')
+
+  // Neither moving an expense nor paying one beside a share of the profit carries anything forward.
+  await book(teamId, month, [
+    ['560201', '120', ''],
+    ['560101', '', '120'],
+  ])
+  await book(teamId, month, [
+    ['560201', '50', ''],
+    ['310401', '400', ''],
+    ['1002', '', '450'],
+  ])
+  const corrected = (await lin('/acct/report/getProfitloss', { teamId, period })).obj
+  expect(corrected.find(({ name }: { name: string }) => name === '销售费用').amt2).toBe('180.00')
+  expect(corrected.find(({ name }: { name: string }) => name === '管理费用').amt2).toBe('170.00')
+  expect(await left()).toBe('-50.00')
 })
 
 test('nobody closes a month, or carries its profit, over vouchers that have come or gone since they looked', async () => {
@@ -161,6 +178,10 @@ test('nobody closes a month, or carries its profit, over vouchers that have come
     }
   }
   expect((await lin('/acct/settle/settleProfitLoss', { teamId, asOf: await look() })).state).toBe('success')
+  const [carrying] = (await lin('/acct/voucher/getList', { teamId, detail: '结转' })).obj.list
+  expect(carrying.vDate).toBe(monthEnd())
+  const { msg } = await lin('/acct/voucher/update', { ...carrying, itemList: linesOf(sale) })
+  expect(msg).toBe('结转凭证不能修改，请删除后重新生成')
 })
 
 test('an opening balance that was emptied doesn’t come back with a page from before', async () => {

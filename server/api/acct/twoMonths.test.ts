@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
 import { periodOf } from '../../subjects/acct/books'
 import { systemAccounts } from '../../subjects/acct/chartOfAccounts'
-import { balanceSheet, type TreeNode } from '../../subjects/acct/statements'
+import { balanceSheet, profitStatement, type TreeNode } from '../../subjects/acct/statements'
 import { openTestServer } from '../../testing/server'
 
 /*
@@ -190,6 +190,12 @@ test('ledgers, expense reports and the tree tell the same', async () => {
   const { list: moves } = await ask('leger/getAcMoveList', { ...range, pId: '2221' })
   expect(moves[0]).toMatchObject({ acId: '222101', openCredit: '2600.00', debit: '2600.00', balCredit: '2600.00' })
 
+  const vouchersFrom = async (startPeriod: string) => {
+    const { list } = await ask('voucher/getList', { startPeriod, rows: 1000 })
+    return new Set(list.map(({ vId }: { vId: string }) => vId)).size
+  }
+  expect([await vouchersFrom(first), await vouchersFrom(second)]).toEqual([22, 9])
+
   const year = first.slice(0, 4)
   const month = `m${first.slice(4)}`
   const costs = await ask('report/getExpense', { year })
@@ -224,5 +230,12 @@ test('every account of the first level counts on the balance sheet, once', () =>
       const { assets, debts, owned } = balanceSheet([{ acId, type, closing, profit: '0' }])
       expect(Number(assets) - Number(debts) - Number(owned), acId).toBe(Number(closing))
     }
+  }
+})
+
+test('every account of profit and loss counts in the profit statement, once', () => {
+  for (const { acId, type } of systemAccounts.filter(({ type }) => type === '损益')) {
+    const statement = profitStatement([{ acId, type, closing: '0', profit: '100.00' }])
+    expect(statement.at(-1), acId).toMatchObject({ name: '四、净利润', amt2: '100.00' })
   }
 })

@@ -80,6 +80,10 @@ test('days off are the usual ones until the team changes them', async () => {
   // Whoever still has the former days before them doesn't bring them back.
   const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
   expect(late).toMatchObject({ isOutdated: true })
+  // A company that goes back to the usual days keeps those by which former years were counted.
+  for (const year of [2025, 2031]) await lin('/attend/leaveday/update', { teamId, year, day: '02-03' })
+  await lin('/attend/leaveday/setDefault', { teamId })
+  expect(await daysOff(2025)).toEqual(['02-03'])
   // Nobody has announced these yet: the new year by the moon begins on 23 January.
   expect(await daysOff(2031)).toEqual(expect.arrayContaining(['01-22', '01-23', '01-25', '04-05', '10-03']))
 })

@@ -58,6 +58,8 @@ test('a month of a small team comes to what one counts by hand', async () => {
     await clock(sun, 'Out', march(day), left)
   }
   turnClock('2031-04-01', '08:00')
+  const april = { startDate: '2031-04-10', startAmPm: 'am', endDate: '2031-04-10', endAmPm: 'pm' }
+  await sun('/attend/buka/create', { teamId, bukaType: '年假', ...april, approverUserIds: zhao.userId })
   await apply('事假', march(10), { endDate: march(11), endAmPm: 'am' })
   const makeUp = await apply('补卡', march(14), { startAmPm: 'pm' })
   const trip = await apply('外出', march(20))
@@ -80,6 +82,16 @@ test('a month of a small team comes to what one counts by hand', async () => {
 
   const ranked = (await lin('/attend/rec/getRankByLate', { teamId, ym: '2031-03', sort: 'lateMinute' })).obj
   expect(ranked.map(({ userId }: Caller) => userId)).toEqual([zhou.userId, sun.userId])
+
+  const lacking = (await lin('/attend/rec/getRankByLack', { teamId, ym: '2031-03' })).obj
+  expect(lacking.map(({ lackCount }: { lackCount: number }) => lackCount)).toEqual([42, 42, 42, 1])
+  const leave = (await zhao('/attend/bukaApprove/getMyList', { teamId, applierId: sun.userId, bukaType: '请假' })).obj
+  // What waits for a decision comes first.
+  expect(leave.list.slice(0, 3)).toMatchObject([
+    { bukaType: '年假', ifCurrentApprover: 'Y' },
+    { bukaType: '病假', applyStatus: '已否决' },
+    { bukaType: '事假', startDate: march(10), startAmPm: 'am', endDate: march(11), endAmPm: 'am' },
+  ])
 
   const days = (await zhou('/attend/rec/getListByUserId', { teamId, ym: '2031-03', userId: sun.userId })).obj
   expect(days).toHaveLength(31)

@@ -19,16 +19,18 @@ const add = (caller: Caller, record: object) =>
   caller('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today(), ...record })
 
 test('who may add, change and delete records', async () => {
-  const beforeYesterday = dateBefore(dateBefore(today()))
+  const yesterday = dateBefore(today())
   expect((await add(viewer, {})).state).toBe('noPermit')
   expect((await add(stranger, {})).state).toBe('noMember')
   const own = (await add(operator, {})).obj.recId
-  const old = (await add(operator, { recDate: beforeYesterday })).obj.recId
+  const ofYesterday = (await add(operator, { recDate: yesterday })).obj.recId
+  const old = (await add(operator, { recDate: dateBefore(yesterday) })).obj.recId
   const others = (await add(administrator, {})).obj.recId
 
   const change = (caller: Caller, recId: string) =>
     caller('/cash/rec/update', { recId, inOut: 'in', amount: '2', recDate: today() }).then(({ state }) => state)
   expect(await change(operator, own)).toBe('success')
+  expect(await change(operator, ofYesterday)).toBe('success')
   expect(await change(operator, old)).toBe('noPermit')
   expect(await change(operator, others)).toBe('noPermit')
   expect(await change(viewer, own)).toBe('noPermit')
@@ -37,6 +39,67 @@ test('who may add, change and delete records', async () => {
   expect((await stranger('/cash/rec/getInfo', { recId: own })).state).toBe('noMember')
   expect((await administrator('/cash/rec/delete', { recId: own })).state).toBe('success')
   expect((await administrator('/cash/rec/getInfo', { recId: own })).state).toBe('error')
+})
+
+test('a month of a small shop comes to what one counts by hand', async () => {
+  const book = (await administrator('/cash/team/create', { teamName: '小店' })).obj.teamId
+  const ask = async (path: string, body: object = {}) => (await administrator(path, { teamId: book, ...body })).obj
+  const { acId: till } = await ask('/cash/ac/create', { acName: '收银台' })
+  const { acId: bank } = await ask('/cash/ac/create', { acName: '对公账户' })
+  const { typeId: sales } = await ask('/cash/type/create', { inOut: 'in', typeName: '零售' })
+  const { typeId: rent } = await ask('/cash/type/create', { inOut: 'out', typeName: '店租' })
+  const note = (recDate: string, inOut: string, amount: string, acId: string, typeId = '') =>
+    ask('/cash/rec/create', { recDate, inOut, amount, acId, typeId })
+  await note('2026-02-28', 'in', '500', till, sales)
+  await note('2026-03-01', 'in', '12,300.50', bank, sales)
+  await note('2026-03-10', 'out', '4000', bank, rent)
+  await note('2026-03-15', 'in', '860', till)
+  const { recId } = await note('2026-03-31', 'out', '199.99', till)
+  await note('2026-04-01', 'out', '300', till, rent)
+
+  const balances = async (date = '') => {
+    const accounts: Record<'acId' | 'balance', string>[] = await ask('/cash/rec/getBalanceList', { date })
+    return [till, bank].map((acId) => accounts.find((account) => account.acId === acId)!.balance)
+  }
+  const march = { startDate: '2026-03-01', beginDate: '2026-03-01', endDate: '2026-03-31' }
+  expect(await ask('/cash/rec/getList', march)).toMatchObject({
+    ...{ income: '13160.50', expend: '4199.99', balance: '8960.51' },
+    list: [{ amount: '199.99' }, { amount: '860.00' }, { amount: '4000.00' }, { amount: '12300.50' }],
+  })
+  expect(await ask('/cash/rec/getAmountByType', march)).toEqual({
+    inInfo: {
+      inAmount: '13160.50',
+      types: [
+        { typeName: '零售', amount: '12300.50' },
+        { typeName: '未分类', amount: '860.00' },
+      ],
+    },
+    outInfo: {
+      outAmount: '4199.99',
+      types: [
+        { typeName: '店租', amount: '4000.00' },
+        { typeName: '未分类', amount: '199.99' },
+      ],
+    },
+  })
+  expect([await balances('2026-03-31'), await balances()]).toEqual([
+    ['1160.01', '8300.50'],
+    ['860.01', '8300.50'],
+  ])
+
+  // What was an expense stays one.
+  const correct = (typeId: string) =>
+    administrator('/cash/rec/update', {
+      recId,
+      inOut: 'in',
+      amount: '99.99',
+      acId: till,
+      typeId,
+      recDate: '2026-03-31',
+    })
+  expect((await correct(sales)).msg).toContain('所选分类不存在')
+  expect((await correct(rent)).state).toBe('success')
+  expect(await balances()).toEqual(['960.01', '8300.50'])
 })
 
 test('amounts are read as people type them, or refused', async () => {

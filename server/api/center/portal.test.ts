@@ -25,6 +25,24 @@ test('only staff see all teams and make companies', async () => {
   expect((await lin('/center/co/getList')).obj).toContainEqual(expect.objectContaining({ coName: '立春茶行' }))
 })
 
+test('a team is gone from the home of who has left it, and of everybody once it is dissolved', async () => {
+  const sun = await testServer.signIn('sun')
+  const [left, dissolved, kept] = [await teamOf(lin, 'star'), await teamOf(lin, 'notice'), await teamOf(lin, 'lend')]
+  const atHome = async (caller: typeof lin) => {
+    const teams = (await caller('/center/userTeam/getJoinedTeamList')).obj.map(
+      (team: { teamId: string }) => team.teamId,
+    )
+    return [left, dissolved, kept].map((teamId) => teams.includes(teamId))
+  }
+  expect(await atHome(sun)).toEqual([true, true, true])
+  await sun('/star/user/exit', { teamId: left })
+  await lin('/notice/team/setUnValue', { teamId: dissolved })
+  expect([await atHome(sun), await atHome(lin)]).toEqual([
+    [false, false, true],
+    [true, false, true],
+  ])
+})
+
 test('exam scores stay between 0 and 100, and are shown to the team’s members alone', async () => {
   const hand = (score: unknown, project = 'cash') => zhao('/center/exam/update', { project, score })
   for (const score of [-1, 100.1, '80', null]) expect((await hand(score)).state).toBe('error')
@@ -37,6 +55,8 @@ test('exam scores stay between 0 and 100, and are shown to the team’s members 
   const scores = (await lin('/center/exam/getTeamProjectScore', { teamId })).obj
   expect(scores).toHaveLength(5)
   expect(scores.filter(({ level }: { level: string }) => level)).toMatchObject([{ userId: zhao.userId, level: '及格' }])
+  await zhao('/cash/user/exit', { teamId })
+  expect((await lin('/center/exam/getTeamProjectScore', { teamId })).obj).toHaveLength(4)
   const outsider = await testServer.signIn('new')
   expect((await outsider('/center/exam/getTeamProjectScore', { teamId })).state).toBe('noMember')
 })

@@ -1,6 +1,6 @@
-import { eq, sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { addDays, today } from '../../../rules/dates'
+import { sentThings } from '../../outside/standIns'
 import { productWork } from '../../products'
 import { storedFile } from '../../tables/files'
 import { team as teams } from '../../tables/teams'
@@ -63,6 +63,8 @@ test('an inspection has what its point asks for, and one file is enough for phot
   for (const [found, answer] of cases) expect((await inspect(sun, pointId, found)).msg).toBe(answer)
   const { list } = (await sun('/check/check/getList', { teamId, pointId })).obj
   expect(list).toHaveLength(1)
+  expect((await inspect(sun, await addPoint(lin, { videoFlag: 2 }))).msg).toBe('请上传视频')
+  expect((await inspect(sun, await addPoint(lin, { remarkFlag: 1, imgFlag: 1, videoFlag: 1 }))).msg).toBe('巡检成功')
 })
 
 test('who made an inspection can delete it for six minutes, supervisors always', async () => {
@@ -100,25 +102,66 @@ test('groups are found by their members, and keep nobody from another team', asy
   expect(await groupsOf(zhou, '甲')).toMatchObject([{ groupName: '夜班', pointIds: pointIds[1] }])
 })
 
-test('the report counts a month by day, for people and points alike', async () => {
-  const pointId = await addPoint(lin, { pointName: '水泵' })
-  for (const _ of [1, 2]) await inspect(zhao, pointId, { checkResult: 'N' })
-  const asked = { teamId, checkDate: today().slice(0, 7) }
-  const day = String(Number(today().slice(8)))
-  const { columnList, list } = (await sun('/check/report/getPointList', asked)).obj
-  expect(columnList.slice(0, 3)).toEqual(['巡检点', '合计', '1'])
-  expect(list.find((row: { pointId: string }) => row.pointId === pointId)).toMatchObject({ 合计: '2', [day]: '2' })
-  const people = (await sun('/check/report/getUserList', asked)).obj.list
-  expect(people.find((row: { userId: string }) => row.userId === zhao.userId)).toMatchObject({
-    姓名: '赵立春',
-    合计: '2',
-  })
-  expect(people.map((row: Record<string, string>) => Number(row.合计))).toEqual(
-    people.map((row: Record<string, string>) => Number(row.合计)).sort((a: number, b: number) => b - a),
-  )
-  const leapYear = await sun('/check/report/getUserList', { teamId, checkDate: '2028-02' })
-  expect(leapYear.obj.columnList.at(-1)).toBe('29')
+test('a month of rounds comes to what one counts by hand', async () => {
+  const [pump, gate, unused] = [
+    await addPoint(lin, { pointName: '水泵' }),
+    await addPoint(lin, { pointName: '闸门' }),
+    await addPoint(lin, { pointName: '没去过' }),
+  ]
+  const rounds: [who: Caller, pointId: string, checkResult: string, checkDate: string][] = [
+    [sun, pump, 'Y', '2024-01-31 23:59:59'],
+    [sun, pump, 'Y', '2024-02-01 00:00:00'],
+    [sun, gate, 'Y', '2024-02-01 08:00:00'],
+    [zhou, pump, 'N', '2024-02-29 23:59:59'],
+    [sun, pump, 'Y', '2024-02-29 07:00:00'],
+    [sun, pump, 'Y', '2024-03-01 00:00:00'],
+  ]
+  for (const [who, pointId, checkResult, checkDate] of rounds) {
+    const { checkId } = (await inspect(who, pointId, { checkResult })).obj
+    await testServer.db.update(checkRecord).set({ checkDate }).where(eq(checkRecord.checkId, checkId))
+  }
+  for (const pointId of [gate, unused]) await lin('/check/point/delete', { pointId })
+
+  const report = async (name: string) => (await sun(`/check/report/${name}`, { teamId, checkDate: '2024-02' })).obj
+  const { columnList, list: points } = await report('getPointList')
+  expect([columnList.slice(0, 3), columnList.at(-1)]).toEqual([['巡检点', '合计', '1'], '29'])
+  expect(points.slice(0, 2)).toMatchObject([
+    { 巡检点: '水泵', 合计: '3', 1: '1', 2: '0', 29: '2' },
+    { 巡检点: '闸门', 合计: '1', 1: '1', 29: '0' },
+  ])
+  expect(points.map((row: Record<string, string>) => row.巡检点)).not.toContain('没去过')
+  expect((await report('getUserList')).list.slice(0, 3)).toMatchObject([
+    { 姓名: '孙芒种', 合计: '3', 1: '2', 29: '1' },
+    { 姓名: '周白露', 合计: '1', 29: '1' },
+    { 合计: '0' },
+  ])
+
+  const found = async (more: object) => {
+    const february = { teamId, startDate: '2024-02-01', endDate: '2024-02-29' }
+    return (await lin('/check/check/getList', { ...february, ...more })).obj.list.length
+  }
+  expect([await found({}), await found({ pointId: pump }), await found({ checkResult: 'N' })]).toEqual([4, 3, 1])
   const [team] = await testServer.db.select().from(teams).where(eq(teams.teamId, teamId))
-  const entered = { since: today(), until: addDays(today(), 1) }
-  expect(await productWork.check!.dailyReport!(testServer.db, team!, entered)).toMatch(/^巡检\d+次，其中异常\d+次$/)
+  const entered = { since: '2024-02-01', until: '2024-03-01' }
+  expect(await productWork.check!.dailyReport!(testServer.db, team!, entered)).toBe('巡检4次，其中异常1次')
+})
+
+test('supervisors are told at once what is wrong, and what is well where the team wants that', async () => {
+  const pointId = await addPoint(lin, { pointName: '电梯' })
+  const told = () =>
+    sentThings.filter(({ text }) => text.includes('电梯')).map(({ to, text }) => `${to}：${text.split('\n')[0]}`)
+  await inspect(zhao, pointId)
+  await inspect(zhao, pointId, { checkResult: 'N' })
+  await expect.poll(told).toEqual(['林小满：赵立春巡检电梯：异常'])
+  await lin('/check/team/setPushAllResult', { teamId })
+  await inspect(zhao, pointId)
+  await expect.poll(told).toEqual(['林小满：赵立春巡检电梯：正常', '林小满：赵立春巡检电梯：异常'])
+
+  const count = async () => (await lin('/check/check/getCount', { teamId, userId: zhao.userId })).obj
+  expect(await count()).toBe(3)
+  await testServer.db
+    .update(checkRecord)
+    .set({ checkDate: sql`current_date - interval '1 second'` })
+    .where(and(eq(checkRecord.pointId, pointId), eq(checkRecord.checkResult, 'N')))
+  expect(await count()).toBe(2)
 })

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { addDays, today } from '../../../rules/dates'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
@@ -38,6 +39,7 @@ test('goods leave the stock when they are handed out, and what comes back is cou
   expect(await stockOf(drill)).toEqual(['5', '0'])
   await step(zhao, 'take', lendId)
   expect(await stockOf(drill)).toEqual(['2', '3'])
+  expect((await step(zhao, 'update', lendId, { lendQty: 1 })).msg).toContain('现在是“待归还”')
 
   expect((await step(zhao, 'still', lendId, { returnQty: 4 })).msg).toBe('“电钻”只借出了3件')
   expect((await step(zhao, 'still', lendId, { returnQty: 0 })).msg).toBe('请填写归还的数量')
@@ -50,15 +52,71 @@ test('goods leave the stock when they are handed out, and what comes back is cou
   ])
   expect((await lin('/lend/prod/delete', { prodId: drill })).msg).toBe('已有借用领用记录，不能删除')
 
+  await step(zhao, 'still', lendId, { returnQty: 2 }, { returnRemark: '又还一把' })
   await step(zhao, 'still', lendId, { returnQty: 2 }, { ifForceFinish: 'Y', returnRemark: '丢了一把' })
   expect(await read(lendId)).toMatchObject({
     ...{ lendStatus: '已归还', ifForceFinish: 'Y', returnRemark: '丢了一把' },
-    formerReturns: [{ returnDate: expect.any(String), returnRemark: '两把还在工地' }],
+    formerReturns: [{ returnDate: expect.any(String), returnRemark: '两把还在工地' }, { returnRemark: '又还一把' }],
   })
   expect(await stockOf(drill)).toEqual(['4', '0'])
   expect((await step(zhao, 'delete', lendId)).state).toBe('noPermit')
   await step(lin, 'delete', lendId)
   expect(await stockOf(drill)).toEqual(['5', '0'])
+})
+
+test('the home of a small workshop counts what waits, and its lists what is out', async () => {
+  const shop = (await lin('/lend/team/create', { teamName: '小工坊' })).obj.teamId
+  const add = async (prodName: string) =>
+    (await lin('/lend/prod/create', { teamId: shop, prodName, prodType: 'ALL', initQty: 20 })).obj.prodId as string
+  const [saw, glue] = [await add('电锯'), await add('胶水')]
+  const day = (offset: number) => addDays(today(), offset)
+  /** Goes as far as the last of the steps. */
+  const request = async (
+    ifNeedReturn: 'Y' | 'N',
+    prodId: string,
+    lendQty: number,
+    endDate: string,
+    steps: string[],
+  ) => {
+    const dates = { startDate: day(-9), endDate }
+    const sent = { teamId: shop, ifNeedReturn, ...dates, itemList: [{ prodId, lendQty }] }
+    const { lendId } = (await lin('/lend/lend/create', sent)).obj
+    for (const path of steps) expect((await step(lin, path, lendId, { returnQty: lendQty })).state).toBe('success')
+    const { lendNo, lendStatus } = await read(lendId)
+    return `${lendNo.replace(today().replaceAll('-', ''), ' ')} ${lendStatus}`
+  }
+  const out = ['approve', 'take']
+  expect([
+    await request('Y', saw, 1, day(3), []),
+    await request('Y', saw, 2, day(3), ['approve']),
+    await request('N', glue, 1, '', ['approve']),
+    await request('Y', saw, 3, day(-1), out),
+    await request('Y', saw, 4, day(0), out),
+    await request('Y', saw, 5, '', out),
+    await request('Y', saw, 6, day(-2), [...out, 'still']),
+    await request('N', glue, 7, '', out),
+  ]).toEqual([
+    'JY 001 待审批',
+    'JY 002 待出库',
+    'LY 001 待出库',
+    'JY 003 待归还',
+    'JY 004 待归还',
+    'JY 005 待归还',
+    'JY 006 已归还',
+    'LY 002 已出库',
+  ])
+
+  const ask = async (path: string) => (await lin(path, { teamId: shop })).obj
+  expect(await ask('/lend/lend/getStatusReportForTeam')).toEqual({ noApproveQty: 1, noLendOutQty: 2, noReturnQty: 3 })
+  // 20 − 3 − 4 − 5 saws, and 20 − 7 of glue.
+  expect((await ask('/lend/prod/getStockList')).list).toMatchObject([
+    { prodName: '胶水', stockQty: '13', noReturnQty: '0' },
+    { prodName: '电锯', stockQty: '8', noReturnQty: '12' },
+  ])
+  const quantities = ({ list }: { list: { lendQty: string }[] }) => list.map(({ lendQty }) => lendQty)
+  expect(quantities(await ask('/lend/lend/getNoReturnItemList'))).toEqual(['3', '4', '5'])
+  // Who brings it back today is in time.
+  expect(quantities(await ask('/lend/lend/getOverdueItemList'))).toEqual(['3'])
 })
 
 test.each([
@@ -131,6 +189,16 @@ test('a request that can’t be right is refused', async () => {
   ] as const) {
     expect((await ask(sun, [...itemList], more)).msg).toBe(message)
   }
+})
+
+test('whoever borrows is offered what can be borrowed, whoever takes for good what may stay away', async () => {
+  await lin('/lend/prod/create', { teamId, prodName: '样机', prodType: 'LEND' })
+  const offered = async (prodType: string) => {
+    const { list } = (await sun('/lend/prod/getList', { teamId, prodType, rows: 3 })).obj
+    return list.map(({ prodName }: { prodName: string }) => prodName)
+  }
+  expect((await offered('FORLEND')).slice(0, 2)).toEqual(['样机', '电钻'])
+  expect((await offered('FORDRAW')).slice(0, 2)).toEqual(['砂纸', '电钻'])
 })
 
 test('ordinary members see and ask for nothing but their own', async () => {

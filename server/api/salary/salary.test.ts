@@ -55,6 +55,18 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
   await lin('/salary/teamSalary/recallSend', { itemId })
   expect(await own(sun, payId)).toEqual([])
   expect(await read(sun, itemId, { formId: 'read' })).toMatchObject({ state: 'error', obj: null })
+
+  // Corrected and sent again, it is news to its owner.
+  for (const [recall, id] of [
+    ['recallSend', { itemId }],
+    ['recallSendAll', { payId }],
+  ] as const) {
+    await lin('/salary/teamSalary/sendAll', { payId })
+    await read(sun, itemId)
+    await lin(`/salary/teamSalary/${recall}`, id)
+    await lin('/salary/teamSalary/send', { itemId })
+    expect(await linesOf(payId, { ifRead: 'N', ifSend: 'Y' }), recall).toMatchObject([{ userName: '孙芒种' }])
+  }
 })
 
 test('where slips are destroyed after reading, only a lost reply is repeated', async () => {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { takingsOf } from '../../subjects/vip/reports'
 import { team as teams } from '../../tables/teams'
-import { sale } from '../../tables/vip'
+import { charge, sale } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -67,6 +67,9 @@ test('the evening’s figures are those that one reckons by hand', async () => {
     /销售单.*王芳.*58\.00.*116\.00.*储值卡：￥100\.00现金支付：￥60\.00/,
   )
 
+  const notes = async (inType: string) => (await obj('/vip/stockin/getListWithItem', { inType })).amt
+  expect([await notes('采购入库'), await notes('其他入库')]).toEqual(['738.89', '0.00'])
+
   const period = { startDate: today(), endDate: today() }
   const report = async (name: string, more = {}) => obj(`/vip/report/${name}`, { ...period, ...more })
   expect(await obj('/vip/sale/getListWithItem', period)).toMatchObject({ saleAmt: '250.00' })
@@ -104,6 +107,20 @@ test('the evening’s figures are those that one reckons by hand', async () => {
   expect(await report('getCusChargeAmt')).toMatchObject({ amt: '800.00', list: [{ cusName: '王芳' }] })
   expect(await report('getSalesChargeAmt')).toMatchObject({ amt: '1300.00', list: [{ userName: '林小满' }] })
   expect(await obj('/vip/charge/getListWithItem', period)).toMatchObject({ chargeAmt: '1300.00' })
+})
+
+test('what was sold and charged yesterday is none of today’s figures, but is still owed', async () => {
+  const { massage, wang } = await newShop()
+  const yesterday = addDays(today(), -1)
+  const itemList = [{ prodId: massage, qty: 2, stdPrice: '90' }]
+  await obj('/vip/sale/create', { cusId: wang, bizType: 'amt', saleDate: yesterday, itemList, recAmt: '80' })
+  const { chargeId } = await obj('/vip/charge/create', { cusId: wang, chargeType: 'amt', chargeAmt: '500' })
+  await testServer.db.update(charge).set({ chargeDate: yesterday }).where(eq(charge.chargeId, chargeId))
+
+  expect(await obj('/vip/report/getTodayInfo')).toEqual({ saleAmt: '0.00', chargeQty: 0, debtQty: 1, waitSdQty: 0 })
+  const soldOn = async (day: string) =>
+    (await obj('/vip/report/getCusSaleAmt', { startDate: day, endDate: day })).amt as string
+  expect([await soldOn(yesterday), await soldOn(today())]).toEqual(['180.00', '0.00'])
 })
 
 test('cash that was noted by mistake counts on no day once the sale is corrected', async () => {

@@ -1,4 +1,6 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { stockNote } from '../../tables/goods'
 import { openTestServer, teamOf, type Caller } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -55,6 +57,11 @@ test('a week of moves gives the figures that one reckons by hand', async () => {
     },
   ])
   expect(totals).toMatchObject({ openAmt: '200.00', inAmt: '460.23', outAmt: '132.00', closeAmt: '528.23' })
+  const moves = { teamId, prodId: flour, startDate: '2026-03-01', endDate: '2026-03-03' }
+  expect((await lin('/stock/report/getStockRecList', moves)).obj).toMatchObject({
+    ...{ inQty: '20', inAmt: '460.00', outQty: '6', outAmt: '132.00' },
+    list: [{ recType: 'out', recDate: '2026-03-03', qty: '6' }, { recType: 'in' }],
+  })
   expect((await lin('/stock/report/getStockRecListByProd', { prodId: flour })).obj).toMatchObject({
     inQty: '1030.5',
     outQty: '6',
@@ -171,6 +178,38 @@ test('numbers are given without doubles or gaps to many at once', async () => {
   expect(numbers).toHaveLength(8)
 })
 
+test('notes are numbered by their day and direction, also beyond 999', async () => {
+  const corn = await add('玉米', { initQty: 9 })
+  const numberOf = async (direction: 'in' | 'out', date: string) => {
+    const { obj } = await note(lin, direction, date, [corn, 1])
+    return (await lin(`/stock/stock${direction}/getInfo`, obj)).obj[`${direction}No`]
+  }
+  expect(await numberOf('in', '2026-05-01')).toBe('RK20260501001')
+  await testServer.db.update(stockNote).set({ noteNo: 'RK20260501999' }).where(eq(stockNote.noteNo, 'RK20260501001'))
+  expect([
+    await numberOf('in', '2026-05-01'),
+    await numberOf('in', '2026-05-01'),
+    await numberOf('out', '2026-05-01'),
+    await numberOf('in', '2026-05-02'),
+  ]).toEqual(['RK202605011000', 'RK202605011001', 'CK20260501001', 'RK20260502001'])
+})
+
+test('goods are named as too few or too many only beyond the limits that they have', async () => {
+  const warehouse = await newTeam('stock')
+  const limits = { lowQty: 5, highQty: 10 }
+  for (const initQty of [0, 4, 5, 10, 11]) await add(`${initQty}箱`, { initQty, ...limits }, '/stock', warehouse)
+  await add('不限', {}, '/stock', warehouse)
+  const unused = await add('停用', { initQty: 1, ...limits }, '/stock', warehouse)
+  await lin('/stock/prod/updateIfValue', { teamId: warehouse, prodIds: unused, ifValue: 'N' })
+  const ask = async (path: string, more = {}) =>
+    (await lin(`/stock/report/${path}`, { teamId: warehouse, ...more })).obj
+  const named = async (warnType: string) =>
+    (await ask('getStockWarnList', { warnType })).list.map(({ prodName }: { prodName: string }) => prodName)
+  expect([await named('lowWarn'), await named('highWarn')]).toEqual([['4箱', '0箱'], ['11箱']])
+  await lin('/stock/team/setEnableStockWarn', { teamId: warehouse })
+  expect(await ask('getStockWarnCount')).toEqual({ highWarn: 1, lowWarn: 2 })
+})
+
 test('a line that can’t be right leaves no half note', async () => {
   const [eggs, other] = [await add('鸡蛋'), await newTeam('stock')]
   const foreign = await add('别人的', {}, '/stock', other)
@@ -220,4 +259,14 @@ test('categories keep their places when a part of them is sorted, and their good
   expect(found.map((each: { prodId: string }) => each.prodId)).toEqual([filed])
   expect((await lin('/stock/cat/delete', { catId: cold })).state).toBe('error')
   expect((await lin('/stock/cat/delete', { catId: cheese })).state).toBe('error')
+})
+
+test('a code stands for one of the goods, and pinned ones come first', async () => {
+  const pepper = await add('胡椒', { barcode: '690001' })
+  const copy = await lin('/stock/prod/create', { teamId, prodName: '花椒', barcode: '690001' })
+  expect(copy).toMatchObject({ state: 'error', msg: '编码“690001”已用于“胡椒”', field: 'barcode' })
+  await add('花椒', { barcode: '690002' })
+  await lin('/stock/prod/updateIfTop', { prodId: pepper, ifTop: 'Y' })
+  const { list } = (await lin('/stock/prod/getList', { teamId, keyword: '椒' })).obj
+  expect(list).toMatchObject([{ prodName: '胡椒' }, { prodName: '花椒' }])
 })
