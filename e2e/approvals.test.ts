@@ -1,3 +1,4 @@
+import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
@@ -147,4 +148,24 @@ test('an application is forwarded, sent back, changed, signed and passed, and th
   await manager.tap('报表')
   await manager.tap('审批数量统计')
   await manager.sees('买设备')
+})
+
+test('whoever submits a draft that was saved unheard finds it, and submits that one', async () => {
+  await applicant.page.goto(applicant.page.url().replace(/\/appr\/.*(teamId=\d+).*/, '/appr/home/main?$1'))
+  await applicant.tap('买设备')
+  await price(applicant).fill('100')
+  await applicant.page.getByLabel('主题').fill('打蛋器')
+  const loseReply = async (route: Route) => {
+    await route.fetch()
+    await route.abort()
+  }
+  await applicant.page.route('**/appr/apply/create', loseReply, { times: 1 })
+  await applicant.tap('保存为草稿')
+  await applicant.sees(/没有收到回复/)
+  await applicant.tap('提交申请')
+  await applicant.tap('提交')
+  await applicant.tap('查看已保存的')
+  await applicant.sees('草稿')
+  await applicant.tap('提交')
+  await applicant.sees('周白露审批中')
 })

@@ -95,7 +95,13 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   // What told of the lead leads to the customer now.
   await manager.open(manager.page.url().replace('/crm/cus/', '/crm/lead/'))
   await manager.sees('H001')
+  const customers = '**/crm/cus/getList'
+  await manager.page.route(customers, (route) => route.abort())
   await manager.open(`/crm/cus/map?teamId=${teamId}`)
+  await manager.sees('重试')
+  expect(await manager.shown('暂无数据').count()).toBe(0)
+  await manager.page.unroute(customers)
+  await manager.tap('重试')
   await top(manager).getByTitle('云上花店').click()
 })
 

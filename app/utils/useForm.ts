@@ -38,6 +38,8 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
    * corrected the form after an unnoticed save then corrects the record.
    */
   idName?: string
+  /** The page that shows the record, where the form can't change what it has sent off, such as an application. */
+  shownAt?: string
   /** Whether the person may change what they have just created. */
   mayCorrect?: () => boolean
   /** Fields that stay as they were first saved. */
@@ -64,6 +66,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     load,
     decides,
     idName,
+    shownAt,
     mayCorrect = () => true,
     fixed = [],
     labels = {},
@@ -190,6 +193,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   function savedRecord({ obj }: { msg: string; obj?: unknown }) {
     const id = idName && mayCorrect() && (obj as Record<string, unknown> | null)?.[idName]
     if (!id) return undefined
+    if (shownAt) {
+      return { takesChanges: false, open: () => replace(shownAt, { teamId: page.query.teamId, [idName]: String(id) }) }
+    }
     const changes = Object.entries(record).filter(([name, value]) => isUncertain(name, value))
     const takesChanges = !changes.some(([name]) => fixed.includes(name as Name))
     return {
