@@ -136,6 +136,7 @@ test('a sale that was stored while its reply got lost is corrected, and made aga
   await page.waitForURL('**saleId=*')
   await tap('保存')
   await sees('保存成功')
+  await page.waitForURL(({ search }) => !search.includes('saleId'))
   const [made, ...others] = await sales()
   expect([made!.recAmt, others.length]).toEqual(['5.00', before])
 
