@@ -125,6 +125,7 @@ const noteLines = [1, 2, 3].map((place) => ({ prodId: String(2000000 + place), q
 const cashRecord = { inOut: 'in', amount: '1', recDate: today() }
 const receipt = [{ fileId: pictureIds.cash, fileName: '小票.jpg' }]
 const pictured = { recId: '16000001', ...cashRecord, fileList: receipt }
+const picturedGoods = { prodId: '2000001', prodName: '商品1', initQty: 1000000, imgFileId: pictureIds.stock }
 const slip = { payId: '17000001' }
 
 /** What people open and save every day, by product: a company's tenth year must be as quick as its first. */
@@ -149,6 +150,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'stock in a month', path: '/stock/report/getStockReport', body: month },
     { name: 'notes', path: '/stock/stockin/getListWithItem' },
     { name: 'a receipt saved', path: '/stock/stockin/create', body: { itemList: noteLines } },
+    { name: 'goods with a picture corrected', path: '/stock/prod/update', body: picturedGoods },
     { name: 'a delivery saved', path: '/stock/stockout/create', body: { itemList: noteLines } },
   ],
   vip: [

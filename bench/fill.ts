@@ -8,8 +8,8 @@ export interface Filling {
 }
 
 const pictureId = (number: number) => `${number.toString(16).padStart(32, '0')}.jpg`
-/** The first of the files that cash records have, and of those in the cabinet. */
-export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1) }
+/** The first of the files of each product that has some. */
+export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
 
 /** What the measured calls find beside the sample company. */
 export const fill = ({ documents, days, standing }: Filling) => `
@@ -33,7 +33,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
 
   insert into stored_file (file_id, team_id, user_id, file_type, file_size, signed_at, stored_at)
   select lpad(to_hex(first + n), 32, '0') || '.jpg', team_id, 100001, '.jpg', 100000, written, written
-  from (values ('cash', 0), ('filing', 268435456)) pictured (project_id, first) join sample_team using (project_id),
+  from (values ('cash', 0), ('filing', 268435456), ('stock', 536870912)) pictured (project_id, first) join sample_team using (project_id),
     generate_series(1, ${documents / 5}) n,
     lateral (select localtimestamp - n * interval '${days} days' / ${documents / 5} as written) stored;
 

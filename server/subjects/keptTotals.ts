@@ -1,6 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
+import { namedFiles } from '../database/namedFiles'
 
 /** Totals that the database keeps itself as documents change, each with what it has to equal. */
 const keptTotals = [
@@ -58,6 +59,7 @@ const keptTotals = [
     counted: sql`select note_id, sum(round(qty * price, 2)) as amount
       from stock_note_line join stock_note using (note_id) group by note_id`,
   },
+  { table: 'stored_file', keys: ['file_id'], sums: ['times_named'], counted: namedFiles },
 ]
 
 export type Difference = Record<string, string> & { total: string }
