@@ -266,8 +266,8 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select team_id, item_id, 100001, act_type, create_date
   from cabinet_item, unnest(array['上传', '查看', '下载']) act_type where root_id = '18000000' and kind = 'file';
 
-  insert into cabinet_favorite (team_id, file_id, user_id, create_date)
-  select team_id, item_id, 100001, create_date from cabinet_item where root_id = '18000000' and item_name like '合同%1.jpg';
+  insert into cabinet_favorite (team_id, file_id, user_id)
+  select team_id, item_id, 100001 from cabinet_item where root_id = '18000000' and item_name like '合同%' order by create_date limit 50;
 
   -- Thirty people are paid each month, the first of them is whoever asks.
   insert into payroll (pay_id, team_id, pay_name, user_name_field, pay_amt_field, creator_id, create_date)

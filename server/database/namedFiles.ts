@@ -28,21 +28,20 @@ export async function countNamedFiles(db: Database) {
   )
 }
 
+const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
+
 /**
  * Lines that are written anew give up their files and take them again: only what is left in the end counts. The settings
  * are for plans that were made while tables were small. To change them takes longer than to see that a row names nothing.
  */
 const functions = [
-  `create or replace function file_names(content text) returns setof text language sql immutable as
-  $$ select (regexp_matches(content, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g'))[1] $$`,
-
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
   set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off as $$ begin
     update stored_file set times_named = times_named + change,
       dropped_at = case when times_named + change = 0 then localtimestamp end
     from (
       select file, sum(times) as change
-      from (select file_names(former), -1 union all select file_names(content), 1) named (file, times)
+      from (select (${namesIn('former')})[1], -1 union all select (${namesIn('content')})[1], 1) named (file, times)
       group by file having sum(times) <> 0
     ) changed
     where file_id = file and team_id = team;
@@ -59,6 +58,9 @@ const functions = [
 /** The same, counted from all rows. */
 export const namedFiles = sql`
   select file_id, count(*) as times_named from stored_file join (${sql.join(
-    naming.map((table) => sql`select team_id, file_names(kept::text) as file_id from ${table} kept`),
+    naming.map(
+      (table) =>
+        sql`select team_id, found_file[1] as file_id from ${table} kept, ${sql.raw(namesIn('kept::text'))} found_file`,
+    ),
     sql` union all `,
   )}) named using (team_id, file_id) group by file_id`
