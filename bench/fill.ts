@@ -216,7 +216,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   from generate_series(1, ${documents}) n, (select team_id, array_agg(point_id) as points from check_point group by team_id) patrol;
 
   insert into flower (team_id, sender_id, receiver_id, reason, send_date)
-  select team_id, 100001, members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 20}
+  select team_id, members[1 + n / 7 % array_length(members, 1)], members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 20}
   from generate_series(1, ${documents / 20}) n, sample_team where project_id = 'star';
 
   insert into notice (notice_id, team_id, subject, creator_id, create_date)
