@@ -1,6 +1,6 @@
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { availableParallelism } from 'node:os'
-import { findPostgres } from './scripts/prepare.mjs'
+import { findPostgres } from './scripts/findPostgres.mjs'
 
 // As the server and the phones have it.
 process.env.TZ = 'Asia/Shanghai'

@@ -2,16 +2,18 @@ import type { PGlite } from '@electric-sql/pglite'
 import { randomBytes } from 'node:crypto'
 import { calls, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany, type Statement } from './company'
+import { measureEach } from './progress'
 
 const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
 
 /** How many requests a second the calls stand whose names hold this word, beside the same SQL alone. */
 export async function compareWithBareSql(wanted: string) {
+  console.log('Writing what a company has after three years…')
   const company = await openCompany({ documents, days: 1000, standing: documents })
-  const results = []
-  for (const call of calls) if (call.name.includes(wanted)) results.push(await measure(company, call))
+  const measured = calls.filter(({ name }) => name.includes(wanted))
+  const columns = ['requests/s', 'bare SQL/s', 'ratio', 'statements']
+  await measureEach('', columns, measured, (call) => measure(company, call))
   await company.close()
-  return results
 }
 
 async function measure(company: Awaited<ReturnType<typeof openCompany>>, measured: MeasuredCall) {
@@ -28,15 +30,8 @@ async function measure(company: Awaited<ReturnType<typeof openCompany>>, measure
     rates.push({ call: await rate(call), bare: measured.isUnrepeatable ? NaN : await rate(bare) })
   }
   const [ofCall, ofBare] = [median(rates.map((each) => each.call)), median(rates.map((each) => each.bare))]
-  return {
-    call: measured.name,
-    'requests/s': Math.round(ofCall),
-    ...(!measured.isUnrepeatable && {
-      'bare SQL/s': Math.round(ofBare),
-      ratio: Number((ofCall / ofBare).toFixed(2)),
-    }),
-    statements: statements.length,
-  }
+  const compared = measured.isUnrepeatable ? ['', ''] : [Math.round(ofBare), (ofCall / ofBare).toFixed(2)]
+  return [Math.round(ofCall), ...compared, statements.length]
 }
 
 async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {

@@ -1,3 +1,4 @@
+import { pictureIds } from './fill'
 import { formatDate, monthEnd, monthStart, today } from '../rules/dates'
 
 /** The measured calls: one entry each. */
@@ -11,6 +12,8 @@ export interface MeasuredCall {
   as?: 'sun'
   /** Its statements name what they have written, and can't be run bare a second time. */
   isUnrepeatable?: true
+  /** What the same person sends first each time, which isn't measured. */
+  before?: { path?: string; body: object }
 }
 
 const sold = [1, 2, 3].map((place) => ({ prodId: String(4000000 + place), qty: 1, stdPrice: '9.5' }))
@@ -103,6 +106,12 @@ export const calls: MeasuredCall[] = [
   { name: 'the store’s home', path: '/vip/report/getTodayInfo', teamOf: 'vip' },
   { name: 'a month of 500 people’s clocks', path: '/attend/rec/getStatList', teamOf: 'attend', body: lastMonth },
   { name: 'store members with balances', path: '/vip/cus/getList', teamOf: 'vip' },
+  {
+    name: 'files found by name, 20,000',
+    path: '/filing/file/getList',
+    teamOf: 'filing',
+    body: { rootType: 'share', keyword: '合同777' },
+  },
   { name: 'form records, 100,000', path: '/form/rec/getList', body: { formId: '8000000' } },
   { name: 'form records, by an option', path: '/form/rec/getList', body: { formId: '8000000', ...smallOnes } },
   { name: 'form records, by a text', path: '/form/rec/getList', body: { formId: '8000000', ...called('蛋糕7777') } },
@@ -119,13 +128,27 @@ const thisMonth = { startDate: monthStart(), endDate: monthEnd() }
 const daily = { reptType: '日报', reptDate: formatDate(today(), 'YYYY年M月') }
 const noteLines = [1, 2, 3].map((place) => ({ prodId: String(2000000 + place), qty: 1, price: '3' }))
 
+const cashRecord = { inOut: 'in', amount: '1', recDate: today() }
+const receipt = [{ fileId: pictureIds.cash, fileName: '小票.jpg' }]
+const pictured = { recId: '16000001', ...cashRecord, fileList: receipt }
+const picturedGoods = { prodId: '2000001', prodName: '商品1', initQty: 1000000, imgFileId: pictureIds.stock }
+const slip = { payId: '17000001' }
+
 /** What people open and save every day, by product: a company's tenth year must be as quick as its first. */
 const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
   cash: [
     { name: 'home', path: '/cash/rec/getList', body: thisMonth },
     { name: 'balances', path: '/cash/rec/getBalanceList' },
     { name: 'balances a month ago', path: '/cash/rec/getBalanceList', body: { date: month.endDate } },
-    { name: 'a record saved', path: '/cash/rec/create', body: { inOut: 'in', amount: '1', recDate: today() } },
+    { name: 'a record saved', path: '/cash/rec/create', body: cashRecord },
+    { name: 'a record with a picture saved', path: '/cash/rec/create', body: { ...cashRecord, fileList: receipt } },
+    { name: 'its text corrected', path: '/cash/rec/update', body: pictured },
+    {
+      name: 'its picture taken off',
+      path: '/cash/rec/update',
+      body: { ...pictured, fileList: [] },
+      before: { body: pictured },
+    },
   ],
   stock: [
     { name: 'home', path: '/stock/report/getStockWarnCount' },
@@ -133,6 +156,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'stock in a month', path: '/stock/report/getStockReport', body: month },
     { name: 'notes', path: '/stock/stockin/getListWithItem' },
     { name: 'a receipt saved', path: '/stock/stockin/create', body: { itemList: noteLines } },
+    { name: 'goods with a picture corrected', path: '/stock/prod/update', body: picturedGoods },
     { name: 'a delivery saved', path: '/stock/stockout/create', body: { itemList: noteLines } },
   ],
   vip: [
@@ -150,6 +174,7 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'not returned', path: '/lend/lend/getNoReturnItemList' },
     { name: 'overdue', path: '/lend/lend/getOverdueItemList' },
     { name: 'stock', path: '/lend/prod/getStockList' },
+    { name: 'stock, what is lent first', path: '/lend/prod/getList', body: { sort: 'noReturnQty', order: 'desc' } },
   ],
   acct: [
     { name: 'vouchers', path: '/acct/voucher/getList' },
@@ -217,6 +242,27 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'own page', path: '/star/team/getMemberInfo', body: { userId: '100001' } },
   ],
   notice: [{ name: 'home', path: '/notice/notice/getList' }],
+  filing: [
+    { name: 'home, shared', path: '/filing/manage/getShareRootList' },
+    { name: 'home, own', path: '/filing/manage/getPersonalRootList' },
+    { name: 'a folder', path: '/filing/manage/getFolderFileList', body: { folderId: '18000001' } },
+    { name: 'favourites', path: '/filing/favor/getList' },
+    { name: 'what was done with a file', path: '/filing/file/getLog', body: { fileId: pictureIds.filing } },
+    { name: 'a file renamed', path: '/filing/file/updateName', body: { fileId: pictureIds.filing, fileName: '合同' } },
+  ],
+  salary: [
+    { name: 'home', path: '/salary/mySalary/getItemList' },
+    { name: 'own payslip', path: '/salary/mySalary/getItemInfo', body: { itemId: '17500001' } },
+    { name: 'payrolls', path: '/salary/teamSalary/getMainList', body: { year: Number(today().slice(0, 4)) } },
+    { name: 'a payroll', path: '/salary/teamSalary/getItemList', body: slip },
+  ],
+  jxc: [
+    { name: 'quotations', path: '/jxc/quo/getList' },
+    { name: 'quotations of a month', path: '/jxc/quo/getList', body: month },
+    { name: 'a quotation', path: '/jxc/quo/getInfo', body: { quoId: '19000001' } },
+    { name: 'customers', path: '/jxc/cus/getList' },
+    { name: 'a quotation approved', path: '/jxc/quo/approve', body: { quoIds: '19000001' } },
+  ],
   appr: [
     { name: 'home', path: '/appr/my/getMyQty' },
     { name: 'own applications', path: '/appr/apply/getMyApplyList' },

@@ -1,4 +1,5 @@
 import type { PGlite } from '@electric-sql/pglite'
+import { sql } from 'drizzle-orm'
 import { drizzle } from 'drizzle-orm/pglite'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -7,6 +8,7 @@ import { createServer, sessionCookie } from '../server/calls/http'
 import { openServerData } from '../server/data'
 import type { Database } from '../server/database'
 import { codeOfSamplePerson } from '../server/outside/standIns'
+import { settings } from '../server/settings'
 import type { MeasuredCall } from './calls'
 import { fill, type Filling } from './fill'
 
@@ -18,17 +20,18 @@ export interface Statement {
   values: unknown[]
 }
 
-/** A server with the sample company and as many documents as asked for. */
-export async function openCompany(filling: Filling) {
+/** A server with the sample company and as many documents as asked for, in an embedded database unless it gets another. */
+export async function openCompany(filling: Filling, url = '') {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
-  const data = await openServerData({ url: '', folder: isTrial ? 'memory' : folder })
+  settings.dataFolder = folder
+  const data = await openServerData({ url, folder: isTrial ? 'memory' : folder })
   const client = (data.db as unknown as { $client: PGlite }).$client
-  await client.exec(fill(filling))
+  await (url ? data.db.execute(sql.raw(fill(filling))) : client.exec(fill(filling)))
 
   /** The statements of the call that is being watched. */
   let noted: Statement[] | undefined
   const logger = { logQuery: (text: string, values: unknown[]) => void noted?.push({ text, values }) }
-  const db = drizzle(client, { casing: 'snake_case', logger }) as unknown as Database
+  const db = url ? data.db : (drizzle(client, { casing: 'snake_case', logger }) as unknown as Database)
   const server = createServer({ ...data, db })
 
   const sessions = { demo: '', sun: '' }

@@ -7,6 +7,10 @@ export interface Filling {
   standing: number
 }
 
+const pictureId = (number: number) => `${number.toString(16).padStart(32, '0')}.jpg`
+/** The first of the files of each product that has some. */
+export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
+
 /** What the measured calls find beside the sample company. */
 export const fill = ({ documents, days, standing }: Filling) => `
   create temp table sample_team as
@@ -27,6 +31,20 @@ export const fill = ({ documents, days, standing }: Filling) => `
       array_agg(entry_id) filter (where list = 'cash/type' and details ->> 'inOut' = 'out') as categories
     from dictionary_entry group by team_id) first_entries;
 
+  insert into stored_file (file_id, team_id, user_id, file_type, file_size, signed_at, stored_at)
+  select lpad(to_hex(first + n), 32, '0') || '.jpg', team_id, 100001, '.jpg', 100000, written, written
+  from (values ('cash', 0), ('filing', 268435456), ('stock', 536870912)) pictured (project_id, first) join sample_team using (project_id),
+    generate_series(1, ${documents / 5}) n,
+    lateral (select localtimestamp - n * interval '${days} days' / ${documents / 5} as written) stored;
+
+  insert into cash_record (rec_id, team_id, is_in_out, amount, rec_date, detail, creator_id)
+  select 16000000 + n, team_id, 'out', 20, current_date - n % ${days}, '小票' || n, 100001
+  from generate_series(1, ${documents / 5}) n, sample_team where project_id = 'cash';
+
+  insert into attachment (rec_id, position, team_id, file_id, file_name)
+  select rec_id, 0, team_id, lpad(to_hex(rec_id - 16000000), 32, '0') || '.jpg', '小票.jpg'
+  from cash_record where rec_id between 16000001 and 16999999;
+
   insert into goods (prod_id, team_id, code, prod_name, unit, init_qty, init_price, low_qty)
   select 2000000 + n, team_id, 'bench' || n, '商品' || n, '个', 1000000, 3, 5
   from generate_series(1, ${standing / 20}) n, team where project_id = 'stock';
@@ -42,7 +60,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
 
   insert into goods (prod_id, team_id, code, prod_name, unit, init_qty, init_price, std_price)
   select 4000000 + n, team_id, 'bench' || n, '商品' || n, '个', 100000000, 3, 9.5
-  from generate_series(1, 1000) n, team where project_id = 'vip';
+  from generate_series(1, ${standing / 20}) n, team where project_id = 'vip';
 
   insert into customer (cus_id, team_id, cus_name)
   select 4500000 + n, team_id, '会员' || n from generate_series(1, 2000) n, team where project_id = 'vip';
@@ -60,7 +78,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
 
   insert into sale_line (sale_id, prod_id, position, team_id, qty, std_price, price, amt, sale_amt, if_so, sd_id,
     left_on)
-  select sale_id, 4000001 + (sale_id * 7 + position) % 1000, position, team_id, 1, 9.5, 9.5, 9.5, 9.5, if_so,
+  select sale_id, 4000001 + (sale_id * 7 + position) % ${standing / 20}, position, team_id, 1, 9.5, 9.5, 9.5, 9.5, if_so,
     case when sale_id % 400 = 0 or if_so = 'N' then null else 1 end,
     case when sale_id % 400 <> 0 then sale_date end
   from sale, generate_series(0, 1) position where sale_id > 5000000;
@@ -187,10 +205,10 @@ export const fill = ({ documents, days, standing }: Filling) => `
 
   insert into goods (prod_id, team_id, code, prod_name, unit, init_qty)
   select 12000000 + n, team_id, 'bench' || n, '物品' || n, '个', 1000000
-  from generate_series(1, 200) n, team where project_id = 'lend';
+  from generate_series(1, ${standing / 20}) n, team where project_id = 'lend';
 
   insert into lend_line (lend_id, prod_id, position, team_id, lend_qty, return_qty)
-  select lend_id, 12000001 + (lend_id + position) % 200, position, team_id, 1, case when lend_status = '已归还' then 1 else 0 end
+  select lend_id, 12000001 + (lend_id + position) % ${standing / 20}, position, team_id, 1, case when lend_status = '已归还' then 1 else 0 end
   from lend, generate_series(0, 1) position where lend_no like 'bench%';
 
   insert into check_record (team_id, point_id, user_id, remark, bill_result_list, check_date)
@@ -198,7 +216,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   from generate_series(1, ${documents}) n, (select team_id, array_agg(point_id) as points from check_point group by team_id) patrol;
 
   insert into flower (team_id, sender_id, receiver_id, reason, send_date)
-  select team_id, 100001, members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 20}
+  select team_id, members[1 + n / 7 % array_length(members, 1)], members[1 + n % array_length(members, 1)], '谢谢', localtimestamp - n * interval '${days} days' / ${documents / 20}
   from generate_series(1, ${documents / 20}) n, sample_team where project_id = 'star';
 
   insert into notice (notice_id, team_id, subject, creator_id, create_date)
@@ -231,5 +249,41 @@ export const fill = ({ documents, days, standing }: Filling) => `
   insert into outsign (team_id, signer_id, sign_datetime, location, gps_jd, gps_wd, detail)
   select team_id, 100001, localtimestamp - n * interval '${days} days' / ${documents}, '杭州', '120.1', '30.2', ''
   from generate_series(1, ${documents}) n, team where project_id in ('crm', 'attend');
+
+  -- A hundred files in each folder.
+  insert into cabinet_root (root_id, team_id, root_name, root_type, owner_id, reader_ids, editor_ids)
+  select 18000000, team_id, '合同', 'share', 100001, '["all"]', '["all"]' from team where project_id = 'filing';
+
+  insert into cabinet_item (item_id, team_id, kind, item_name, root_id, parent_id, creator_id)
+  select 18000001 + n, team_id, 'folder', '第' || n || '卷', root_id, root_id, 100001
+  from generate_series(0, ${Math.ceil(documents / 500)}) n, cabinet_root where root_id = '18000000';
+
+  insert into cabinet_item (item_id, team_id, kind, item_name, root_id, parent_id, creator_id, create_date)
+  select file_id, team_id, 'file', '合同' || n || '.jpg', 18000000, 18000001 + n / 100, 100001, signed_at
+  from generate_series(1, ${documents / 5}) n join stored_file on file_id = lpad(to_hex(268435456 + n), 32, '0') || '.jpg';
+
+  insert into cabinet_log (team_id, file_id, user_id, act_type, act_date)
+  select team_id, item_id, 100001, act_type, create_date
+  from cabinet_item, unnest(array['上传', '查看', '下载']) act_type where root_id = '18000000' and kind = 'file';
+
+  insert into cabinet_favorite (team_id, file_id, user_id)
+  select team_id, item_id, 100001 from cabinet_item where root_id = '18000000' and item_name like '合同%' order by create_date limit 50;
+
+  -- Thirty people are paid each month, the first of them is whoever asks.
+  insert into payroll (pay_id, team_id, pay_name, user_name_field, pay_amt_field, creator_id, create_date)
+  select 17000001 + n, team_id, '第' || n || '月', '姓名', '实发工资', 100001, localtimestamp - n * interval '1 month'
+  from generate_series(0, ${Math.floor(days / 31)}) n, team where project_id = 'salary';
+
+  insert into payslip (item_id, pay_id, team_id, position, user_id, user_name, pay_amt, data, if_send, read_date)
+  select 17500001 + (pay_id - 17000001) * 30 + n, pay_id, team_id, n, case n when 0 then 100001 else 6000000 + n end,
+    '员工' || n, 5000, '{"姓名": "员工", "实发工资": "5000"}', 'Y', create_date
+  from payroll, generate_series(0, 29) n where pay_id between 17000001 and 17499999;
+
+  insert into quotation (quo_id, team_id, quo_no, quo_date, cus_id, sales_id, amt, tax_amt, item_list, guid, create_date)
+  select 19000000 + n, team_id, 'bench' || n, day, customers[1 + n % array_length(customers, 1)], 100001, 100, 113,
+    jsonb_build_array(jsonb_build_object('prodName', '可颂', 'qty', '10', 'price', '10', 'taxPrice', '11.3')), 'bench' || n, day
+  from generate_series(1, ${documents / 5}) n,
+    lateral (select current_date - n * ${days} / ${documents / 5} as day) written,
+    (select team_id, array_agg(cus_id) as customers from inventory_customer group by team_id) inventory;
 
   analyze;`

@@ -1,17 +1,32 @@
+import { startPostgres, createDatabase } from '../scripts/postgres.mjs'
+import { findPostgres } from '../scripts/findPostgres.mjs'
 import { dailyCalls, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany } from './company'
+import { measureEach } from './progress'
 
 /** What the company writes in a year, and what it has from the first day on, such as goods. */
 const [documents, standing] = isTrial ? [100, 100] : [10_000, 100_000]
-const most = { ratio: 1.3, milliseconds: 10 }
+const most = { ratio: 1.3, milliseconds: 10, everMilliseconds: 300 }
 
-/** How long the daily calls take whose names hold this word, after one year and after ten. */
+/** How long the daily calls take whose names hold this word, after one year and after ten, on both databases. */
 export async function compareYears(wanted: string) {
-  const open = (years: number) => openCompany({ documents: years * documents, days: years * 365, standing })
+  const calls = dailyCalls.filter(({ name }) => name.includes(wanted))
+  await compareOn('embedded database', calls, async () => '')
+  const programs = findPostgres()
+  if (!programs) return console.log('No PostgreSQL here')
+  const postgres = await startPostgres(programs)
+  await compareOn('PostgreSQL', calls, (name) => createDatabase(postgres.url, name))
+  await postgres.stop()
+}
+
+async function compareOn(database: string, calls: readonly MeasuredCall[], make: (name: string) => Promise<string>) {
+  const open = async (years: number) => {
+    console.log(`${database}: writing what a company has after ${years === 1 ? 'a year' : `${years} years`}…`)
+    const filling = { documents: years * documents, days: years * 365, standing }
+    return openCompany(filling, await make(`years_${years}`))
+  }
   const [young, old] = [await open(1), await open(10)]
-  const results = []
-  for (const call of dailyCalls) {
-    if (!call.name.includes(wanted)) continue
+  await measureEach(database, ['ms after 1 year', 'after 10 years', 'ratio', ''], calls, async (call) => {
     const times = { young: [] as number[], old: [] as number[] }
     // In turns, so that a busy moment of the machine hits both.
     for (const _ of Array(isTrial ? 1 : 15)) {
@@ -19,20 +34,19 @@ export async function compareYears(wanted: string) {
       times.old.push(await millisecondsOf(old, call))
     }
     const [first, tenth] = [median(times.young), median(times.old)]
-    results.push({
-      call: call.name,
-      'ms after 1 year': Number(first.toFixed(1)),
-      'after 10 years': Number(tenth.toFixed(1)),
-      ratio: Number((tenth / first).toFixed(2)),
-      '': tenth > most.milliseconds && tenth / first > most.ratio ? 'grows' : '',
-    })
-  }
+    const grows = tenth > most.milliseconds && tenth / first > most.ratio
+    const trouble = grows ? 'grows' : tenth > most.everMilliseconds ? 'slow' : ''
+    return [first.toFixed(1), tenth.toFixed(1), (tenth / first).toFixed(2), trouble]
+  })
   await young.close()
   await old.close()
-  return results
 }
 
-async function millisecondsOf({ call }: Awaited<ReturnType<typeof openCompany>>, measured: MeasuredCall) {
+async function millisecondsOf(
+  { call }: Awaited<ReturnType<typeof openCompany>>,
+  { before, ...measured }: MeasuredCall,
+) {
+  if (before) await call({ ...measured, ...before })
   const start = performance.now()
   await call(measured)
   return performance.now() - start

@@ -9,5 +9,5 @@ const words = process.argv.slice(2).filter((word) => !word.startsWith('--'))
 const isNamed = words[0]! in measures
 const [name, wanted = ''] = isNamed ? words : ['sql', words[0]]
 for (const [each, measure] of Object.entries(measures)) {
-  if (isTrial || each === name) console.table(await measure(wanted))
+  if (isTrial || each === name) await measure(wanted)
 }

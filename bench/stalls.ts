@@ -16,6 +16,7 @@ import { openServerData } from '../server/data'
 import { settings } from '../server/settings'
 import { isTrial } from './company'
 import { costliestBodies } from './costliest'
+import { measureEach } from './progress'
 
 const shown = 30
 
@@ -35,23 +36,22 @@ interface Noticed {
 export async function findStalls(wanted: string) {
   const server = await openServer()
   const isNew = onlyOnce()
-  const results = []
-  const measured = allEndpoints().filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
-  for (const one of measured) {
+  const results: { call: string; 'ms waited': number; MB: number; body: string; reply: string }[] = []
+  const measured = allEndpoints()
+    .filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
+    .map((one) => ({ ...one, name: one.path }))
+  await measureEach('', ['ms waited', 'MB'], measured, async (one) => {
     let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', what: '' }
     for await (const noticed of server.tryOut(one)) {
       if (noticed.wait > worst.wait) worst = noticed
     }
-    results.push({
-      call: one.path,
-      'ms waited': Math.round(worst.wait),
-      MB: Math.round(worst.memory),
-      body: worst.what,
-      reply: /"msg":"([^"]*)/.exec(worst.reply)?.[1] ?? worst.reply.slice(0, 40),
-    })
-  }
+    const [wait, memory] = [Math.round(worst.wait), Math.round(worst.memory)]
+    const reply = /"msg":"([^"]*)/.exec(worst.reply)?.[1] ?? worst.reply.slice(0, 40)
+    results.push({ call: one.path, 'ms waited': wait, MB: memory, body: worst.what, reply })
+    return [wait, memory]
+  })
   await server.close()
-  return results.sort((one, other) => other['ms waited'] - one['ms waited']).slice(0, shown)
+  console.table(results.sort((one, other) => other['ms waited'] - one['ms waited']).slice(0, shown))
 }
 
 async function openServer() {

@@ -9,7 +9,7 @@ import pg from 'pg'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startPostgres } from '../scripts/postgres.mjs'
-import { findPostgres } from '../scripts/prepare.mjs'
+import { findPostgres } from '../scripts/findPostgres.mjs'
 import { launch } from './launch'
 
 /** What the server does every ten minutes, it does every half second. */

@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
+import { findPostgres } from './findPostgres.mjs'
 
 process.chdir(join(import.meta.dirname, '..'))
 
@@ -49,13 +50,6 @@ export const findChromium = () => findProgram('chromium', 'chromium-browser', 'g
 export function installChromium() {
   if (!findChromium()) installFromDebian('chromium')
   if (!findChromium()) run('npx', 'playwright', 'install', 'chromium')
-}
-
-/** The folder of PostgreSQL's programs, which Debian keeps off the PATH. */
-export function findPostgres() {
-  const versions = existsSync('/usr/lib/postgresql') ? readdirSync('/usr/lib/postgresql') : []
-  const folders = versions.sort((a, b) => b - a).map((version) => `/usr/lib/postgresql/${version}/bin`)
-  return [...folders, ...process.env.PATH.split(delimiter)].find((folder) => existsSync(join(folder, 'initdb')))
 }
 
 export function installPostgres() {

@@ -8,7 +8,7 @@ import { forgetOldTries } from './calls/passwordTries'
 import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { findSecret } from './secret'
-import { tidyFiles } from './subjects/unusedFiles'
+import { tidyFiles } from './subjects/files'
 import { inTransaction } from './database/inTransaction'
 
 /** All that lasts while the server runs. */

@@ -7,7 +7,6 @@ import { Refusal } from './refusal'
 import { refuseEndless } from './defaultLimits'
 import { answerOnce } from './repeats'
 import { nameState, refuseAfterLook, tellOutdated } from './outdated'
-import { dropFiles, filesIn } from '../subjects/unusedFiles'
 import { inTransaction } from '../database/inTransaction'
 
 /** Who is calling, and where. */
@@ -136,7 +135,6 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const answer = async () => {
         const working = work({ ...context, db, afterwards, call, sent }, body)
         const result = await working.catch((error) => refuseAfterLook(db, held, error))
-        await dropFormerFiles(db, context)
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
@@ -147,12 +145,6 @@ export function command<G extends Fields, C, F extends Fields, R>(
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
   })
-}
-
-/** The records that a guard has found may show other pictures now, or be gone. */
-function dropFormerFiles(db: Database, context: unknown) {
-  const { team, record, records } = context as { team?: { teamId: string }; record?: object; records?: object }
-  return team && dropFiles(db, team.teamId, filesIn([record, records]))
 }
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>

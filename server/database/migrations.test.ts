@@ -40,6 +40,16 @@ test('a total that begins with a migration knows the documents that are there al
   expect(await recount(db)).toEqual([])
 })
 
+test('files that older rows name are counted when a start begins to watch their table', async () => {
+  const { rows } = (await db.execute(sql`update stored_file set times_named = 0 returning *`)) as unknown as {
+    rows: object[]
+  }
+  expect(rows.length).toBeGreaterThan(0)
+  await db.execute(sql`drop trigger count_file_names on ${cashRecord}`)
+  await migrate(db)
+  expect(await recount(db)).toEqual([])
+})
+
 test('a table that nobody needs to guard any more loses its guard', async () => {
   const guarded = async () => {
     const { rows } = (await db.execute(sql`select tgrelid::regclass::text as name from pg_trigger

@@ -3,6 +3,7 @@ import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from '.'
 import { recount } from '../subjects/keptTotals'
 import { inTransaction } from './inTransaction'
+import { countNamedFiles } from './namedFiles'
 import { watchRows } from './outdated'
 
 /**
@@ -29,5 +30,6 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
     }
     await watchRows(db)
     // A total that is new, or means something else by now, doesn't know the documents that are there.
-    if (missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))) await recount(db)
+    const hasNewTotals = missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))
+    if ((await countNamedFiles(db)) || hasNewTotals) await recount(db)
   })

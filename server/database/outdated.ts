@@ -1,4 +1,4 @@
-import { getTableName, sql } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database } from '.'
 import { apprFavorForm } from '../tables/appr'
@@ -12,6 +12,7 @@ import { reminder } from '../tables/crmDeals'
 import { acctTotal } from '../tables/totals'
 import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
+import { putTrigger } from './triggers'
 
 /**
  * Nobody changes or deletes a row that others have changed since they looked at it. Every reply tells the state of the
@@ -33,18 +34,13 @@ const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwa
 /** From the next start on, whatever changes in what is watched. */
 export async function watchRows(db: Database) {
   await db.execute(sql.raw(refuseOutdated))
-  const { rows } = (await db.execute(
-    sql`select relname as name from pg_trigger join pg_class on pg_class.oid = tgrelid where tgname = 'refuse_outdated'`,
-  )) as unknown as { rows: { name: string }[] }
-  const known = new Set(rows.map(({ name }) => name))
-  const names = new Set(watched.map(getTableName))
-  for (const name of known) {
-    if (!names.has(name)) await db.execute(sql`drop trigger refuse_outdated on ${sql.identifier(name)}`)
-  }
-  for (const table of watched.filter((table) => !known.has(getTableName(table)))) {
-    await db.execute(sql`create trigger refuse_outdated before update or delete on ${table} for each row
-      when (current_setting('dizi.as_of', true) <> '') execute function refuse_outdated()`)
-  }
+  await putTrigger(
+    db,
+    'refuse_outdated',
+    watched,
+    (table) => sql`create trigger refuse_outdated before update or delete on ${table} for each row
+      when (current_setting('dizi.as_of', true) <> '') execute function refuse_outdated()`,
+  )
 }
 
 /**

@@ -12,7 +12,6 @@ import { fileAddress } from '../outside/storage'
 import { comment, like } from '../tables/comments'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
-import { dropFiles, filesIn } from './unusedFiles'
 
 /** The comments on these documents, oldest first. */
 export async function commentsOn(db: Database, docIds: readonly string[]) {
@@ -85,10 +84,9 @@ export async function withLikes<Key extends string, Row extends Record<Key, stri
 }
 
 /** For documents that are being deleted. */
-export async function removeReactions(db: Database, teamId: string, ...docIds: string[]) {
-  const comments = await db.delete(comment).where(inArray(comment.docId, docIds)).returning()
+export async function removeReactions(db: Database, ...docIds: string[]) {
+  await db.delete(comment).where(inArray(comment.docId, docIds))
   await db.delete(like).where(inArray(like.docId, docIds))
-  await dropFiles(db, teamId, filesIn(comments))
 }
 
 /** As it was written: a mention begins and ends with a blank. */

@@ -9,7 +9,7 @@ import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
-import { tidyFiles } from './unusedFiles'
+import { tidyFiles } from './files'
 
 const server = await openTestServer()
 const lin = await server.signIn('lin')
@@ -186,7 +186,7 @@ describe('a file whose last record is gone', () => {
   const status = async ({ fileUrl }: Signed) => (await server.server.request(fileUrl)).status
   const later = (days: number) =>
     server.db.update(storedFile).set({
-      neededAt: sql`${storedFile.neededAt} - ${days} * interval '1 day'`,
+      signedAt: sql`${storedFile.signedAt} - ${days} * interval '1 day'`,
       droppedAt: sql`${storedFile.droppedAt} - ${days} * interval '1 day'`,
     })
 

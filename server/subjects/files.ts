@@ -2,10 +2,9 @@ import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
-import { fileAddress, isStoredHere } from '../outside/storage'
+import { fileAddress, isStoredHere, removeFile } from '../outside/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
-import { dropFiles, filesIn } from './unusedFiles'
 
 /** A file as pages show it and as documents keep it. */
 export interface FileRecord {
@@ -38,23 +37,21 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
     teamId,
     files.map(({ fileId }) => fileId),
   )
-  const before = await db.delete(attachment).where(eq(attachment.recId, recId)).returning()
+  await db.delete(attachment).where(eq(attachment.recId, recId))
   if (files.length) {
     await db
       .insert(attachment)
       .values(files.map(({ fileId, fileName }, position) => ({ recId, position, teamId, fileId, fileName })))
   }
-  const isKept = ({ fileId }: SentFile) => files.some((file) => file.fileId === fileId)
-  await dropFiles(db, teamId, filesIn(before.filter((file) => !isKept(file))))
 }
 
-/** Ends the call unless each of these files was uploaded for this very team. From now on they are needed. */
+/** Ends the call unless each of these files was uploaded for this very team. None of them is tidied away before it ends. */
 export async function requireFiles(db: Database, teamId: string, fileIds: readonly string[]) {
   const wanted = [...new Set(fileIds)]
   if (!wanted.length) return
   const known = await db
-    .update(storedFile)
-    .set({ neededAt: sql`localtimestamp`, droppedAt: null })
+    .select({ fileId: storedFile.fileId })
+    .from(storedFile)
     .where(
       and(
         inArray(storedFile.fileId, wanted),
@@ -62,7 +59,8 @@ export async function requireFiles(db: Database, teamId: string, fileIds: readon
         isStoredHere() ? isNotNull(storedFile.storedAt) : undefined,
       ),
     )
-    .returning({ fileId: storedFile.fileId })
+    .orderBy(asc(storedFile.fileId))
+    .for('update')
   if (known.length < wanted.length) refuse('附件不存在或未上传完成，请重新上传')
 }
 
@@ -96,4 +94,19 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
       fileUrl: fileAddress(teamId, file.fileId),
     })),
   }))
+}
+
+/** How long a form may hold files before it is saved, and how long a dropped file may come back with one. */
+const daysToWait = 30
+
+/** Frees the space of files that nothing has named for long. */
+export async function tidyFiles(db: Database) {
+  if (!isStoredHere()) return
+  const { teamId, fileId, timesNamed, droppedAt, signedAt } = storedFile
+  const isLongUnnamed = sql`coalesce(${droppedAt}, ${signedAt}) < localtimestamp - ${daysToWait} * interval '1 day'`
+  const gone = await db
+    .delete(storedFile)
+    .where(and(eq(timesNamed, 0), isLongUnnamed))
+    .returning({ teamId, fileId })
+  for (const file of gone) await removeFile(file.teamId, file.fileId)
 }

@@ -1,6 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
+import { namedFiles } from '../database/namedFiles'
 
 /** Totals that the database keeps itself as documents change, each with what it has to equal. */
 const keptTotals = [
@@ -35,6 +36,7 @@ const keptTotals = [
         union all select team_id, 'sale', 0, sale_amt from sale
         union all select team_id, 'charge', 0, charge_amt from charge
         union all select team_id, 'form_record', form_id, 0 from form_record
+        union all select team_id, 'quotation', 0, tax_amt from quotation
         union all select team_id, 'stock_' || direction, 0, amount from stock_note
         union all select team_id, 'flow', applicant_id, 0 from flow
         union all select flow.team_id, 'flow_copy', user_id, 0
@@ -58,6 +60,7 @@ const keptTotals = [
     counted: sql`select note_id, sum(round(qty * price, 2)) as amount
       from stock_note_line join stock_note using (note_id) group by note_id`,
   },
+  { table: 'stored_file', keys: ['file_id'], sums: ['times_named'], counted: namedFiles },
 ]
 
 export type Difference = Record<string, string> & { total: string }
@@ -79,13 +82,15 @@ export async function recount(db: Database) {
     await inTransaction(db, async (open) => {
       // Whoever saves something waits, and adds it to what is right then.
       await open.execute(sql`lock table ${total} in share row exclusive mode`)
-      await open.execute(sql`insert into ${total} (${key}) select ${key} from ${missing} where is_new`)
+      await open.execute(sql`create temporary table missing as select * from ${missing}`)
+      await open.execute(sql`insert into ${total} (${key}) select ${key} from missing where is_new`)
       const found = await rowsOf(
         open,
         sql`update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)}
-          from ${missing} where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
+          from missing where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
           returning ${each([...keys, ...sums], (name) => sql`missing.${name}::text`)}`,
       )
+      await open.execute(sql`drop table missing`)
       differences.push(...found.map((row) => ({ total: table, ...row })))
     })
   }

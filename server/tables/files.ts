@@ -1,3 +1,4 @@
+import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { dateTime, id, writtenAt } from '../database/columns'
 
@@ -15,14 +16,16 @@ export const storedFile = pgTable(
     signedAt: writtenAt(),
     /** When all of its bytes had arrived on this server's disk. */
     storedAt: dateTime(),
-    /** When something of the team was last seen to name it, or might soon: a form whose files were just uploaded. */
-    neededAt: writtenAt(),
-    /** Since when nothing names it. It isn't served any more, and goes for good after some time. */
+    /** How often the team's rows name it, which the database counts itself: server/database/namedFiles.ts. */
+    timesNamed: integer().notNull().default(0),
+    /** Since when nothing names it any more. It isn't served, and goes for good after some time. */
     droppedAt: dateTime(),
   },
   (table) => [
     index('stored_file_team').on(table.teamId),
-    index('stored_file_dropped').on(table.droppedAt, table.neededAt),
+    index('stored_file_unnamed')
+      .on(table.signedAt)
+      .where(sql`times_named = 0`),
   ],
 )
 

@@ -112,7 +112,8 @@ export const stockNote = pgTable(
   },
   (table) => [
     index('stock_note_date').on(table.teamId, table.direction, table.noteDate, table.noteId),
-    uniqueIndex('stock_note_number').on(table.teamId, table.direction, table.noteNo),
+    index('stock_note_day').on(table.teamId, table.noteDate),
+    uniqueIndex('stock_note_number').on(table.teamId, table.noteNo, table.direction),
     uniqueIndex('stock_note_guid').on(table.guid),
     index('stock_note_partner').on(table.refId),
   ],
@@ -161,7 +162,7 @@ export const stockMove = pgView('stock_move', {
   select line.team_id, line.prod_id, note.direction, note.note_id, note.note_date, note.ref_id,
     case note.direction when 'in' then line.qty else -line.qty end,
     case note.direction when 'in' then 1 else -1 end * round(line.qty * line.price, 2)
-  from stock_note_line line join stock_note note using (note_id)
+  from stock_note_line line join stock_note note using (team_id, note_id)
   union all
   select team_id, prod_id, 'out', coalesce(sd_id, sale_id), left_on, sale_id, -qty, -amt
   from sale_line where left_on is not null

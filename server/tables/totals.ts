@@ -58,7 +58,7 @@ export const cashTotal = pgTable('cash_total', {
 })
 
 export type DocumentKind =
-  | ('crm_act' | 'crm_deal' | 'sale' | 'charge' | 'form_record')
+  | ('crm_act' | 'crm_deal' | 'sale' | 'charge' | 'form_record' | 'quotation')
   | ('stock_in' | 'stock_out')
   /** Applications, and the copies of those that were handed in. */
   | ('flow' | 'flow_copy')

@@ -104,7 +104,7 @@ const remove = command(changed, {}, async ({ db, team, record: { agentId, agentN
   await lockTree(db, team)
   if (await db.$count(crmAgent, eq(crmAgent.pAgentId, agentId))) refuse(`“${agentName}”还有下级代理，不能删除`)
   await letFollow(db, () => db.update(crmRecord).set({ agentId: null }).where(eq(crmRecord.agentId, agentId)))
-  await removeReactions(db, team.teamId, agentId)
+  await removeReactions(db, agentId)
   await db.delete(crmAgent).where(eq(crmAgent.agentId, agentId))
   return deleted()
 })

@@ -63,9 +63,9 @@ export const update = command(activityEditor, content, async ({ db }, { actId, .
   return saved()
 })
 
-const remove = command(activityEditor, {}, async ({ db, team }, { actId }) => {
+const remove = command(activityEditor, {}, async ({ db }, { actId }) => {
   await db.delete(crmMarketCus).where(eq(crmMarketCus.actId, actId))
-  await removeReactions(db, team.teamId, actId)
+  await removeReactions(db, actId)
   await db.delete(crmMarketAct).where(eq(crmMarketAct.actId, actId))
   return deleted()
 })

@@ -8,18 +8,10 @@ import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
-import {
-  filesOfRecords,
-  formAdministrator,
-  formVisitor,
-  rightsOn,
-  type CustomForm,
-  type Visitor,
-} from '../../subjects/form/records'
+import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../subjects/form/records'
 import { fieldsOfTypes, followOptions, withId } from '../../subjects/definedFields'
 import { renameInTexts } from '../../subjects/keptNames'
 import { requirePeople } from '../../subjects/flow/steps'
-import { dropFiles, filesIn } from '../../subjects/unusedFiles'
 import { formTemplates } from '../../subjects/form/templates'
 import { comment } from '../../tables/comments'
 import { customForm, formRecord } from '../../tables/form'
@@ -192,14 +184,12 @@ async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecSta
 }
 
 /** With all that was filled in. */
-const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record: { formId, teamId } }) => {
+const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record: { formId } }) => {
   const isOfForm = eq(formRecord.formId, formId)
-  const files = await filesOfRecords(db, isOfForm)
   const recIds = db.select({ recId: formRecord.recId }).from(formRecord).where(isOfForm)
-  const comments = await db.delete(comment).where(inArray(comment.docId, recIds)).returning({ fileId: comment.fileId })
+  await db.delete(comment).where(inArray(comment.docId, recIds))
   await db.delete(formRecord).where(isOfForm)
   await db.delete(customForm).where(eq(customForm.formId, formId))
-  await dropFiles(db, teamId, [...files, ...filesIn(comments)])
   return deleted()
 })
 export { remove as delete }

@@ -205,7 +205,7 @@ const remove = command(recordVisitor, {}, async ({ db, record, ...visitor }) => 
   const { rights } = await formOfRecord(db, record, visitor)
   if (!rights.manages) refuseRight()
   await db.delete(formRecord).where(eq(formRecord.recId, record.recId))
-  await removeReactions(db, record.teamId, record.recId)
+  await removeReactions(db, record.recId)
   return deleted()
 })
 export { remove as delete }

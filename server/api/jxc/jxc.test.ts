@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { subtract } from '../../../rules/decimals'
 import { sentThings } from '../../outside/standIns'
 import { settings } from '../../settings'
 import { openSampleTeam, teamOf } from '../../testing/server'
@@ -28,7 +29,10 @@ test('a customer copied from the CRM is quoted, and two people read, discuss and
   const [picked] = (await zhao('/jxc/cus/getList', { teamId, keyword: '新开' })).obj.list
   expect(picked).toMatchObject(known)
 
+  const sumOfAll = async () => (await zhao('/jxc/quo/getList', { teamId })).obj.quoTaxAmt
+  const before = await sumOfAll()
   expect((await bring('saveQuotationList', { list: [{ ...quote, quoNo: 'N-1', cusNo: 'N1' }] })).state).toBe('success')
+  expect(subtract(await sumOfAll(), before)).toBe('339.02')
   const { list, quoTaxAmt } = (await zhao('/jxc/quo/getList', { teamId, cusId: picked.cusId })).obj
   expect({ count: list.length, quoTaxAmt }).toEqual({ count: 1, quoTaxAmt: '339.02' })
   const { quoId } = list[0]

@@ -141,7 +141,7 @@ export const setIfTop = command(managed, { ifTop: fields.yesNo }, async ({ db, r
 
 const remove = command(managed, {}, async ({ db, record }) => {
   await attachFiles(db, record.teamId, record.noticeId, [])
-  await removeReactions(db, record.teamId, record.noticeId)
+  await removeReactions(db, record.noticeId)
   await db.delete(noticeReading).where(eq(noticeReading.noticeId, record.noticeId))
   await db.delete(notice).where(eq(noticeId, record.noticeId))
   return deleted()

@@ -21,8 +21,8 @@ export const update = command(divisionManager, { divisionName }, async ({ db, re
 
 /** With its tasks. */
 const remove = command(divisionManager, {}, async ({ db, record, member }) => {
-  const { teamId, projectId, divisionId, divisionName } = record
-  await deleteTasks(db, teamId, eq(projectTask.divisionId, divisionId))
+  const { projectId, divisionId, divisionName } = record
+  await deleteTasks(db, eq(projectTask.divisionId, divisionId))
   await db.delete(projectDivision).where(eq(projectDivision.divisionId, divisionId))
   await noteEdit(db, projectId, member, `删除了分组“${divisionName}”`)
   return deleted()

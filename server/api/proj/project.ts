@@ -242,8 +242,8 @@ export const updateMember = command(
   },
 )
 
-const remove = command(projectEditor, {}, async ({ db, record: { projectId, teamId } }) => {
-  await deleteTasks(db, teamId, eq(projectTask.projectId, projectId))
+const remove = command(projectEditor, {}, async ({ db, record: { projectId } }) => {
+  await deleteTasks(db, eq(projectTask.projectId, projectId))
   await db.delete(projectDivision).where(eq(projectDivision.projectId, projectId))
   await db.delete(project).where(eq(project.projectId, projectId))
   return deleted()

@@ -187,7 +187,7 @@ export const updateMember = command(
 )
 
 const remove = command(taskEditor, {}, async ({ db, record, member }) => {
-  await deleteTasks(db, record.teamId, eq(projectTask.taskId, record.taskId))
+  await deleteTasks(db, eq(projectTask.taskId, record.taskId))
   await noteEdit(db, record.projectId, member, `删除了任务“${record.taskName}”`)
   return deleted()
 })

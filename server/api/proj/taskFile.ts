@@ -6,7 +6,6 @@ import { refuse } from '../../calls/refusal'
 import { fileAddress } from '../../outside/storage'
 import { requireFiles } from '../../subjects/files'
 import { projectReader, taskEditor } from '../../subjects/proj/projects'
-import { dropFiles } from '../../subjects/unusedFiles'
 import { attachment, storedFile } from '../../tables/files'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
@@ -50,9 +49,8 @@ export const create = command(
   },
 )
 
-const remove = command(taskEditor, { fileId }, async ({ db, record: { taskId, teamId } }, { fileId }) => {
+const remove = command(taskEditor, { fileId }, async ({ db, record: { taskId } }, { fileId }) => {
   await db.delete(attachment).where(and(eq(attachment.recId, taskId), eq(attachment.fileId, fileId)))
-  await dropFiles(db, teamId, [fileId])
   return deleted()
 })
 export { remove as delete }

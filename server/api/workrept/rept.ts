@@ -194,7 +194,7 @@ export const update = command(
 const remove = command(own, {}, async ({ db, team, record }) => {
   requireOpen(team, record)
   await attachFiles(db, team.teamId, record.recId, [])
-  await removeReactions(db, team.teamId, record.recId)
+  await removeReactions(db, record.recId)
   await db.delete(workReport).where(eq(workReport.recId, record.recId))
   return deleted()
 })

@@ -115,6 +115,6 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
 
 export async function removeAct(db: Database, { actId, teamId }: Pick<Act, 'actId' | 'teamId'>) {
   await attachFiles(db, teamId, actId, [])
-  await removeReactions(db, teamId, actId)
+  await removeReactions(db, actId)
   await db.delete(crmAct).where(eq(crmAct.actId, actId))
 }

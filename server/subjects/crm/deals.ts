@@ -158,9 +158,9 @@ export async function writeLines(db: Database, team: Team, recId: string, itemLi
     .values(lines.map((line, position) => ({ ...line, position, recId, teamId: team.teamId })))
 }
 
-export async function removeDeal(db: Database, { recId, teamId }: Deal) {
+export async function removeDeal(db: Database, { recId }: Deal) {
   await db.delete(crmDealLine).where(eq(crmDealLine.recId, recId))
-  await removeReactions(db, teamId, recId)
+  await removeReactions(db, recId)
   await db.delete(crmDeal).where(eq(crmDeal.recId, recId))
 }
 

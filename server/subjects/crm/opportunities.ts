@@ -101,9 +101,9 @@ export async function pageOfOppts(
 }
 
 /** What was done about it stays with the customer. */
-export async function removeOppt(db: Database, { opptId, teamId }: Pick<Oppt, 'opptId' | 'teamId'>) {
+export async function removeOppt(db: Database, { opptId }: Pick<Oppt, 'opptId'>) {
   await letFollow(db, () => db.update(crmAct).set({ opptId: null }).where(eq(crmAct.opptId, opptId)))
   await removeRemindersOf(db, opptId)
-  await removeReactions(db, teamId, opptId)
+  await removeReactions(db, opptId)
   await db.delete(crmOppt).where(eq(crmOppt.opptId, opptId))
 }

@@ -50,7 +50,7 @@ export const recordCalls = (kind: RecordKind) => ({
 
   update: command(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
 
-  remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId, teamId } }) => {
+  remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId } }) => {
     if (await db.$count(crmDeal, eq(crmDeal.cusId, cusId))) refuse('已有签单记录，不能删除')
     for (const oppt of await db.select().from(crmOppt).where(eq(crmOppt.cusId, cusId))) await removeOppt(db, oppt)
     for (const act of await db.select().from(crmAct).where(eq(crmAct.cusId, cusId))) await removeAct(db, act)
@@ -58,7 +58,7 @@ export const recordCalls = (kind: RecordKind) => ({
       await db.delete(table).where(eq(table.cusId, cusId))
     }
     await removeRemindersOf(db, cusId)
-    await removeReactions(db, teamId, cusId)
+    await removeReactions(db, cusId)
     await db.delete(crmRecord).where(eq(crmRecord.cusId, cusId))
     return deleted()
   }),

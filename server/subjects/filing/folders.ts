@@ -243,11 +243,6 @@ export async function deleteTree(db: Database, teamId: string, itemId: string) {
   if (!fileIds.length) return
   const isGone = (column: PgColumn) => sql`${column} = any(${sql.param(fileIds)}::text[])`
   for (const table of [cabinetFavorite, cabinetLog, cabinetLink]) await db.delete(table).where(isGone(table.fileId))
-  // Nothing else names the cabinet's files. Searching for thousands of them in all tables would hold up everybody.
-  await db
-    .update(storedFile)
-    .set({ droppedAt: sql`localtimestamp` })
-    .where(and(eq(storedFile.teamId, teamId), isGone(storedFile.fileId)))
 }
 
 /** Remembers what was done with a file. */

@@ -10,7 +10,6 @@ import { removeReactions } from '../comments'
 import { requireMember } from '../members'
 import { requireFiles } from '../files'
 import { flows, inOrder, inPlaceOfFormer, isCurrent } from './reading'
-import { dropFiles, filesIn } from '../unusedFiles'
 
 /**
  * The way of an application through its approvers, whatever is applied for. A product keeps a record of its own
@@ -142,11 +141,10 @@ export async function changeFlow(
 
 export async function removeFlow(db: Database, membership: Membership, docId: string) {
   await requireAct(db, membership, docId, 'delete')
-  const steps = await db.delete(flowStep).where(eq(flowStep.docId, docId)).returning()
+  await db.delete(flowStep).where(eq(flowStep.docId, docId))
   await db.delete(flowCopy).where(eq(flowCopy.docId, docId))
   await db.delete(flow).where(eq(flow.docId, docId))
-  await removeReactions(db, membership.team.teamId, docId)
-  await dropFiles(db, membership.team.teamId, filesIn(steps))
+  await removeReactions(db, docId)
 }
 
 /** Ends the call unless the application is at a point where this member may do that. Nobody else acts meanwhile. */

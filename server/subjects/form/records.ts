@@ -59,15 +59,6 @@ export async function formOfRecord(db: Database, record: FormRecord, visitor: Vi
   }
 }
 
-/** The pictures and signatures of records, those of fields that are gone from the form included. */
-export async function filesOfRecords(db: Database, isWanted: SQL) {
-  const { rows } = (await db.execute(
-    sql`select field.value from ${formRecord}, jsonb_each_text(${formRecord.fieldValues}) field
-      where ${isWanted} and field.value ~ '^[0-9a-f]{32}(\\.[0-9a-z]+)?$'`,
-  )) as unknown as { rows: { value: string }[] }
-  return rows.map(({ value }) => value)
-}
-
 /** The fields whose values may leave the server for this visitor. */
 export const fieldsSeen = ({ fieldList }: CustomForm, { seesPrivate }: Pick<FormRights, 'seesPrivate'>) =>
   fieldList.filter(({ ifPrivate }) => seesPrivate || ifPrivate === 'N')

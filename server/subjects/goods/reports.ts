@@ -1,9 +1,9 @@
-import { and, desc, eq, gt, gte, lte, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { and, desc, eq, gt, gte, inArray, lte, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
+import { groupBy } from '../../groupBy'
 import { goods, openingDate, partner, stockMove } from '../../tables/goods'
 import { customer, sale } from '../../tables/vip'
 import { stockTotal } from '../../tables/totals'
@@ -31,91 +31,93 @@ const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? pla
  */
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
   const { page, rows } = wanted
-  const moved = movedIn(db, team, wanted)
-  const figure = (name: keyof Figures) => sql`${moved[name]}`
+  const moved = movedIn(db, team, wanted, and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y')))
   const select = (value: (name: keyof Figures) => SQL) =>
-    Object.fromEntries(figures.map((name) => [name, figureText(name, sql`coalesce(${value(name)}, 0)`)])) as Record<
+    Object.fromEntries(figures.map((name) => [name, figureText(name, value(name))])) as Record<
       keyof Figures,
       SQL<string>
     >
   const found = await db
     .select({
-      row: {
-        prodId: goods.prodId,
-        prodName: goods.prodName,
-        prodSpec: goods.prodSpec,
-        unit: goods.unit,
-        ...select(figure),
-      },
+      prodId: moved.prodId,
+      row: select((name) => sql`${moved[name]}`),
       // Beside each row, since adding everything up a second time takes as long as the first.
-      totals: select((name) => sql`sum(${figure(name)}) over ()`),
+      totals: select((name) => sql`sum(${moved[name]}) over ()`),
     })
-    .from(goods)
-    .leftJoin(moved, eq(moved.prodId, goods.prodId))
-    .where(and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y')))
-    .orderBy(desc(goods.prodId))
+    .from(moved)
+    .orderBy(desc(moved.prodId))
     .limit(rows)
     .offset((page - 1) * rows)
+  const { prodId, prodName, prodSpec, unit } = goods
+  const prodIds = found.map((row) => row.prodId)
+  const names = await db.select({ prodId, prodName, prodSpec, unit }).from(goods).where(inArray(prodId, prodIds))
+  const namesOf = groupBy(names, 'prodId')
   const nothing = Object.fromEntries(figures.map((name) => [name, name.endsWith('Qty') ? '0' : '0.00'])) as Figures
-  return { list: found.map(({ row }) => row), ...(found[0]?.totals ?? nothing) }
+  return {
+    list: found.map(({ prodId, row }) => ({ ...namesOf(prodId)[0]!, ...row })),
+    ...(found[0]?.totals ?? nothing),
+  }
 }
 
-/** Reckons back from what is there now: a period costs as much as has moved since, not as a company's whole past. */
-function movedIn(db: Database, { teamId }: Team, { startDate, endDate, prodId }: Period & { prodId?: string }) {
-  const { qty, amount, recDate } = stockMove
+/**
+ * How much moved of each of the goods `wanted`, of one, or of all that ever moved. Reckons back from what is there now:
+ * a period costs as much as has moved since, not as a company's whole past. Goods, totals and moves are added up as one
+ * list. If they were joined, the database might work out the sums anew for each of the goods.
+ */
+function movedIn(
+  db: Database,
+  { teamId }: Team,
+  { startDate, endDate, prodId }: Period & { prodId?: string },
+  wanted?: SQL,
+) {
+  const { recDate } = stockMove
   // Without a first day, the period begins after the opening stock.
   const isSinceStart = startDate ? gte(recDate, startDate) : gt(recDate, openingDate)
   const isAfterEnd = endDate ? gt(recDate, endDate) : sql`false`
-  const cameIn = gt(qty, '0')
-  const sum = (column: typeof qty | typeof amount, condition = sql`true`) =>
-    sql`sum(${column}) filter (where ${condition})`
-  const since = db
+  const isAsked = (table: typeof stockTotal | typeof stockMove) =>
+    and(eq(table.teamId, teamId), prodId ? eq(table.prodId, prodId) : undefined)
+  const steps = sql`(
+    select prod_id, qty, in_qty, in_amount, true as is_for_close, ${!wanted}::boolean as is_wanted
+    from ${stockTotal} where ${isAsked(stockTotal)}
+    union all
+    select prod_id, -qty, -greatest(qty, 0), case when qty > 0 then -amount else 0 end, ${isAfterEnd}, false
+    from ${stockMove} where ${and(isAsked(stockMove), endDate && endDate < startDate ? isAfterEnd : isSinceStart)}
+    union all
+    select prod_id, 0, 0, 0, true, true from ${goods} where ${wanted ?? sql`false`}
+  ) steps`
+  const sums = db
     .select({
-      prodId: stockMove.prodId,
-      qty: sum(qty).as('moved_qty'),
-      inQty: sum(qty, cameIn).as('moved_in_qty'),
-      inAmount: sum(amount, cameIn).as('moved_in_amount'),
-      laterQty: sum(qty, isAfterEnd).as('later_qty'),
-      laterInQty: sum(qty, and(isAfterEnd, cameIn)).as('later_in_qty'),
-      laterInAmount: sum(amount, and(isAfterEnd, cameIn)).as('later_in_amount'),
+      prodId: sql<string>`prod_id`.mapWith(goods.prodId).as('prod_id'),
+      openQty: sql`sum(qty)`.as('open_qty'),
+      openInQty: sql`sum(in_qty)`.as('open_in_qty'),
+      openInAmount: sql`sum(in_amount)`.as('open_in_amount'),
+      closeQty: sql`sum(qty) filter (where is_for_close)`.as('close_qty'),
+      closeInQty: sql`sum(in_qty) filter (where is_for_close)`.as('close_in_qty'),
+      closeInAmount: sql`sum(in_amount) filter (where is_for_close)`.as('close_in_amount'),
     })
-    .from(stockMove)
-    .where(
-      and(
-        eq(stockMove.teamId, teamId),
-        prodId ? eq(stockMove.prodId, prodId) : undefined,
-        endDate && endDate < startDate ? isAfterEnd : isSinceStart,
-      ),
-    )
-    .groupBy(stockMove.prodId)
-    .as('since')
+    .from(steps)
+    .groupBy(sql`prod_id`)
+    .having(sql`bool_or(is_wanted)`)
+    .as('sums')
 
-  const before = (total: PgColumn, moved: SQLWrapper) => sql`(${total} - coalesce(${moved}, 0))`
-  const open = {
-    qty: before(stockTotal.qty, since.qty),
-    inQty: before(stockTotal.inQty, since.inQty),
-    inAmount: before(stockTotal.inAmount, since.inAmount),
-  }
-  const close = {
-    qty: before(stockTotal.qty, since.laterQty),
-    inQty: before(stockTotal.inQty, since.laterInQty),
-    inAmount: before(stockTotal.inAmount, since.laterInAmount),
-  }
+  const { openQty, closeQty } = sums
+  const inQty = sql`(${sums.closeInQty} - ${sums.openInQty})`
+  const inAmt = sql`(${sums.closeInAmount} - ${sums.openInAmount})`
+  const openAmt = valueOf({ qty: openQty, inQty: sums.openInQty, inAmount: sums.openInAmount })
+  const closeAmt = valueOf({ qty: closeQty, inQty: sums.closeInQty, inAmount: sums.closeInAmount })
   return db
     .select({
-      prodId: stockTotal.prodId,
-      openQty: sql`${open.qty}`.as('open_qty'),
-      openAmt: valueOf(open).as('open_amt'),
-      inQty: sql`${close.inQty} - ${open.inQty}`.as('in_qty'),
-      inAmt: sql`${close.inAmount} - ${open.inAmount}`.as('in_amt'),
-      outQty: sql`${open.qty} + ${close.inQty} - ${open.inQty} - ${close.qty}`.as('out_qty'),
-      closeQty: sql`${close.qty}`.as('close_qty'),
-      closeAmt: valueOf(close).as('close_amt'),
-      outAmt: sql`${valueOf(open)} + ${close.inAmount} - ${open.inAmount} - ${valueOf(close)}`.as('out_amt'),
+      prodId: sums.prodId,
+      openQty,
+      openAmt: openAmt.as('open_amt'),
+      inQty: inQty.as('in_qty'),
+      inAmt: inAmt.as('in_amt'),
+      outQty: sql`${openQty} + ${inQty} - ${closeQty}`.as('out_qty'),
+      outAmt: sql`${openAmt} + ${inAmt} - ${closeAmt}`.as('out_amt'),
+      closeQty,
+      closeAmt: closeAmt.as('close_amt'),
     })
-    .from(stockTotal)
-    .leftJoin(since, eq(since.prodId, stockTotal.prodId))
-    .where(and(eq(stockTotal.teamId, teamId), prodId ? eq(stockTotal.prodId, prodId) : undefined))
+    .from(sums)
     .as('moved')
 }
 

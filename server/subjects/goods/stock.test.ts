@@ -32,6 +32,7 @@ const stockOf = async (prodId: string) =>
 test('a week of moves gives the figures that one reckons by hand', async () => {
   const flour = await add('面粉', { unit: '袋', initQty: '10', inPrice: '20' })
   const sugar = await add('糖', { unit: '千克' })
+  await add('盐')
   const { obj: first } = await note(lin, 'in', '2026-03-02', [flour, '20', '23'], [sugar, '0.075', 3])
   await note(lin, 'out', '2026-03-03', [flour, '6', '30'])
   await note(lin, 'in', '2026-04-01', [flour, '1,000.50', '22'])
@@ -41,6 +42,7 @@ test('a week of moves gives the figures that one reckons by hand', async () => {
   ).obj
   // 10 × 20 + 20 × 23 = 660 for 30 bags: 22 each, and 24 are left.
   expect(list).toMatchObject([
+    { prodName: '盐', openQty: '0', inQty: '0', outQty: '0', closeQty: '0', closeAmt: '0.00' },
     {
       prodName: '糖',
       openQty: '0',

@@ -199,7 +199,7 @@ async function writeQuotations(db: Database, rows: (typeof quotation.$inferInser
 }
 
 export async function removeQuotations(db: Database, teamId: string, quoIds: readonly string[]) {
-  await removeReactions(db, teamId, ...quoIds)
+  await removeReactions(db, ...quoIds)
   await db.delete(quotation).where(inArray(quotation.quoId, [...quoIds]))
 }
 

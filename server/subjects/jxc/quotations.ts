@@ -7,6 +7,7 @@ import type { PrintedNote } from '../../printing/note'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, quotation } from '../../tables/jxc'
 import { teamMember } from '../../tables/teams'
+import { totalOf } from '../documentTotals'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
 interface Filters {
@@ -24,8 +25,7 @@ interface Filters {
 /** One page of the quotations that match, newest first, with what all of them come to. */
 export async function listQuotations(db: Database, { teamId }: Team, filters: Filters) {
   const { keyword, startDate, endDate, ifApprove, cusId, salesId, branchId, page, rows } = filters
-  const matches = and(
-    eq(quotation.teamId, teamId),
+  const filtered = and(
     contains(keyword, quotation.quoNo),
     startDate ? gte(quotation.quoDate, startDate) : undefined,
     endDate ? lte(quotation.quoDate, endDate) : undefined,
@@ -34,6 +34,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
     salesId ? eq(quotation.salesId, salesId) : undefined,
     branchId ? eq(quotation.branchId, branchId) : undefined,
   )
+  const matches = and(eq(quotation.teamId, teamId), filtered)
   const list = await db
     .select({
       quoId: quotation.quoId,
@@ -49,6 +50,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
     .orderBy(desc(quotation.quoDate), desc(quotation.quoId))
     .limit(rows)
     .offset((page - 1) * rows)
+  if (!filtered) return { list, quoTaxAmt: (await totalOf(db, { teamId }, 'quotation')).amount }
   const [totals] = await db
     .select({ quoTaxAmt: moneyText(sql`coalesce(sum(${quotation.taxAmt}), 0)`) })
     .from(quotation)

@@ -4,18 +4,16 @@ import { comment, like } from '../../tables/comments'
 import { attachment } from '../../tables/files'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 import { findAdmitted, type Project } from './projects'
-import { dropFiles, filesIn } from '../unusedFiles'
 
 /** With all that hangs on them. */
-export async function deleteTasks(db: Database, teamId: string, which: SQL) {
+export async function deleteTasks(db: Database, which: SQL) {
   const tasks = await db.delete(projectTask).where(which).returning({ taskId: projectTask.taskId })
   const taskIds = tasks.map(({ taskId }) => taskId)
   if (!taskIds.length) return
   await db.delete(projectBill).where(inArray(projectBill.taskId, taskIds))
   await db.delete(like).where(inArray(like.docId, taskIds))
-  const comments = await db.delete(comment).where(inArray(comment.docId, taskIds)).returning()
-  const files = await db.delete(attachment).where(inArray(attachment.recId, taskIds)).returning()
-  await dropFiles(db, teamId, filesIn([comments, files]))
+  await db.delete(comment).where(inArray(comment.docId, taskIds))
+  await db.delete(attachment).where(inArray(attachment.recId, taskIds))
 }
 
 interface Copying {

@@ -1,0 +1,20 @@
+type Figures = readonly (string | number)[]
+
+/** Measures one after the other: says which it is at, and writes the figures beside as soon as they are known. */
+export async function measureEach<Item extends { name: string }>(
+  title: string,
+  columns: readonly string[],
+  items: readonly Item[],
+  measure: (item: Item) => Promise<Figures>,
+) {
+  const width = Math.max(title.length, ...items.map(({ name }) => name.length))
+  const write = (place: string, name: string) => process.stdout.write(`${place.padStart(9)}  ${name.padEnd(width)}`)
+  const finish = (figures: Figures) =>
+    console.log(figures.map((figure, column) => `  ${String(figure).padStart(columns[column]!.length)}`).join(''))
+  write('', title)
+  finish(columns)
+  for (const [place, item] of items.entries()) {
+    write(`${place + 1}/${items.length}`, item.name)
+    finish(await measure(item))
+  }
+}

@@ -1,0 +1,66 @@
+import { sql } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Database } from '.'
+import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/filing'
+import { storedFile } from '../tables/files'
+import { accessLog } from '../tables/traces'
+import { teamTables } from './teamTables'
+import { putTrigger } from './triggers'
+
+/** These tell of files, and need none. */
+const telling: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
+const naming = teamTables.map(({ table }) => table).filter((table) => !telling.includes(table))
+
+/**
+ * Each stored file knows how often the team's rows name it, whatever the table and wherever in a text: as an attachment,
+ * in a comment, as a picture in a notice. The database counts with each row that is written, so that nobody searches a
+ * company's past for what one record gives up, and no endpoint can forget to. What nothing names any more isn't served.
+ * Says whether there are tables whose rows still have to be counted.
+ */
+export async function countNamedFiles(db: Database) {
+  for (const definition of functions) await db.execute(sql.raw(definition))
+  return putTrigger(
+    db,
+    'count_file_names',
+    naming,
+    (table) => sql`create trigger count_file_names after insert or update or delete on ${table} for each row
+      execute function count_file_names()`,
+  )
+}
+
+const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
+
+/**
+ * Lines that are written anew give up their files and take them again: only what is left in the end counts. The settings
+ * are for plans that were made while tables were small. To change them takes longer than to see that a row names nothing.
+ */
+const functions = [
+  `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
+  set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off as $$ begin
+    update stored_file set times_named = times_named + change,
+      dropped_at = case when times_named + change = 0 then localtimestamp end
+    from (
+      select file, sum(times) as change
+      from (select (${namesIn('former')})[1], -1 union all select (${namesIn('content')})[1], 1) named (file, times)
+      group by file having sum(times) <> 0
+    ) changed
+    where file_id = file and team_id = team;
+  end $$`,
+
+  `create or replace function count_file_names() returns trigger language plpgsql as $$ begin
+    if concat(old::text, ' ', new::text) ~ '[0-9a-f]{32}' then
+      perform change_times_named(coalesce(new.team_id, old.team_id), old::text, new::text);
+    end if;
+    return null;
+  end $$`,
+]
+
+/** The same, counted from all rows. */
+export const namedFiles = sql`
+  select file_id, count(*) as times_named from stored_file join (${sql.join(
+    naming.map(
+      (table) =>
+        sql`select team_id, found_file[1] as file_id from ${table} kept, ${sql.raw(namesIn('kept::text'))} found_file`,
+    ),
+    sql` union all `,
+  )}) named using (team_id, file_id) group by file_id`

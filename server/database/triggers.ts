@@ -1,0 +1,23 @@
+import { getTableName, sql, type SQL } from 'drizzle-orm'
+import type { PgTable } from 'drizzle-orm/pg-core'
+import type { Database } from '.'
+
+/** Gives each of these tables the trigger, and takes it from all others. Says whether any of them is new to it. */
+export async function putTrigger(
+  db: Database,
+  name: string,
+  tables: readonly PgTable[],
+  create: (table: PgTable) => SQL,
+) {
+  const { rows } = (await db.execute(
+    sql`select relname as name from pg_trigger join pg_class on pg_class.oid = tgrelid where tgname = ${name}`,
+  )) as unknown as { rows: { name: string }[] }
+  const known = new Set(rows.map((row) => row.name))
+  const names = new Set(tables.map(getTableName))
+  for (const table of known) {
+    if (!names.has(table)) await db.execute(sql`drop trigger ${sql.identifier(name)} on ${sql.identifier(table)}`)
+  }
+  const missing = tables.filter((table) => !known.has(getTableName(table)))
+  for (const table of missing) await db.execute(create(table))
+  return missing.length > 0
+}
