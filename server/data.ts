@@ -8,6 +8,7 @@ import { forgetOldTries } from './calls/passwordTries'
 import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { findSecret } from './secret'
+import { removeCutUploads } from './outside/storage'
 import { tidyFiles } from './subjects/files'
 import { inTransaction } from './database/inTransaction'
 
@@ -33,6 +34,8 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
 export function beginRegularWork({ db }: ServerData) {
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
     setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), minutes * 60_000)
+  void removeCutUploads().catch((error) => console.error('cut uploads could not be removed:', error))
+  regularly(removeCutUploads, 24 * 60)
   regularly(tidy, 10)
   regularly(sendReminders, 1)
 }

@@ -5,7 +5,7 @@ import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -205,7 +205,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   }
   const fileId = allowed.key.split('/')[1]!
   const target = join(folder(), allowed.key)
-  const arriving = `${target}.${randomBytes(6).toString('hex')}`
+  const arriving = arrivingAs(target)
   try {
     await mkdir(dirname(target), { recursive: true })
     if ((await write(arriving, content)) !== allowed.size) return 400
@@ -223,6 +223,20 @@ async function store(db: Database, form: Record<string, string>, content: Readab
     return 500
   } finally {
     await rm(arriving, { force: true })
+  }
+}
+
+/** Its name until it is whole. */
+const arrivingAs = (path: string) => `${path}.${randomBytes(6).toString('hex')}`
+const isArriving = (name: string) => /[0-9a-f]{32}\..*\.[0-9a-f]{12}$/.test(name)
+
+/** A server that crashed leaves what was arriving. What is younger may be on its way to another server. */
+export async function removeCutUploads() {
+  if (!isStoredHere() || !existsSync(folder())) return
+  for (const name of (await readdir(folder(), { recursive: true })).filter(isArriving)) {
+    const path = join(folder(), name)
+    const written = await stat(path).catch(() => undefined)
+    if (written && Date.now() - written.mtimeMs > 24 * 60 * 60_000) await rm(path, { force: true })
   }
 }
 
@@ -258,7 +272,7 @@ async function smallPictureOf(whole: string) {
     const picture = await redraw(whole, (picture) =>
       picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }),
     )
-    const arriving = `${small}.${randomBytes(6).toString('hex')}`
+    const arriving = arrivingAs(small)
     await writeFile(arriving, picture)
     await rename(arriving, small)
     return small

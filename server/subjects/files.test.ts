@@ -1,5 +1,5 @@
 import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm'
-import { readdirSync } from 'node:fs'
+import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -9,6 +9,7 @@ import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
+import { removeCutUploads } from '../outside/storage'
 import { tidyFiles } from './files'
 
 const server = await openTestServer()
@@ -251,6 +252,20 @@ describe('a file whose last record is gone', () => {
     expect(onDisk()).toContain(kept.fileId)
     for (const { fileId } of [dropped, forgotten]) expect(onDisk()).not.toContain(fileId)
   })
+})
+
+test('what a crash has cut off leaves the disk after a day, and nothing else does', async () => {
+  const { fileId } = await upload('whole.txt', 'whole')
+  const folder = join(settings.dataFolder, 'files', cashTeam)
+  const names = [fileId, `${fileId}.0123456789ab`, `${fileId}@!wh200.0123456789ab`]
+  const twoDaysAgo = Date.now() / 1000 - 2 * 24 * 60 * 60
+  for (const name of names) {
+    writeFileSync(join(folder, name), 'part')
+    utimesSync(join(folder, name), twoDaysAgo, twoDaysAgo)
+  }
+  writeFileSync(join(folder, `${fileId}.ba9876543210`), 'on its way')
+  await removeCutUploads()
+  expect(readdirSync(folder).filter((name) => name.startsWith(fileId))).toEqual([fileId, `${fileId}.ba9876543210`])
 })
 
 test('one person uploads so much a day, others go on', async () => {
