@@ -119,7 +119,7 @@ export function useDictionary(dictionary: Dictionary) {
   const entries = usePagedList(
     (asked) =>
       loadEntries(dictionary, { teamId: team.teamId, part: part.value, like: { [soughtAs]: sought.value } }, asked),
-    { rowsAPage: 100 },
+    { rowsAPage: 50 },
   )
 
   const remove = (entry: Entry) =>
