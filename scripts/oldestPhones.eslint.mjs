@@ -82,7 +82,8 @@ export default [
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],
-            ...['overscroll-behavior', 'print-color-adjust', 'resize', 'user-select', 'zoom'],
+            ...['overscroll-behavior', 'print-color-adjust', 'resize', 'scrollbar-width', 'user-select'],
+            'zoom',
           ],
           allowPropertyValues: {
             'align-content': ['start'],
