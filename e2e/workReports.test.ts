@@ -72,3 +72,37 @@ test('a report is handed to somebody outside the team, who reads it and no more'
   await outsider.sees(detail)
   expect(await top(outsider).getByRole('button', { disabled: false }).count()).toBe(1)
 })
+
+test('a table of five hundred colleagues draws those in sight, and none of its columns moves while one scrolls', async () => {
+  const { page } = colleague
+  await page.route('**/workrept/report/getList', async (route) => {
+    const response = await route.fetch()
+    const reply = await response.json()
+    const days = Array.from({ length: 20 }, (_, day) => String(day + 1))
+    reply.obj.columnList = ['姓名', '合计', ...days]
+    reply.obj.list = Array.from({ length: 500 }, (_, place) => ({
+      姓名: `同事${place + 1}`,
+      合计: '1',
+      // What makes its column widest stands far below.
+      1: place === 400 ? '1234567890' : '1',
+    }))
+    await route.fulfill({ response, json: reply })
+  })
+  await colleague.open(`/workrept/report/main?teamId=${teamId}`)
+  await colleague.sees('同事1')
+  const content = top(colleague).locator('main')
+  const rows = top(colleague).getByRole('row')
+  const right = async () =>
+    (await top(colleague).getByRole('columnheader', { name: '2', exact: true }).boundingBox())!.x
+  const before = await right()
+  for (const [name, share] of [
+    ['同事500', 1],
+    ['同事401', 0.8],
+    ['同事1', 0],
+  ] as const) {
+    await content.evaluate((main, share) => main.scrollTo(0, main.scrollHeight * share), share)
+    await top(colleague).getByRole('row', { name, exact: false }).first().waitFor()
+    expect(await rows.count()).toBeLessThan(60)
+    expect(await right()).toBe(before)
+  }
+})
