@@ -111,7 +111,12 @@ export function phoneWith(page: Page) {
   return {
     page,
     shown,
-    open: (path: string) => page.goto(path),
+    /** The app itself may still be going back from what was saved, which ends the way there. */
+    open: (path: string) =>
+      page.goto(path).catch((error: Error) => {
+        if (!error.message.includes('ERR_ABORTED')) throw error
+        return page.goto(path)
+      }),
     tap: (text: string | RegExp) => shown(text).last().click(),
     /** With a quick thumb. */
     async doubleTap(text: string) {

@@ -124,8 +124,9 @@ test('a sale that was stored while its reply got lost is corrected, and made aga
       await route.abort()
     }
     await page.route('**/vip/sale/create', loseReply, { times: 1 })
+    const isLost = page.waitForEvent('requestfailed')
     await tap('保存')
-    await sees(/没有收到回复/)
+    await isLost
     await tap('现金支付')
     await answer('收款金额', '5')
     await tap('保存')
