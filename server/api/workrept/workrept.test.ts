@@ -113,21 +113,21 @@ test('data items are counted by person, out of the reports that one may read', a
   const { list: items } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
   expect(items).toEqual([{ fieldId: expect.any(String), fieldName: '电话' }, before[0]])
 
-  // A draft may still have an item that the template has lost.
+  // In a month without reports of the other tests. A draft may still have an item that the template has lost.
   const entered = [
     { fieldId: items[0].fieldId, value: '1,000.5' },
     { fieldId: before[1].fieldId, value: '7' },
     { fieldId: items[1].fieldId },
   ]
-  const { obj } = await write(wu, 120, { dataList: entered })
+  const { obj } = await write(wu, 200, { dataList: entered })
   expect((await wu('/workrept/rept/getInfo', { recId: obj.recId })).obj.dataList).toEqual([
     { fieldId: items[0].fieldId, fieldName: '电话', value: '1000.5' },
     { ...before[1], value: '7' },
     { ...before[0], value: '' },
   ])
-  expect((await write(wu, 121, { dataList: [{ fieldId: '1', value: '1' }] })).msg).toBe('数据项目不存在')
+  expect((await write(wu, 201, { dataList: [{ fieldId: '1', value: '1' }] })).msg).toBe('数据项目不存在')
 
-  const asked = { teamId, reptType: '日报', reptDate: listedOf(120) }
+  const asked = { teamId, reptType: '日报', reptDate: listedOf(200) }
   const rowsFor = async (caller: Caller) => {
     const { list } = (await caller('/workrept/report/getListForUser2', asked)).obj
     return list.filter((row: Record<string, string>) => row['姓名'] === '吴霜降' && row['项目'] === '电话')
