@@ -222,8 +222,9 @@ async function store(db: Database, form: Record<string, string>, content: Readab
       .where(eq(storedFile.fileId, fileId))
     return 200
   } catch (error) {
-    // The connection was lost, or a later try has taken the file away.
-    if (content.errored || (error as NodeJS.ErrnoException).code === 'ENOENT') throw error
+    // A later try has taken the file away.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
+    if (content.errored) throw error
     console.error('a file could not be stored:', error)
     content.resume()
     return 500

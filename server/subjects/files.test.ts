@@ -317,10 +317,9 @@ describe('a file whose last record is gone', () => {
 })
 
 test('what a crash has cut off leaves the disk after a day, and nothing else does', async () => {
-  const { fileId } = await upload('whole.txt', 'whole')
+  const { fileId } = await upload('no ending', 'whole')
   const folder = join(settings.dataFolder, 'files', cashTeam)
-  const withoutEnding = 'f'.repeat(32)
-  const names = [fileId, ...[fileId, `${fileId}@!wh200`, withoutEnding].map((name) => `${name}.0123456789ab`)]
+  const names = [fileId, `${fileId}.0123456789ab`, `${fileId}@!wh200.0123456789ab`]
   const twoDaysAgo = Date.now() / 1000 - 2 * 24 * 60 * 60
   for (const name of names) {
     writeFileSync(join(folder, name), 'part')
@@ -328,8 +327,7 @@ test('what a crash has cut off leaves the disk after a day, and nothing else doe
   }
   writeFileSync(join(folder, `${fileId}.ba9876543210`), 'on its way')
   await removeCutUploads()
-  const isOneOf = (name: string) => name.startsWith(fileId) || name.startsWith(withoutEnding)
-  expect(readdirSync(folder).filter(isOneOf)).toEqual([fileId, `${fileId}.ba9876543210`])
+  expect(readdirSync(folder).filter((name) => name.startsWith(fileId))).toEqual([fileId, `${fileId}.ba9876543210`])
 })
 
 test('one person uploads so much a day, others go on', async () => {
