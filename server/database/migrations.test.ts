@@ -1,4 +1,4 @@
-import { getTableName, sql } from 'drizzle-orm'
+import { getTableName, isNotNull, sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
 import { createHash } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
@@ -7,6 +7,7 @@ import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { recount } from '../subjects/keptTotals'
 import { cashRecord } from '../tables/cash'
+import { storedFile } from '../tables/files'
 import { openTestServer } from '../testing/server'
 import { migrate } from './migrations'
 
@@ -40,7 +41,7 @@ test('a total that begins with a migration knows the documents that are there al
   expect(await recount(db)).toEqual([])
 })
 
-test('files that older rows name are counted when a start begins to watch their table', async () => {
+test('files that older rows name are counted when a start begins to watch their table, and stay open', async () => {
   const { rows } = (await db.execute(sql`update stored_file set times_named = 0 returning *`)) as unknown as {
     rows: object[]
   }
@@ -48,6 +49,18 @@ test('files that older rows name are counted when a start begins to watch their 
   await db.execute(sql`drop trigger count_file_names on ${cashRecord}`)
   await migrate(db)
   expect(await recount(db)).toEqual([])
+  expect(await db.$count(storedFile, isNotNull(storedFile.droppedAt))).toBe(0)
+})
+
+test('a file that nothing names is closed by a recount only when something did before', async () => {
+  const file = { teamId: '1', userId: '1', fileType: '', fileSize: 1 }
+  await db.insert(storedFile).values([
+    { ...file, fileId: 'let go', timesNamed: 1 },
+    { ...file, fileId: 'just uploaded' },
+  ])
+  await recount(db)
+  const closed = await db.select().from(storedFile).where(isNotNull(storedFile.droppedAt))
+  expect(closed.map(({ fileId }) => fileId)).toEqual(['let go'])
 })
 
 test('a table that nobody needs to guard any more loses its guard', async () => {

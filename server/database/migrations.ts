@@ -22,6 +22,8 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
     }
     const applied = new Set(rows.map(({ created_at }) => Number(created_at)))
     const missing = readMigrationFiles({ migrationsFolder }).filter(({ folderMillis }) => !applied.has(folderMillis))
+    // A table can't be altered while something has yet to be done about its rows.
+    await db.execute(sql`set constraints all immediate`)
     for (const { hash, folderMillis, sql: statements } of missing) {
       for (const statement of statements) await db.execute(sql.raw(statement))
       await db.execute(

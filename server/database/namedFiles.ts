@@ -14,11 +14,19 @@ const naming = teamTables.map(({ table }) => table).filter((table) => !telling.i
 /**
  * Each stored file knows how often the team's rows name it, whatever the table and wherever in a text: as an attachment,
  * in a comment, as a picture in a notice. The database counts with each row that is written, so that nobody searches a
- * company's past for what one record gives up, and no endpoint can forget to. What nothing names any more isn't served.
+ * company's past for what one record gives up, and no endpoint can forget to. What nothing names any more is closed: it
+ * isn't served until a form takes it again (server/subjects/files.ts). A text that only mentions it doesn't open it.
  * Says whether there are tables whose rows still have to be counted.
  */
 export async function countNamedFiles(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
+  await putTrigger(
+    db,
+    'close_file',
+    [storedFile],
+    (table) => sql`create constraint trigger close_file after update on ${table} deferrable initially deferred
+      for each row when (old.times_named > 0 and new.times_named = 0) execute function close_file()`,
+  )
   return putTrigger(
     db,
     'count_file_names',
@@ -31,14 +39,14 @@ export async function countNamedFiles(db: Database) {
 const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
 
 /**
- * Lines that are written anew give up their files and take them again: only what is left in the end counts. The settings
- * are for plans that were made while tables were small. To change them takes longer than to see that a row names nothing.
+ * Lines that are written anew give up their files and take them again: only what is left when all is saved counts. The
+ * settings are for plans that were made while tables were small. To change them takes longer than to see that a row names
+ * nothing.
  */
 const functions = [
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
   set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off as $$ begin
-    update stored_file set times_named = times_named + change,
-      dropped_at = case when times_named + change = 0 then localtimestamp end
+    update stored_file set times_named = times_named + change
     from (
       select file, sum(times) as change
       from (select (${namesIn('former')})[1], -1 union all select (${namesIn('content')})[1], 1) named (file, times)
@@ -51,6 +59,11 @@ const functions = [
     if concat(old::text, ' ', new::text) ~ '[0-9a-f]{32}' then
       perform change_times_named(coalesce(new.team_id, old.team_id), old::text, new::text);
     end if;
+    return null;
+  end $$`,
+
+  `create or replace function close_file() returns trigger language plpgsql as $$ begin
+    update stored_file set dropped_at = localtimestamp where file_id = new.file_id and times_named = 0;
     return null;
   end $$`,
 ]

@@ -20,6 +20,10 @@ export const isBetween = (time: PgColumn, { since, until }: { since: string; unt
 /** As text; "" where there is nothing. */
 export const orEmpty = (value: SQLWrapper) => sql<string>`coalesce(${value}::text, '')`
 
+/** What people wrote, for a list: whole on ordinary pages, and its beginning where so many rows would make up megabytes. */
+export const listedText = (text: SQLWrapper, rows: number) =>
+  sql<string>`left(${text}, ${Math.floor(1_000_000 / rows)}::int)`
+
 /** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
 export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
 export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`

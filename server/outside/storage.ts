@@ -5,13 +5,13 @@ import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { access, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { fileKind, savedName } from '../../rules/files'
 import type { Database } from '../database'
-import { redraw } from '../pictures/redraw'
+import { drawInTurn } from '../pictures/redraw'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
@@ -118,7 +118,7 @@ export function diskStorage(db: Database) {
       .where(eq(storedFile.fileId, fileId))
     if (file && (file.droppedAt || file.ifTeamValue === 'N')) return context.notFound()
     const whole = join(folder(), teamId, fileId)
-    const path = isSmall === undefined ? whole : await smallPictureOf(whole)
+    const path = isSmall === undefined ? whole : await smallPictureOf(whole, context.req.raw)
     return fromDisk(path, fileId, file?.fileName ?? undefined)(context, next)
   })
 
@@ -190,13 +190,14 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
   parts.on('field', (name, value) => (form[name] = value))
   parts.on('file', (_name, content) => {
     outcome = store(db, form, content)
-    // Its failure is told below, after the rest of the form has been read.
-    outcome.catch(() => content.resume())
+    // Nobody needs what would still come.
+    outcome.catch((error) => parts.destroy(error))
   })
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), parts)
   return outcome
 }
 
+/** Reads the file to its end, or throws where it is not to be read any further. */
 async function store(db: Database, form: Record<string, string>, content: Readable): Promise<Outcome> {
   const allowed = readPolicy(form)
   if (!allowed) {
@@ -205,18 +206,24 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   }
   const fileId = allowed.key.split('/')[1]!
   const target = join(folder(), allowed.key)
-  const arriving = arrivingAs(target)
+  const arriving = arrivingAs(fileId)
   try {
-    await mkdir(dirname(target), { recursive: true })
-    if ((await write(arriving, content)) !== allowed.size) return 400
     // A form that is sent again after a lost answer changes nothing: stored files stay as they are.
-    if (!existsSync(target)) await rename(arriving, target)
+    if (existsSync(target)) {
+      content.resume()
+    } else {
+      for (const path of [target, arriving]) await mkdir(dirname(path), { recursive: true })
+      if ((await write(arriving, content, allowed.size)) !== allowed.size) return 400
+      await rename(arriving, target)
+    }
     await db
       .update(storedFile)
       .set({ storedAt: sql`localtimestamp` })
       .where(eq(storedFile.fileId, fileId))
     return 200
   } catch (error) {
+    // A later try has taken the file away.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
     if (content.errored) throw error
     console.error('a file could not be stored:', error)
     content.resume()
@@ -226,9 +233,10 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   }
 }
 
-/** Its name until it is whole. */
-const arrivingAs = (path: string) => `${path}.${randomBytes(6).toString('hex')}`
-const isArriving = (name: string) => /[0-9a-f]{32}\..*\.[0-9a-f]{12}$/.test(name)
+/** Where a file is until it is whole. Of several tries to send it, the name of the latest comes last. */
+const arrivingAs = (name: string) =>
+  join(folder(), 'arriving', `${name}.${Date.now().toString(16)}${randomBytes(6).toString('hex')}`)
+const isArriving = (name: string) => /[0-9a-f]{32}.*\.[0-9a-f]{12,}$/.test(name)
 
 /** A server that crashed leaves what was arriving. What is younger may be on its way to another server. */
 export async function removeCutUploads() {
@@ -240,22 +248,36 @@ export async function removeCutUploads() {
   }
 }
 
-/** Gives the number of bytes. A full disk ends the writing, not the reading: the form is answered when it is over. */
-async function write(path: string, content: Readable) {
-  const file = await open(path, 'w')
+/**
+ * Gives the number of bytes, and reads none beyond those promised. A full disk ends the writing, not the reading: the form
+ * is answered when it is over.
+ */
+async function write(path: string, content: Readable, promised: number) {
+  const file = await open(path, 'wx')
+  const watching = setInterval(() => access(path).catch((error) => content.destroy(error)), 500)
   try {
+    await endEarlierTries(path)
     let size = 0
     let failure: { error: unknown } | undefined
     for await (const chunk of content as AsyncIterable<Buffer>) {
       size += chunk.length
-      if (!failure) await file.appendFile(chunk).catch((error) => (failure = { error }))
+      if (size > promised) content.destroy(new Error('more than was promised'))
+      else if (!failure) await file.appendFile(chunk).catch((error) => (failure = { error }))
     }
     if (failure) throw failure.error
     await file.sync()
     return size
   } finally {
+    clearInterval(watching)
     await file.close()
   }
+}
+
+/** Takes away what they have written, which they notice on whichever server they are. */
+async function endEarlierTries(latest: string) {
+  const folder = dirname(latest)
+  const tries = (await readdir(folder)).filter((name) => name.startsWith(`${parse(latest).name}.`)).sort()
+  for (const earlier of tries.slice(0, -1)) await rm(join(folder, earlier), { force: true })
 }
 
 export async function removeFile(teamId: string, fileId: string) {
@@ -265,16 +287,19 @@ export async function removeFile(teamId: string, fileId: string) {
 const smallName = (name: string) => `${name}@!wh200`
 
 /** Made when first asked for. What can't be made smaller is shown as it is. */
-async function smallPictureOf(whole: string) {
+async function smallPictureOf(whole: string, { signal }: Request) {
   const small = smallName(whole)
   if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
   try {
-    const picture = await redraw(whole, (picture) =>
-      picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }),
-    )
-    const arriving = arrivingAs(small)
-    await writeFile(arriving, picture)
-    await rename(arriving, small)
+    await drawInTurn(whole, async (picture) => {
+      // While this one waited, its person may have gone, or another have got the same.
+      if (signal.aborted || existsSync(small)) return
+      const drawn = await picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }).toBuffer()
+      const arriving = arrivingAs(parse(small).base)
+      await mkdir(dirname(arriving), { recursive: true })
+      await writeFile(arriving, drawn)
+      await rename(arriving, small)
+    })
     return small
   } catch {
     return whole

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
 
 /** How JPEG, PNG and GIF begin. */
@@ -6,18 +6,33 @@ const plain = /^(\xff\xd8\xff|\x89PNG|GIF8)/
 
 /** As many as the best phones take. A tiny file may say that it holds far more, and each takes up to six bytes. */
 const mostPixels = 51_000_000
+/** What the app makes of a photo before it sends it has fewer. */
+const manyPixels = 6_000_000
 
-let earlier: Promise<unknown> = Promise.resolve()
+const earlier: Record<'small' | 'large', Promise<unknown>> = { small: Promise.resolve(), large: Promise.resolve() }
 
-/** Makes another picture of one that came from outside, turned upright: one at a time, for the memory's sake. */
-export function redraw(source: string | Buffer, change: (picture: Sharp) => Sharp): Promise<Buffer> {
-  const drawn = earlier.then(async () => {
-    const content = typeof source === 'string' ? await readFile(source) : source
-    // Whatever a file calls itself: other formats can name further files to read.
-    if (!plain.test(content.toString('latin1', 0, 4))) throw new Error('not a plain picture')
-    const { default: sharp } = await import('sharp')
-    return change(sharp(content, { limitInputPixels: mostPixels }).rotate()).toBuffer()
-  })
-  earlier = drawn.catch(() => {})
+/**
+ * Draws with a picture that came from outside, turned upright. For the memory's sake large ones wait for each other; small
+ * ones never wait for them.
+ */
+export async function drawInTurn<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
+  // Whatever a file calls itself: other formats can name further files to read.
+  if (!plain.test(await beginningOf(source))) throw new Error('not a plain picture')
+  const { default: sharp } = await import('sharp')
+  const { width, height } = await sharp(source).metadata()
+  const size = width * height > manyPixels ? 'large' : 'small'
+  const drawn = earlier[size].then(() => draw(sharp(source, { limitInputPixels: mostPixels }).rotate()))
+  earlier[size] = drawn.catch(() => {})
   return drawn
 }
+
+async function beginningOf(source: string | Buffer) {
+  if (typeof source !== 'string') return source.toString('latin1', 0, 4)
+  const file = await open(source)
+  const { buffer } = await file.read(Buffer.alloc(4)).finally(() => file.close())
+  return buffer.toString('latin1')
+}
+
+/** Makes another picture of one that came from outside. */
+export const redraw = (source: Buffer, change: (picture: Sharp) => Sharp) =>
+  drawInTurn(source, (picture) => change(picture).toBuffer())

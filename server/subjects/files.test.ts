@@ -11,6 +11,7 @@ import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
 import { removeCutUploads } from '../outside/storage'
 import { tidyFiles } from './files'
+import { recount } from './keptTotals'
 
 const server = await openTestServer()
 const lin = await server.signIn('lin')
@@ -58,8 +59,13 @@ test('an uploaded picture is served whole, in part and small', async () => {
   expect(Buffer.from(await whole.arrayBuffer()).equals(picture)).toBe(true)
   const part = await server.server.request(fileUrl, { headers: { range: 'bytes=0-9' } })
   expect([part.status, (await part.arrayBuffer()).byteLength]).toEqual([206, 10])
+  const onDisk = () => readdirSync(join(settings.dataFolder, 'files', cashTeam)).join()
+  await server.server.request(`${fileUrl}@!wh200`, { signal: AbortSignal.abort() })
+  // Nothing is drawn for who has gone.
+  expect(onDisk()).not.toContain('@!wh200')
   const small = await server.server.request(`${fileUrl}@!wh200`)
   expect(await sharp(await small.arrayBuffer()).metadata()).toMatchObject({ width: 300, height: 200 })
+  expect(onDisk()).toContain('@!wh200')
 })
 
 test('a tiny file that says it is a huge picture is not drawn', async () => {
@@ -130,7 +136,38 @@ test('an upload that breaks off leaves nothing behind', async () => {
     pull: (stream) => stream.error(new Error('connection lost')),
   })
   expect(await post(broken, { 'content-type': request.headers.get('content-type')! })).toBe(400)
-  expect(readdirSync(join(settings.dataFolder, 'files', cashTeam)).join()).not.toContain(obj.fileId)
+  expect(readdirSync(join(settings.dataFolder, 'files'), { recursive: true }).join()).not.toContain(obj.fileId)
+})
+
+/** The form with its file's first bytes, and then whatever `more` brings. */
+async function beginSending(signed: Signed, content: string, more: (stream: ReadableStreamDefaultController) => void) {
+  const request = new Request('http://localhost/files', { method: 'POST', body: formOf(signed, content) })
+  const bytes = new Uint8Array(await request.arrayBuffer())
+  const start = (stream: ReadableStreamDefaultController) => stream.enqueue(bytes.slice(0, -100))
+  return post(new ReadableStream({ start, pull: more }), { 'content-type': request.headers.get('content-type')! })
+}
+
+test('nothing is read beyond the size that was signed', async () => {
+  const { obj } = await sign('a.txt', 'x')
+  let sent = 0
+  const endless = beginSending(obj, 'x'.repeat(1000), (stream) => {
+    sent += 100_000
+    stream.enqueue(new Uint8Array(100_000))
+  })
+  expect(await endless).toBe(400)
+  expect(sent).toBeLessThan(5_000_000)
+})
+
+test('who sends a file again ends the try before, which hangs', async () => {
+  const content = 'x'.repeat(1000)
+  const { obj } = await sign('a', content)
+  const hanging = beginSending(obj, content, () => new Promise(() => {}))
+  const arriving = () => readdirSync(join(settings.dataFolder, 'files/arriving'))
+  await vi.waitFor(() => expect(arriving()).toHaveLength(1))
+  expect(await post(formOf(obj, content))).toBe(200)
+  expect(await hanging).toBe(400)
+  expect(arriving()).toEqual([])
+  expect(await (await server.server.request(obj.fileUrl)).text()).toBe(content)
 })
 
 test('an upload that the disk has no room for is answered, and can be sent again', async () => {
@@ -217,6 +254,31 @@ describe('a file whose last record is gone', () => {
     expect([await status(inText), await status(inComment)]).toEqual([404, 404])
   })
 
+  test('stays closed where a text only mentions it, and is opened by a form that takes it', async () => {
+    const file = await upload('a.png', 'a')
+    await remove(await save(file))
+    const mention = await save(await upload('b.png', 'b'), file.fileUrl)
+    expect(await recount(server.db)).toEqual([])
+    expect(await status(file)).toBe(404)
+    const recId = await save(file)
+    await remove(mention)
+    const fileList = [{ fileId: file.fileId, fileName: '小票' }]
+    await lin('/cash/rec/update', { recId, inOut: 'in', amount: '2', recDate: '2026-01-31', fileList })
+    expect(await status(file)).toBe(200)
+  })
+
+  test('is shown in a notice whose text was copied out of a deleted one', async () => {
+    const teamId = await teamOf(lin, 'notice')
+    const { obj } = await sign('a.png', 'a', teamId)
+    expect(await post(formOf(obj, 'a', { key: `${teamId}/${obj.fileId}` }))).toBe(200)
+    const notice = { teamId, subject: '通知', detail: `<p><img src="${obj.fileUrl}"></p>` }
+    const first = await lin('/notice/notice/create', notice)
+    await lin('/notice/notice/delete', { noticeId: first.obj.noticeId })
+    expect(await status(obj)).toBe(404)
+    await lin('/notice/notice/create', notice)
+    expect(await status(obj)).toBe(200)
+  })
+
   test('is dropped with thousands of others at once, while one that is needed stays', async () => {
     const needed = await upload('a.png', 'a')
     await save(needed)
@@ -255,7 +317,7 @@ describe('a file whose last record is gone', () => {
 })
 
 test('what a crash has cut off leaves the disk after a day, and nothing else does', async () => {
-  const { fileId } = await upload('whole.txt', 'whole')
+  const { fileId } = await upload('no ending', 'whole')
   const folder = join(settings.dataFolder, 'files', cashTeam)
   const names = [fileId, `${fileId}.0123456789ab`, `${fileId}@!wh200.0123456789ab`]
   const twoDaysAgo = Date.now() / 1000 - 2 * 24 * 60 * 60

@@ -45,7 +45,10 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
   }
 }
 
-/** Ends the call unless each of these files was uploaded for this very team. None of them is tidied away before it ends. */
+/**
+ * Ends the call unless each of these files was uploaded for this very team. None of them is tidied away before it ends, and
+ * those that were closed are open again.
+ */
 export async function requireFiles(db: Database, teamId: string, fileIds: readonly string[]) {
   const wanted = [...new Set(fileIds)]
   if (!wanted.length) return
@@ -62,6 +65,25 @@ export async function requireFiles(db: Database, teamId: string, fileIds: readon
     .orderBy(asc(storedFile.fileId))
     .for('update')
   if (known.length < wanted.length) refuse('附件不存在或未上传完成，请重新上传')
+  await openFiles(db, teamId, wanted)
+}
+
+const openFiles = (db: Database, teamId: string, fileIds: readonly string[]) =>
+  db
+    .update(storedFile)
+    .set({ droppedAt: null })
+    .where(and(inArray(storedFile.fileId, fileIds), eq(storedFile.teamId, teamId), isNotNull(storedFile.droppedAt)))
+
+/** People copy formatted text with its pictures, also out of what they delete then. */
+export async function openPictures(db: Database, teamId: string, html: string) {
+  const pictures = [...html.matchAll(/ (?:src|poster)="[^"]*\/([0-9a-f]{32}(?:\.[0-9a-z]+)?)"/g)]
+  if (pictures.length) {
+    await openFiles(
+      db,
+      teamId,
+      pictures.map(([, fileId]) => fileId!),
+    )
+  }
 }
 
 /** Each record with its `fileList`, however many records there are, by one query. */

@@ -60,7 +60,14 @@ const keptTotals = [
     counted: sql`select note_id, sum(round(qty * price, 2)) as amount
       from stock_note_line join stock_note using (note_id) group by note_id`,
   },
-  { table: 'stored_file', keys: ['file_id'], sums: ['times_named'], counted: namedFiles },
+  {
+    table: 'stored_file',
+    keys: ['file_id'],
+    sums: ['times_named'],
+    counted: namedFiles,
+    // What was closed since nothing seemed to name it is open again.
+    follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
+  },
 ]
 
 export type Difference = Record<string, string> & { total: string }
@@ -68,7 +75,7 @@ export type Difference = Record<string, string> & { total: string }
 /** Counts all totals anew. Hands back what was missing in those that were wrong, and puts them right. */
 export async function recount(db: Database) {
   const differences: Difference[] = []
-  for (const { table, keys, sums, counted } of keptTotals) {
+  for (const { table, keys, sums, counted, follows = sql`` } of keptTotals) {
     const total = sql.identifier(table)
     const key = each(keys, (name) => name)
     const missing = sql`(
@@ -86,7 +93,7 @@ export async function recount(db: Database) {
       await open.execute(sql`insert into ${total} (${key}) select ${key} from missing where is_new`)
       const found = await rowsOf(
         open,
-        sql`update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)}
+        sql`update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)} ${follows}
           from missing where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
           returning ${each([...keys, ...sums], (name) => sql`missing.${name}::text`)}`,
       )

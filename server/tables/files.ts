@@ -18,7 +18,7 @@ export const storedFile = pgTable(
     storedAt: dateTime(),
     /** How often the team's rows name it, which the database counts itself: server/database/namedFiles.ts. */
     timesNamed: integer().notNull().default(0),
-    /** Since when nothing names it any more. It isn't served, and goes for good after some time. */
+    /** When the last record let go of it. It isn't served, and goes for good after some time, unless a form takes it again. */
     droppedAt: dateTime(),
   },
   (table) => [

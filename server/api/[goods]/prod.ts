@@ -9,7 +9,7 @@ import { anyMember, ownerOf, ownerOfAll, whoMay, type Team } from '../../calls/g
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { withoutCosts } from '../../subjects/goods/costs'
-import { requireFiles } from '../../subjects/files'
+import { openPictures, requireFiles } from '../../subjects/files'
 import {
   findByCode,
   goodsFilters,
@@ -103,6 +103,7 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
     if (!category) refuse('所选分类不存在或已被删除，请重新选择')
   }
   if (rest.imgFileId) await requireFiles(db, teamId, [rest.imgFileId])
+  await openPictures(db, teamId, rest.detail)
   const holder = and(eq(goods.teamId, teamId), eq(goods.code, code), prodId ? ne(goods.prodId, prodId) : undefined)
   const [other] = code ? await db.select({ prodName: goods.prodName }).from(goods).where(holder) : []
   if (other) refuse(`编码“${code}”已用于“${other.prodName}”`, barcode ? 'barcode' : 'prodNo')

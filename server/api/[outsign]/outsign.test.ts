@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { today } from '../../../rules/dates'
+import { outsign } from '../../tables/outsign'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
-const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
+const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('attend')
 
 const here = { location: '茶馆(湖滨路3号)', gpsJD: 120.15, gpsWD: '30.25' }
 const signIn = (who: Caller, more: object = {}) => who('/attend/outsign/create', { teamId, ...here, ...more })
@@ -41,4 +42,19 @@ test('nobody signs in without a position', async () => {
   for (const place of [{ gpsJD: '' }, { gpsWD: undefined }, { gpsJD: '181' }]) {
     expect((await signIn(sun, place)).state).toBe('error')
   }
+})
+
+test('a thousand long remarks are no thirty megabytes, and an ordinary page has them whole', async () => {
+  const detail = '长'.repeat(10_000)
+  const signIns = Array.from({ length: 100 }, () => ({
+    teamId,
+    signerId: sun.userId,
+    location: '',
+    gpsJD: '',
+    gpsWD: '',
+    detail,
+  }))
+  for (let hundred = 0; hundred < 10; hundred++) await testServer.db.insert(outsign).values(signIns)
+  const longest = async (rows?: number) => (await remarks(sun, { rows })).map(({ length }: string) => length)
+  expect([await longest(), await longest(1000)]).toEqual([Array(20).fill(10_000), Array(1000).fill(1000)])
 })

@@ -4,7 +4,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
-import { orEmpty } from '../../database/sqlText'
+import { listedText, orEmpty } from '../../database/sqlText'
 import { outsign } from '../../tables/outsign'
 import { teamMember } from '../../tables/teams'
 
@@ -29,7 +29,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
       location: outsign.location,
       gpsJD: outsign.gpsJD,
       gpsWD: outsign.gpsWD,
-      detail: outsign.detail,
+      detail: listedText(outsign.detail, rows),
     })
     .from(outsign)
     .leftJoin(teamMember, and(eq(teamMember.teamId, outsign.teamId), eq(teamMember.userId, outsign.signerId)))

@@ -1,9 +1,9 @@
-import { and, desc, eq, gte, lte } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, gte, lte } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { contains } from '../../database/sqlText'
+import { contains, listedText } from '../../database/sqlText'
 import { removeReactions } from '../../subjects/comments'
 import { activityEditor } from '../../subjects/crm/marketing'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
@@ -19,7 +19,7 @@ export const getList = query(
   },
   async ({ db, team }, { keyword, startDate, endDate, page, rows }) => ({
     list: await db
-      .select()
+      .select({ ...getTableColumns(crmMarketAct), detail: listedText(crmMarketAct.detail, rows) })
       .from(crmMarketAct)
       .where(
         and(

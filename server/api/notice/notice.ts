@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { removeReactions, withComments } from '../../subjects/comments'
 import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { attachFiles, fileList, withFiles } from '../../subjects/files'
+import { attachFiles, openPictures, fileList, withFiles } from '../../subjects/files'
 import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -114,6 +114,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
     .values({ teamId, creatorId: member.userId, ...asRow(body) })
     .returning()
   await attachFiles(db, teamId, created!.noticeId, body.fileList)
+  await openPictures(db, teamId, body.detail)
   // Nobody is reminded to read what they wrote.
   await noteReading(db, created!, member.userId)
   return saved({ noticeId: created!.noticeId })
@@ -131,6 +132,7 @@ export const update = command(managed, content, async ({ db, record, member }, b
     .set({ ...asRow(body), editDate: sql`localtimestamp` })
     .where(eq(noticeId, record.noticeId))
   await attachFiles(db, record.teamId, record.noticeId, body.fileList)
+  await openPictures(db, record.teamId, body.detail)
   return saved()
 })
 

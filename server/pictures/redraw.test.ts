@@ -1,0 +1,20 @@
+import sharp from 'sharp'
+import { expect, test } from 'vitest'
+import { drawInTurn } from './redraw'
+
+const pictureOf = (width: number) =>
+  sharp({ create: { width, height: 2100, channels: 3, background: 'teal' } })
+    .png()
+    .toBuffer()
+
+test('large pictures wait for each other, and small ones for none of them', async () => {
+  const [large, small] = await Promise.all([pictureOf(3000), pictureOf(2000)])
+  const drawn: string[] = []
+  let finish = () => {}
+  const first = drawInTurn(large, () => new Promise<void>((resolve) => (finish = resolve)))
+  const second = drawInTurn(large, async () => drawn.push('large'))
+  await drawInTurn(small, async () => drawn.push('small'))
+  finish()
+  await Promise.all([first, second])
+  expect(drawn).toEqual(['small', 'large'])
+})
