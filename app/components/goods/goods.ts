@@ -23,6 +23,8 @@ export type GoodsLine = CartLine &
     disRate?: string
     /** How many of them have been shipped. */
     sdQty?: string
+    /** The stock that they were counted against, where the line says what a count has found. */
+    bookQty?: string
   }
 
 /** A line in a few words. */

@@ -6,6 +6,7 @@ import { ownerOf, whoMay } from '../../calls/guards'
 import { printedNote, printFields } from '../../printing/note'
 import { stockNote } from '../../tables/goods'
 import {
+  askIfMoved,
   createNote,
   listNotes,
   noteContent,
@@ -30,11 +31,14 @@ type Content<D extends Direction> = v.InferInput<v.ObjectSchema<typeof noteConte
   Partial<Texts<Word<D, 'Date' | 'Type'>>>
 type Asked<D extends Direction> = Partial<Texts<Word<D, 'Type'> | 'q' | 'prodId'> & Ids<'page' | 'rows'>>
 
+/** The new note or, while nothing is saved, the stock that has changed since it was counted, by goods. */
+type Created<D extends Direction> = Partial<Texts<Word<D, 'Id'>>> & { stockNow?: Texts<string> }
+
 interface NoteEndpoints<D extends Direction> {
   getListWithItem: Endpoint<Ids<'teamId'> & Asked<D>, { list: Named<D>[]; amount: string; amt: string }>
   getInfo: Endpoint<Ids<Word<D, 'Id'>>, Named<D>>
   printNote: Endpoint<Ids<Word<D, 'Id'>>, Response>
-  create: Endpoint<Ids<'teamId'> & Content<D>, Answer<Texts<Word<D, 'Id'>>>>
+  create: Endpoint<Ids<'teamId'> & Content<D>, Answer<Created<D>>>
   update: Endpoint<Ids<Word<D, 'Id'>> & Content<D>, Answer<null>>
   remove: Endpoint<Ids<Word<D, 'Id'>>, Answer<null>>
 }
@@ -81,7 +85,10 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     ),
 
     create: command(whoMay('add', rights), content, async ({ db, ...membership }, body) => {
-      const created = await createNote(db, membership, direction, read(body))
+      const note = read(body)
+      const question = await askIfMoved(db, membership.team, note)
+      if (question) return question
+      const created = await createNote(db, membership, direction, note)
       return saved({ [noteId]: created.noteId })
     }),
 

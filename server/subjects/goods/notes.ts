@@ -3,8 +3,9 @@ import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { formatMoney } from '../../../rules/numbers'
+import { formatMoney, formatStock } from '../../../rules/numbers'
 import { lineAmount, type Direction } from '../../../rules/goods'
+import { Question } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -18,7 +19,7 @@ import { goods, partner, stockNote, stockNoteLine } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
 import { nextNumber } from '../numbering'
 import { totalOf } from '../documentTotals'
-import { changeStock, refuseDisabled, refuseHuge } from './stock'
+import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
 
 /** What a form says of a note beside its date and type, which each direction has its own words for. */
 export const noteContent = {
@@ -31,6 +32,8 @@ export const noteContent = {
         qty: fields.decimal('数量'),
         price: v.optional(fields.positiveDecimal('单价'), ''),
         remark: fields.text('备注', 500),
+        /** Where the note comes from a count: the stock that the goods were counted against. */
+        bookQty: v.optional(fields.decimal('盘点时的库存')),
       }),
       '请选择商品',
     ),
@@ -43,6 +46,25 @@ export type NoteBody = v.InferOutput<v.ObjectSchema<typeof noteContent, undefine
   noteType?: string
 }
 type Note = typeof stockNote.$inferSelect
+
+/**
+ * Asks whether to save what was found by counting goods whose stock has changed since: somebody may have noted the same
+ * already. From then on nobody changes it until the call has ended.
+ */
+export async function askIfMoved(db: Database, team: Team, { itemList }: NoteBody) {
+  if (!itemList.some(({ bookQty }) => bookQty)) return undefined
+  const found = await withStock(db, team.teamId, await lockGoods(db, team, prodIdsOf(itemList)))
+  const moved = itemList
+    .map((line) => ({ ...line, ...found.find(({ prodId }) => prodId === line.prodId)! }))
+    .filter(({ bookQty, stockQty }) => bookQty && compare(bookQty, stockQty) !== 0)
+  if (!moved.length) return undefined
+  const changes = moved.map(
+    ({ prodName, unit, bookQty, stockQty }) =>
+      `“${prodName}”由${formatStock(bookQty)}${unit}变为${formatStock(stockQty)}${unit}`,
+  )
+  const stockNow = Object.fromEntries(moved.map(({ prodId, stockQty }) => [prodId, stockQty]))
+  return new Question({ stockNow }, ['盘点后，以下商品的库存有变动，请核对，以免重复登记：', ...changes].join('\n'))
+}
 
 export async function createNote(db: Database, { team, member }: Membership, direction: Direction, body: NoteBody) {
   const { teamId } = team

@@ -130,6 +130,23 @@ test('nothing leaves below zero unless the team allows it, also when many take a
   expect(await stockOf(butter)).toBe('-0.5')
 })
 
+test('what two people have counted is noted once, unless the second means it', async () => {
+  const yeast = await add('酵母', { initQty: 10, unit: '袋' })
+  const noteLoss = (formId: string, bookQty?: string) =>
+    lin('/stock/stockout/create', { teamId, formId, itemList: [{ prodId: yeast, qty: 3, bookQty }] })
+  const forms = ['one', 'other']
+  const replies = await Promise.all(forms.map((formId) => noteLoss(formId, '10')))
+  const place = replies.findIndex(({ obj }) => obj.stockNow)
+  expect(replies[place]).toMatchObject({ obj: { stockNow: { [yeast]: '7' } } })
+  expect(replies[place]!.msg).toContain('“酵母”由10袋变为7袋')
+  expect(await stockOf(yeast)).toBe('7')
+
+  expect((await noteLoss(forms[place]!, '7')).obj.outId).toBeTruthy()
+  // Nothing is asked about what nobody has counted.
+  expect((await noteLoss('uncounted')).obj.outId).toBeTruthy()
+  expect(await stockOf(yeast)).toBe('1')
+})
+
 test('what leaves was there on its day and since; what came in may be noted late, and what was wrong corrected', async () => {
   const salt = await add('盐', { unit: '袋' })
   await note(lin, 'in', '2026-03-05', [salt, '10'])
