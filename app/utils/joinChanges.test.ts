@@ -3,7 +3,7 @@ import { joinChanges } from './joinChanges'
 
 const before = {
   price: '1',
-  remark: '',
+  remark: '1',
   catId: '1',
   catName: '面包',
   lines: [{ name: 'a' }],
@@ -20,7 +20,12 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   ['different fields', { remark: '好' }, { price: '2' }, { remark: '好', price: '2' }],
   ['the same field alike', { price: '2' }, { price: '2' }, { price: '2' }],
   ['the same amount, written with more or fewer zeros', { price: '2' }, { price: '2.00' }, { price: '2' }],
-  ['nothing of a price that was only written anew', { price: '1.0' }, { price: '2.00' }, { price: '2.00' }],
+  [
+    'a name that one writes with another zero, beside another field',
+    { remark: '1.0' },
+    { price: '2' },
+    { remark: '1.0', price: '2' },
+  ],
   ['the same field differently', { price: '2' }, { price: '3' }, ['price']],
   ['an id and its name', { catId: '2', catName: '蛋糕' }, { catId: '3', catName: '饮料' }, ['catId', 'catName']],
   [
@@ -69,6 +74,21 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' }, together: [['name', 'isOn']] })
   if (Array.isArray(expected)) expect(disputed).toEqual([expected])
   else expect({ joined, disputed }).toEqual({ joined: { ...before, ...expected }, disputed: [] })
+})
+
+test.each([
+  ['give one status two names', '待定,完成', '等待,完成', undefined],
+  ['give two statuses new names', '待定,完成', '新到,做完', '待定,做完'],
+  ['rename a status and add one behind it', '待定,完成', '新到,在做,完成', '待定,在做,完成'],
+  ['rename a status and remove it', '待定,完成', '完成', undefined],
+  ['move a status and rename another', '完成,新到', '待定,完成', '完成,待定'],
+])('two people who %s', (_, mine, theirs, expected) => {
+  const named = (statuses: string) => ({ statuses: statuses.split(',').map((status) => ({ status })) })
+  const versions = { before: named('新到,完成'), mine: named(mine), theirs: named(theirs) }
+  const { joined, yielding, disputed } = joinChanges(versions, { entries: { statuses: 'status' }, named: ['statuses'] })
+  const asked = { joined: versions.mine, yielding: versions.theirs, disputed: [['statuses']] }
+  const agreed = expected && { joined: named(expected), yielding: named(expected), disputed: [] }
+  expect({ joined, yielding, disputed }).toEqual(agreed ?? asked)
 })
 
 test.each([

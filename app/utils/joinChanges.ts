@@ -9,10 +9,11 @@ interface Versions<Fields> {
 
 export interface JoinSettings<Fields> {
   /**
-   * Lists whose entries have a lasting id, and its name: what either changed in another entry is kept. Texts that are there
-   * only once, such as statuses, are their own ids, whatever name is given.
+   * Lists whose entries have a lasting id, and its name: what either changed in another entry is kept.
    */
   entries?: Partial<Record<keyof Fields, string>>
+  /** Those of `entries` that are known by a name of their own, which people change, such as statuses. */
+  named?: readonly (keyof Fields)[]
   /**
    * Fields that only make sense together, beside an id and its name. Where one of them is a list of `entries`, the parts
    * of an entry that count are named beside it.
@@ -35,7 +36,7 @@ const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', peo
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** People type "200" where the server says "200.00". */
+/** People type "200" where another's "200.00" stands. */
 export const meansSame = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
 const withoutZeros = (value: unknown) =>
   JSON.stringify(value, (_, part) =>
@@ -48,7 +49,7 @@ const withoutZeros = (value: unknown) =>
  */
 export function joinChanges<Fields extends object>(
   { before, mine, theirs }: Versions<Fields>,
-  { entries = {}, together = [] }: JoinSettings<Fields> = {},
+  { entries = {}, named = [], together = [] }: JoinSettings<Fields> = {},
 ) {
   const [joined, yielding] = [{ ...mine }, { ...mine }]
   const disputed: Name<Fields>[][] = []
@@ -56,13 +57,13 @@ export function joinChanges<Fields extends object>(
   const join = (name: Name<Fields>) => {
     const versions = { before: before[name], mine: mine[name], theirs: theirs[name] }
     if (!isDisputed(versions)) {
-      if (meansSame(mine[name], before[name])) joined[name] = yielding[name] = theirs[name]
+      if (isSame(mine[name], before[name])) joined[name] = yielding[name] = theirs[name]
       return
     }
     const both =
       name === 'fieldData'
         ? joinOptions({ before, mine, theirs } as unknown as Versions<DefinedField>)
-        : joinWithin(versions, idNameOf(name), together)
+        : joinWithin(versions, { idName: idNameOf(name), isNamed: named.includes(name) }, together)
     Object.assign(joined, both && { [name]: both.joined })
     Object.assign(yielding, { [name]: both ? both.yielding : theirs[name] })
     if (!both || both.isDisputed) disputed.push([name])
@@ -82,7 +83,7 @@ export function joinChanges<Fields extends object>(
 }
 
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
-  !meansSame(mine, before) && !meansSame(theirs, before) && !meansSame(mine, theirs)
+  !isSame(mine, before) && !isSame(theirs, before) && !meansSame(mine, theirs)
 
 /** Of a list beside other fields, such as the lines of a sale beside its payments: not whether a line was shipped. */
 const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>
@@ -100,8 +101,12 @@ export function groupsOf<Field extends string>(names: Field[], together: readonl
 }
 
 /** For a field that holds fields or entries in turn; nothing where it only makes sense as a whole. */
-function joinWithin(versions: Versions<unknown>, idName: string | undefined, together: readonly string[][]) {
-  if (idName) return joinEntries(idName, versions as Versions<Entry[]>, together)
+function joinWithin(
+  versions: Versions<unknown>,
+  { idName, isNamed }: { idName?: string; isNamed: boolean },
+  together: readonly string[][],
+) {
+  if (idName) return joinEntries({ idName, isNamed }, versions as Versions<Entry[]>, together)
   const hasParts = Object.values(versions).every((value) => value && typeof value === 'object' && !Array.isArray(value))
   return hasParts ? joinParts(versions as Versions<Entry>, together) : undefined
 }
@@ -110,8 +115,10 @@ function joinWithin(versions: Versions<unknown>, idName: string | undefined, tog
 function joinOptions({ before, mine, theirs }: Versions<DefinedField>): Joined<string> | undefined {
   if (![before, mine, theirs].every(hasOptions)) return undefined
   const lists = { before: optionsOf(before), mine: optionsOf(mine), theirs: optionsOf(theirs) }
-  const both = joinEntries('', lists as unknown as Versions<Entry[]>, [])
-  return both && { ...both, joined: both.joined.join(), yielding: both.yielding.join() }
+  const asEntries = (list: string[]) => list.map((name) => ({ name }))
+  const both = joinEntries({ idName: 'name', isNamed: true }, mapVersions(lists, asEntries), [])
+  const inText = (entries: Entry[]) => entries.map(({ name }) => name).join()
+  return both && { ...both, joined: inText(both.joined), yielding: inText(both.yielding) }
 }
 
 function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly string[][]): Joined<Entry> {
@@ -122,35 +129,70 @@ function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly
 
 /** The entries of both, in the order of whoever has changed it; nothing where an id doesn't tell them apart. */
 function joinEntries(
-  idName: string,
-  { before, mine, theirs }: Versions<Entry[]>,
+  { idName, isNamed }: { idName: string; isNamed: boolean },
+  lists: Versions<Entry[]>,
   together: readonly string[][],
 ): Joined<Entry[]> | undefined {
-  // One that is new here has no id yet.
-  const keyOf = (entry: Entry) => entry[idName] || entry
-  const find = (list: Entry[], key: unknown) => list.find((entry) => keyOf(entry) === key)
-  const keysOf = (list: Entry[], among = list) => list.map(keyOf).filter((key) => find(among, key))
-  if ([before, mine, theirs].some((list) => new Set(keysOf(list)).size < list.length)) return undefined
-  const isReordered = !isSame(keysOf(mine, before), keysOf(before, mine))
-  const [first, second] = isReordered ? [mine, theirs] : [theirs, mine]
+  const idsOf = (list: Entry[]) => {
+    // One that is new here has no id yet.
+    const ids = list.map((entry) => entry[idName] || entry)
+    return isNamed
+      ? formerNames(
+          ids,
+          lists.before.map((entry) => entry[idName]),
+        )
+      : ids
+  }
+  const { before, mine, theirs } = mapVersions(lists, (list) => {
+    const ids = idsOf(list)
+    return new Map(list.map((entry, place) => [ids[place], entry]))
+  })
+  if (before.size + mine.size + theirs.size < Object.values(lists).flat().length) return undefined
+  const [keys, others] = [[...mine.keys()], [...theirs.keys()]]
+  const isReordered = !isSame(among(keys, before), among([...before.keys()], mine))
   const both: Joined<Entry[]> = { joined: [], yielding: [], isDisputed: false }
 
-  for (const key of inOneOrder(keysOf(first), keysOf(second))) {
-    const [was, ours, others] = [before, mine, theirs].map((list) => find(list, key))
-    const one = (ours ?? others)!
-    const hasGone = was && !(ours && others)
-    if (hasGone && isSame(one, was)) continue
-    const isAlike = !ours || !others || meansSame(ours, others)
-    const entry = hasGone
-      ? { joined: ours, yielding: others, isDisputed: true }
-      : isAlike
-        ? { joined: one, yielding: one, isDisputed: false }
-        : joinParts({ before: was ?? {}, mine: ours, theirs: others }, together)
+  for (const id of isReordered ? inOneOrder(keys, others) : inOneOrder(others, keys)) {
+    const entry = joinEntry({ before: before.get(id), mine: mine.get(id), theirs: theirs.get(id) }, together)
     if (entry.joined) both.joined.push(entry.joined)
     if (entry.yielding) both.yielding.push(entry.yielding)
     both.isDisputed ||= entry.isDisputed
   }
   return both
+}
+
+const among = (ids: unknown[], others: ReadonlyMap<unknown, unknown>) => ids.filter((id) => others.has(id))
+
+const mapVersions = <Value, Mapped>({ before, mine, theirs }: Versions<Value>, map: (value: Value) => Mapped) => ({
+  before: map(before),
+  mine: map(mine),
+  theirs: map(theirs),
+})
+
+/** An entry that isn't there in every version was added or removed since. */
+function joinEntry(
+  { before, mine, theirs }: Versions<Entry | undefined>,
+  together: readonly string[][],
+): Joined<Entry | undefined> {
+  if (mine && theirs) return joinParts({ before: before ?? {}, mine, theirs }, together)
+  const left = mine ?? theirs
+  if (!before) return { joined: left, yielding: left, isDisputed: false }
+  const isRemoved = isSame(left, before)
+  return isRemoved
+    ? { joined: undefined, yielding: undefined, isDisputed: false }
+    : { joined: mine, yielding: theirs, isDisputed: true }
+}
+
+/** A new name that stands where one has gone is that one's, changed. */
+function formerNames(names: unknown[], before: unknown[]) {
+  let place = -1
+  return names.map((name) => {
+    const isKnown = before.includes(name)
+    const next = before[place + 1]
+    if (!isKnown && (next === undefined || names.includes(next))) return name
+    place = isKnown ? before.indexOf(name) : place + 1
+    return before[place]
+  })
 }
 
 /** What only the second list has comes after what it follows there, and after what only the first has at that place. */

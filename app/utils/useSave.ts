@@ -5,13 +5,19 @@ import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
 import { silenceNetworkNotice } from '../shell/failures'
 import { currentPage, refreshShown, replace, stack, type Query } from '../shell/stack'
+import { formNumbers } from './formNumbers'
+import type { SavedRecord } from './lostReplies'
 import { HandledError } from './request'
 
+const savedUnnoticed = '刚才没有收到回复，其实已经保存，后来填写的不在其中。'
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
-const newFormId = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
 export interface SaveSettings<Reply> {
   busyText?: string
+  /** What it is done to, such as a record's id, where the same form or dialog serves several; see formNumbers.ts. */
+  about?: () => string
+  /** The dialog that it stands in. Each opening is told apart. */
+  isOpen?: Ref<boolean>
   /** What the caller of this page is handed; nothing when left out. */
   handBack?: (reply: Reply) => unknown
   /** How many pages close after saving, where it may be more than this one. */
@@ -26,39 +32,39 @@ export interface SaveSettings<Reply> {
 
 /** What a whole form knows beside. */
 interface FormSettings<Reply> extends SaveSettings<Reply> {
-  /** Of an earlier try that may have been saved. */
-  formId?: string
-  /** The record of such a try, where a form can change it. */
+  numbers?: ReturnType<typeof formNumbers>
+  /** The record that an earlier try has saved, where a page shows it. */
   savedRecord?: (reply: Reply) => SavedRecord | undefined
-}
-interface SavedRecord {
-  /** Whether the form that opens holds what was changed since. */
-  takesChanges: boolean
-  open(): unknown
+  /** Nothing that the form holds is to be saved any more. */
+  giveUp?: () => void
 }
 
 /**
- * Saves what a page holds: says so, takes no second tap until the page has left, shows the reply's message,
+ * Saves what a page or dialog holds: says so, takes no second tap until the page has left, shows the reply's message,
  * calls the caller back and goes back. `send` gets the form's id and must pass it on: it stays the same
  * over retries, so that an answer lost on the way never makes two records. Who has changed the form meanwhile is led to what
- * was saved, unless they choose to make another one. `useForm` does it for whole forms.
+ * was saved, unless they choose to send it once more. `useForm` does it for whole forms.
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
   {
     busyText = '保存中...',
+    about = () => '',
+    isOpen,
     handBack,
     pagesToClose,
     then,
     startsAnew,
     nextQuery,
+    numbers = formNumbers(),
     savedRecord,
-    formId = newFormId(),
+    giveUp,
   }: FormSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
   const isSaving = ref(false)
+  if (isOpen) watch(isOpen, numbers.openAnew)
 
   const save = () => sendAfter(beforeSave)
   /** Once more, without asking again what the person has answered before the first try. */
@@ -69,9 +75,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     isSaving.value = true
     try {
       for (const handler of handlers) await handler()
-      const reply = await deliver()
+      const reply = await deliver(about())
       if (!reply) return
-      formId = newFormId()
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
       // Whoever has gone back meanwhile finds there what was saved, and is led nowhere else.
@@ -86,18 +91,19 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   }
 
   /** Gives nothing when the person was led to the record that an earlier try had saved. */
-  async function deliver(): Promise<Awaited<Sent> | undefined> {
+  async function deliver(subject: string): Promise<Awaited<Sent> | undefined> {
     try {
-      const reply = await whileBusy(busyText, async () => await send({ formId }))
+      const reply = await whileBusy(busyText, async () => await send({ formId: numbers.of(subject) }))
       page.isInDoubt = false
+      numbers.settle(subject)
       return reply
     } catch (error) {
       if (!(error instanceof HandledError)) throw error
       if (error.reason === 'network') tellDoubt(error)
       if (!error.earlier) throw error
       error.isTold = true
-      formId = newFormId()
-      return settle(error.earlier)
+      numbers.settle(subject)
+      return settle(error.earlier, subject)
     }
   }
 
@@ -113,17 +119,15 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     if (!isHere || !page.holdsUnsaved) refreshShown()
   }
 
-  async function settle({ meaning, reply }: Earlier): Promise<Awaited<Sent> | undefined> {
-    if (meaning === 'change') return deliver()
+  /** An earlier try was saved after all. Nobody but the person knows whether they mean the same thing now. */
+  async function settle({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
-    const outcome = (done: string) => `刚才没有收到回复，其实已经${done}，后来的修改不在其中。`
-    if (meaning === 'act') await tell(outcome('成功'))
-    else {
-      const act = record?.takesChanges ? '修改已保存的' : '查看已保存的'
-      if (!(await confirm(outcome('保存'), act, { cancelButtonText: '另外新增一份' }))) return deliver()
-    }
-    Object.assign(page, { isInDoubt: false, holdsUnsaved: undefined })
+    const act = record?.takesChanges ? '修改已保存的' : '查看已保存的'
+    const ask = () => confirm(savedUnnoticed, act, { cancelButtonText: '再提交一次' })
+    if (meaning === 'change' || !(await ask())) return deliver(subject)
+    page.isInDoubt = false
+    giveUp?.()
     if (record) return void (await record.open())
     refreshShown()
     return first
@@ -188,10 +192,10 @@ export async function mistakeIn(saving: Promise<unknown>) {
 export function useDialogSave(
   isOpen: Ref<boolean>,
   send: (form: { formId: string }) => Promise<{ msg: string }>,
-  busyText?: string,
+  { busyText, about }: Pick<SaveSettings<unknown>, 'busyText' | 'about'> = {},
 ) {
   const { save } = useSave(send, {
-    busyText,
+    ...{ busyText, about, isOpen },
     then({ msg }) {
       isOpen.value = false
       toast(msg)

@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { dependentFlags, products, settingChanges, type Product, type SettingChange } from '../../products'
-import { command, type Endpoint } from '../calls/endpoint'
+import { overwrite, type Endpoint } from '../calls/endpoint'
 import type { YesNo } from '../database/columns'
 import * as fields from '../calls/fields'
 import { administrator, anyMember } from '../calls/guards'
@@ -23,7 +23,7 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
   const { row } = change
   const isForAll = row.kind === 'switch' && row.turnedBy === 'everyone'
   const sent = 'sentAs' in change ? { [change.sentAs]: valueOf(row) } : {}
-  return command(isForAll ? anyMember : administrator, sent, async ({ db, team }, body) => {
+  return overwrite(isForAll ? anyMember : administrator, sent, async ({ db, team }, body) => {
     const value = 'sentAs' in change ? (body as Record<string, string | number>)[change.sentAs]! : change.value
     const changed: Record<string, string | number> = { [row.kind === 'switch' ? row.flag : row.field]: value }
     if (value === 'N' && row.kind === 'switch') {

@@ -113,15 +113,17 @@ type Afterwards = (step: () => Promise<unknown>) => void
 
 /**
  * Writes: all of it or, when anything goes wrong, nothing. What others have changed since the caller looked at it is
- * left alone. A form that is sent again because its reply was lost gets the first reply.
+ * left alone. A form that is sent again because its reply was lost gets the first reply; who has changed it since is asked
+ * whether to do it once more.
  */
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
+  { writesOver = false } = {},
 ): Endpoint<Sent<G & F>, R> {
   // Where `formId` is one of the team's own forms, the number by which a sent form is known has another name.
-  const formNumber = 'formId' in { ...guard.fields, ...fields } ? 'wxFormId' : 'formId'
+  const isOwnForm = 'formId' in { ...guard.fields, ...fields }
   return posted(guard, fields, async (pool, call, asked, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
@@ -139,13 +141,17 @@ export function command<G extends Fields, C, F extends Fields, R>(
       }
       // The reply to a sign-in holds the session's token, which nothing may keep.
       const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
-      return keepsNoReply ? answer() : answerOnce(db, call, sent[formNumber], sent, answer)
+      const number = sent.wxFormId ?? (isOwnForm ? undefined : sent.formId)
+      return keepsNoReply ? answer() : answerOnce(db, call, { number, sent, writesOver }, answer)
     }
     const reply = await inTransaction(pool, write).catch((error) => tellOutdated(error))
     for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
     return reply
   })
 }
+
+/** A command that sets what was there before: who has changed its form since a lost reply simply writes over the first try. */
+export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { writesOver: true })
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
 

@@ -2,8 +2,8 @@ export type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 
 
 /** What an earlier try of a form has done, whose reply was lost before the person changed the form. */
 export interface Earlier {
-  /** Whether sending the form anew changes the same record, makes another one, or can't do the same again. */
-  meaning: 'change' | 'creation' | 'act'
+  /** Whether sending the form anew writes over the same record, or does the same once more. */
+  meaning: 'change' | 'creation'
   reply: object
 }
 

@@ -3,14 +3,17 @@ import { createHash } from 'node:crypto'
 import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
-import { Refusal, type Earlier } from './refusal'
+import { Refusal } from './refusal'
 
-/**
- * What it means when a form comes again with other content, by the name of its call: an update writes over the first try,
- * a creation would make a second record, and anything else, such as a decision, is done already.
- */
-const meaningOf = (path: string): Earlier['meaning'] =>
-  /\/(update|set)\w*$/i.test(path) ? 'change' : /\/((create|copy|add)\w*|send)$/i.test(path) ? 'creation' : 'act'
+interface SentForm {
+  /**
+   * Stands for one thing that somebody means to do. Behind a slash may follow how often its dialog was opened: who fills it
+   * in again may mean the same thing or another.
+   */
+  number: unknown
+  sent: Record<string, unknown>
+  writesOver: boolean
+}
 
 /**
  * Does the work of a form once. The form's row is written first, so that a second copy arriving at the
@@ -20,12 +23,11 @@ const meaningOf = (path: string): Earlier['meaning'] =>
 export async function answerOnce(
   db: Database,
   { userId, path }: Call,
-  number: unknown,
-  sent: Record<string, unknown>,
+  { number, sent, writesOver }: SentForm,
   work: () => Promise<{ wrote?: string }>,
 ) {
   if (!userId || typeof number !== 'string' || !number || number.length > 64) return work()
-  const formId = `${path} ${number}`
+  const formId = `${path} ${number.split('/', 1)[0]}`
   const thisForm = and(eq(answeredForm.userId, userId), eq(answeredForm.formId, formId))
   const contentHash = createHash('sha256').update(JSON.stringify(sent)).digest('base64')
   const [first] = await db
@@ -38,7 +40,10 @@ export async function answerOnce(
     if (answered!.contentHash !== contentHash) {
       const reply = answered!.reply as { wrote?: string }
       const message = '刚才提交的内容其实已经保存，后来的修改还没有，请先返回查看'
-      throw new Refusal('error', message, { earlier: { meaning: meaningOf(path), reply }, wrote: reply.wrote })
+      throw new Refusal('error', message, {
+        earlier: { meaning: writesOver ? 'change' : 'creation', reply },
+        wrote: reply.wrote,
+      })
     }
     return answered!.reply as object
   }

@@ -1,7 +1,7 @@
 import { and, asc, eq, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { command, deleted, query, saved, type Answer, type Endpoint } from '../calls/endpoint'
+import { command, deleted, overwrite, query, saved, type Answer, type Endpoint } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyMember, ownerOf, type TeamGuard } from '../calls/guards'
 import { refuse } from '../calls/refusal'
@@ -133,7 +133,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   }
 
   const changing = (detailFields: Record<string, TextField>) =>
-    command(
+    overwrite(
       entryFor(changedBy),
       { ...nameField, ...v.partial(v.object(detailFields)).entries },
       async ({ db, record }, body) => {

@@ -1,7 +1,7 @@
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm'
 import * as v from 'valibot'
 import { goodsRights } from '../../../rules/goods'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, whoMay } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -56,7 +56,7 @@ export const create = command(editor, { catName, pId: fields.optionalId }, async
 
 const owned = ownerOf(category, 'catId', editor)
 
-export const updateCatName = command(owned, { catName }, async ({ db, record }, { catName }) => {
+export const updateCatName = overwrite(owned, { catName }, async ({ db, record }, { catName }) => {
   await db.update(category).set({ catName }).where(eq(category.catId, record.catId))
   return saved()
 })
@@ -77,7 +77,7 @@ const mostSorted = 1000
 const tooMany = '分类太多'
 
 /** Puts the categories into the order in which they are sent. A searched tree is sent in part: the others stay. */
-export const updateSort = command(
+export const updateSort = overwrite(
   editor,
   { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(mostSorted, tooMany)) },
   async ({ db, team }, { sortList }) => {

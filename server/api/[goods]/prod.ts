@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
 import { add, compare, multiply } from '../../../rules/decimals'
 import { goodsRights } from '../../../rules/goods'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, ownerOfAll, whoMay, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -140,7 +140,7 @@ const editor = whoMay('edit', goodsRights)
 /** The day of the opening stock, as the database has it: before all others. */
 const beginning = '0001-01-01'
 
-export const update = command(ownerOf(goods, 'prodId', editor), content, async (context, body) => {
+export const update = overwrite(ownerOf(goods, 'prodId', editor), content, async (context, body) => {
   const { db, team, record, sent } = context
   const { prodId } = record
   const row = await asRow(db, team, body, prodId)
@@ -178,14 +178,14 @@ export { remove as delete }
 const several = ownerOfAll(goods, 'prodIds', editor, { column: goods.prodId })
 const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
 
-export const updateIfValue = command(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
+export const updateIfValue = overwrite(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
   await db
     .update(goods)
     .set({ ifValue })
     .where(inArray(goods.prodId, idsOf(records)))
   return saved()
 })
-export const updateIfSale = command(several, { ifSale: fields.yesNo }, async ({ db, records }, { ifSale }) => {
+export const updateIfSale = overwrite(several, { ifSale: fields.yesNo }, async ({ db, records }, { ifSale }) => {
   await db
     .update(goods)
     .set({ ifSale })
@@ -193,7 +193,7 @@ export const updateIfSale = command(several, { ifSale: fields.yesNo }, async ({ 
   return saved()
 })
 
-export const updateIfTop = command(
+export const updateIfTop = overwrite(
   ownerOf(goods, 'prodId', whoMay('pin', goodsRights)),
   { ifTop: fields.yesNo },
   async ({ db, record }, { ifTop }) => {

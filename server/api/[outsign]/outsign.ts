@@ -1,6 +1,6 @@
 import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
@@ -74,7 +74,7 @@ const ownSignIn = narrowed(
 
 export const getInfo = query(ownSignIn, {}, async ({ record: { detail } }) => ({ detail }))
 
-export const update = command(ownSignIn, { detail }, async ({ db, record }, { detail }) => {
+export const update = overwrite(ownSignIn, { detail }, async ({ db, record }, { detail }) => {
   await db.update(outsign).set({ detail }).where(eq(outsign.signId, record.signId))
   return saved()
 })

@@ -1,9 +1,9 @@
-import { command } from '../../calls/endpoint'
+import { overwrite } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { named, updateMember } from '../../subjects/members'
 
-export const updateUserName = command(
+export const updateUserName = overwrite(
   anyMember,
   { userName: fields.requiredText('姓名', 50) },
   ({ db, team, member }, { userName }) => updateMember(db, team, member.userId, named(userName)),

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { mostPrinters, printersOf } from '../../../rules/printers'
 import { newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../subjects/companies'
-import { command, deleted, errand, query, saved } from '../../calls/endpoint'
+import { command, deleted, errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, findMembership, invited, signedIn } from '../../calls/guards'
 import { requireMember, updateMember } from '../../subjects/members'
@@ -33,13 +33,13 @@ export const create = command(
   },
 )
 
-export const updateTeamName = command(administrator, { teamName }, async ({ db, team }, { teamName }) => {
+export const updateTeamName = overwrite(administrator, { teamName }, async ({ db, team }, { teamName }) => {
   await db.update(teams).set({ teamName }).where(eq(teams.teamId, team.teamId))
   return saved()
 })
 
 /** Dissolves the team. Its records stay, and nobody reaches them any more. */
-export const setUnValue = command(administrator, {}, async ({ db, team }) => {
+export const setUnValue = overwrite(administrator, {}, async ({ db, team }) => {
   await db.update(teams).set({ ifValue: 'N' }).where(eq(teams.teamId, team.teamId))
 })
 

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { allPermits, permitCatalogue, products } from '../../../products'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
-import { Answer, command, query, saved } from '../../calls/endpoint'
+import { Answer, command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
   administrator,
@@ -159,7 +159,7 @@ export const exit = command(anyMember, {}, async ({ db, afterwards, team, member
 })
 
 /** Disables a member, who then comes back only when the administrator says so. */
-export const setUnValue = command(
+export const setUnValue = overwrite(
   administrator,
   { userId: fields.id },
   async ({ db, afterwards, team }, { userId }) => {
@@ -169,7 +169,7 @@ export const setUnValue = command(
 )
 
 /** Lets a former member back in, as they were. */
-export const setValue = command(administrator, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
+export const setValue = overwrite(administrator, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
   const enabled = await db
     .update(teamMember)
     .set(backIn(team))
@@ -179,13 +179,13 @@ export const setValue = command(administrator, { userId: fields.id }, async ({ d
   await settleApplications(db, teamId, [userId])
 })
 
-export const updateUserName = command(
+export const updateUserName = overwrite(
   administrator,
   { userId: fields.id, userName: name },
   ({ db, team }, { userId, userName }) => updateMember(db, team, userId, named(userName)),
 )
 
-export const updateGroupName = command(
+export const updateGroupName = overwrite(
   administrator,
   { userId: fields.id, groupName },
   ({ db, team }, { userId, groupName }) => updateMember(db, team, userId, { groupName }),
@@ -196,13 +196,13 @@ export const getSysPermitActList = query(anyMember, {}, async ({ team }) => perm
 
 const permits = fields.text('权限', 5000)
 
-export const updatePermitActIdList = command(
+export const updatePermitActIdList = overwrite(
   administrator,
   { userId: fields.id, permitActIdList: permits },
   ({ db, team }, { userId, permitActIdList }) => grant(db, team, userId, permitActIdList),
 )
 
-export const updatePermitAct = command(
+export const updatePermitAct = overwrite(
   administrator,
   { userId: fields.id, permitAct: permits },
   ({ db, team }, { userId, permitAct }) => grant(db, team, userId, permitAct),

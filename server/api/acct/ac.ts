@@ -1,6 +1,6 @@
 import { and, eq, like, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -81,7 +81,7 @@ export const addMainAc = command(
   },
 )
 
-export const updateAcName = command(
+export const updateAcName = overwrite(
   permit('ac_admin'),
   { acId: accountNumber, selfName },
   async ({ db, team: { teamId } }, { acId, selfName }) => {

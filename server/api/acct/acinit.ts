@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { compareMoney } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
-import { command, query, saved } from '../../calls/endpoint'
+import { overwrite, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import {
@@ -41,7 +41,7 @@ const amounts = v.object({
 })
 
 /** Accounts that aren't in the list keep what they have. */
-export const update = command(
+export const update = overwrite(
   permit('ac_init'),
   { list: v.pipe(v.array(amounts, '请输入余额'), v.maxLength(5000, '科目太多')) },
   async ({ db, team: { teamId } }, { list }) => {

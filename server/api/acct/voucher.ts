@@ -3,7 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { sumMoney } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
-import { command, deleted, query, saved, view } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -201,7 +201,7 @@ export const create = command(
 
 const editable = ownerOf(acctVoucher, 'vId', permit('voucher_edit'))
 
-export const update = command(editable, content, async ({ db, record }, { vDate, vNo, itemList }) => {
+export const update = overwrite(editable, content, async ({ db, record }, { vDate, vNo, itemList }) => {
   await requireOpen(db, record)
   if (record.flag) refuse('结转凭证不能修改，请删除后重新生成')
   if (periodOf(vDate) !== record.period) refuse('不可更改月份', 'vDate')

@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm'
-import { command, deleted, query, saved, view } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -107,7 +107,7 @@ const chosenPeople = ({
 })
 
 /** Of a draft or what was returned. */
-export const update = command(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
+export const update = overwrite(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
   const isDraft = body.ifDraft === 'Y'
   const { main } = await writeContent(db, membership.team, record, body, isDraft)
   const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), main)

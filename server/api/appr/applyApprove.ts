@@ -1,5 +1,5 @@
 import { decisions, type Decision } from '../../../rules/flow'
-import { command, query, saved } from '../../calls/endpoint'
+import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -52,7 +52,7 @@ export const forward = command(
 )
 
 /** The approver corrects the application before deciding on it. Whom the form insists on is up to its rules. */
-export const update = command(
+export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {

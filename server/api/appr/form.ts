@@ -11,7 +11,7 @@ import {
 } from '../../../rules/appr'
 import { parseDecimal } from '../../../rules/decimals'
 import { optionsOf } from '../../../rules/definedFields'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
@@ -204,7 +204,7 @@ export const create = command(
   },
 )
 
-export const update = command(ownerOf(apprForm, 'formId', supervisor), design, async ({ db, team, record }, body) => {
+export const update = overwrite(ownerOf(apprForm, 'formId', supervisor), design, async ({ db, team, record }, body) => {
   const { teamId, formId, versionId, deletedAt } = record
   if (deletedAt) refuseGone()
   const { mainList, itemList, ...values } = await check(db, team, body)

@@ -1,5 +1,5 @@
 import { and, eq, isNull } from 'drizzle-orm'
-import { command, deleted, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, supervisor, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -33,7 +33,7 @@ async function findGroup(db: Database, { teamId }: Team, name: string) {
   return group
 }
 
-export const updateGroupName = command(
+export const updateGroupName = overwrite(
   supervisor,
   { oldName: fields.text('分类名称'), newName: fields.requiredText('分类名称', 50) },
   async ({ db, team }, { oldName, newName }) => {

@@ -1,11 +1,11 @@
-import { command, saved } from '../../calls/endpoint'
+import { overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator } from '../../calls/guards'
 import { requireMember, updateMember } from '../../subjects/members'
 import { refuse } from '../../calls/refusal'
 
 /** Chooses who is above a member, or nobody. */
-export const updateSupervisorUserId = command(
+export const updateSupervisorUserId = overwrite(
   administrator,
   { userId: fields.id, supervisorUserId: fields.optionalId },
   async ({ db, team }, { userId, supervisorUserId }) => {

@@ -2,7 +2,7 @@ import { and, desc, eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { bukaTypes } from '../../../rules/attend'
 import type { YesNo } from '../../database/columns'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -98,7 +98,7 @@ export const create = command(anyMember, content, async ({ db, ...membership }, 
 })
 
 /** Of a draft. */
-export const update = command(applicant, content, async ({ db, record, ...membership }, body) => {
+export const update = overwrite(applicant, content, async ({ db, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
@@ -109,7 +109,7 @@ export const update = command(applicant, content, async ({ db, record, ...member
 })
 
 /** The span of what was approved, when the days turned out otherwise. */
-export const updateTime = command(
+export const updateTime = overwrite(
   ownerOf(attendBuka, 'bukaId', supervisor),
   spanFields,
   async ({ db, record, ...membership }, body) => {

@@ -1,7 +1,7 @@
 import { and, eq, gte } from 'drizzle-orm'
 import * as v from 'valibot'
 import { isDate, today } from '../../../rules/dates'
-import { command, query, saved } from '../../calls/endpoint'
+import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -20,7 +20,7 @@ export const getInfo = query(anyMember, { year }, async ({ db }, { teamId, year 
  * Without a year, for this one and all to come: what is past stays as it was counted. The rows stay, so that whoever
  * still has the former days before them notices.
  */
-export const setDefault = command(administrator, { year: v.optional(year) }, async ({ db }, { teamId, year }) => {
+export const setDefault = overwrite(administrator, { year: v.optional(year) }, async ({ db }, { teamId, year }) => {
   const fromNow = and(eq(attendLeaveDay.teamId, teamId), gte(attendLeaveDay.year, Number(today().slice(0, 4))))
   await db
     .update(attendLeaveDay)
@@ -29,7 +29,7 @@ export const setDefault = command(administrator, { year: v.optional(year) }, asy
   return saved()
 })
 
-export const update = command(
+export const update = overwrite(
   administrator,
   { year, day: v.pipe(v.string('节假日不正确'), v.maxLength(3000, '节假日不正确')) },
   async ({ db }, { teamId, year, day: sent }) => {

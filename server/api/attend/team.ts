@@ -1,7 +1,7 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { countMembers, freeTime, isInOrder } from '../../../rules/attend'
-import { command, query, saved } from '../../calls/endpoint'
+import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -27,13 +27,13 @@ async function setTimes(db: Database, teamId: string, times: Parameters<typeof i
   return saved()
 }
 
-export const updateInOutTime = command(
+export const updateInOutTime = overwrite(
   administrator,
   { inTime: time('上班时间'), outTime: time('下班时间') },
   ({ db }, { teamId, inTime, outTime }) => setTimes(db, teamId, { inTime, outTime, inTime2: '', outTime2: '' }),
 )
 
-export const updateInOutTime2 = command(
+export const updateInOutTime2 = overwrite(
   administrator,
   {
     inTime: time('上午上班时间'),
@@ -46,7 +46,7 @@ export const updateInOutTime2 = command(
 )
 
 /** Changing the networks or the places also makes them the way in which the team clocks. */
-export const updateWifi = command(
+export const updateWifi = overwrite(
   administrator,
   { wifiSSID: fields.requiredText('WIFI名称', 2000) },
   async ({ db }, { teamId, wifiSSID }) => {
@@ -66,7 +66,7 @@ const clockPlace = v.object(
   '打卡点不正确',
 )
 
-export const updateMultiGPS = command(
+export const updateMultiGPS = overwrite(
   administrator,
   {
     gpsList: v.pipe(
@@ -81,12 +81,12 @@ export const updateMultiGPS = command(
   },
 )
 
-export const updatePointTypeToNone = command(administrator, {}, async ({ db }, { teamId }) => {
+export const updatePointTypeToNone = overwrite(administrator, {}, async ({ db }, { teamId }) => {
   await change(db, teamId, { pointType: 'none' })
   return saved()
 })
 
-export const updateReportTemplate = command(
+export const updateReportTemplate = overwrite(
   administrator,
   // As it was typed, blanks and all.
   { reportTemplate: v.pipe(v.string('报告模板不正确'), v.maxLength(100_000, '报告模板太长')) },

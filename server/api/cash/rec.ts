@@ -4,7 +4,7 @@ import { mayChangeCashRecord } from '../../../rules/cash'
 import { spokenDate } from '../../../rules/dates'
 import { compareMoney, type Money } from '../../../rules/money'
 import type { Database } from '../../database'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { contains, orEmpty } from '../../database/sqlText'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
@@ -92,7 +92,7 @@ const ownRecord = narrowed(
   ({ record, member }) => mayChangeCashRecord(member, record),
 )
 
-export const update = command(ownRecord, content, async ({ db, record, member }, body) => {
+export const update = overwrite(ownRecord, content, async ({ db, record, member }, body) => {
   await checkContent(db, record.teamId, { ...body, inOut: record.isInOut })
   const { amount, acId = null, typeId = null, recDate, detail } = body
   await db

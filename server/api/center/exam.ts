@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { isProduct, products } from '../../../products'
 import { examLevel } from '../../../rules/scores'
 import { exams } from '../../content'
-import { command, query } from '../../calls/endpoint'
+import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { examScore } from '../../tables/portal'
@@ -15,7 +15,7 @@ const project = fields.product
 export const getQuestionList = query(signedIn, { project }, async (_, { project }) => exams[project] ?? [])
 
 /** The score is the device's own word. It is shown to colleagues, and no right depends on it. */
-export const update = command(
+export const update = overwrite(
   signedIn,
   { project, score: v.pipe(v.number('分数不正确'), v.minValue(0, '分数不正确'), v.maxValue(100, '分数不正确')) },
   async ({ db, userId }, { project, score }) => {

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { smallPicture } from '../../../rules/files'
 import type { Database } from '../../database'
-import { command, errand, query, saved } from '../../calls/endpoint'
+import { errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { isStaff, signedIn } from '../../calls/guards'
 import { hasProven, tryCode } from '../../subjects/mobileProof'
@@ -23,7 +23,7 @@ export const getInfo = query(signedIn, {}, async ({ db, userId }) => {
   return { ...person!, ifStaff: isStaff(userId) ? ('Y' as const) : ('N' as const) }
 })
 
-export const updateUserName = command(
+export const updateUserName = overwrite(
   signedIn,
   { userName: fields.requiredText('姓名', 20) },
   async ({ db, userId }, { userName }) => {
@@ -71,7 +71,7 @@ export const checkCode = errand(
 )
 
 /** Goes back to a number that the person has proven before. */
-export const updateMobile = command(signedIn, { mobile: fields.mobile }, async ({ db, userId }, { mobile }) => {
+export const updateMobile = overwrite(signedIn, { mobile: fields.mobile }, async ({ db, userId }, { mobile }) => {
   if (!(await hasProven(db, userId, mobile))) refuse('请先验证手机号')
   await setMobile(db, userId, mobile)
 })

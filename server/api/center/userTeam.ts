@@ -2,7 +2,7 @@ import { and, asc, eq, sql } from 'drizzle-orm'
 import { products } from '../../../products'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
-import { command, query } from '../../calls/endpoint'
+import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { prepared } from '../../calls/prepared'
@@ -58,8 +58,8 @@ export const getJoinedTeamListByCo2 = query(signedIn, {}, async ({ db, userId })
   return companies.filter(({ coId, teamList }) => coId || teamList.length)
 })
 
-export const setHidden = command(anyMember, {}, ({ db, member }) => hide(db, member, 'Y'))
-export const setUnHidden = command(anyMember, {}, ({ db, member }) => hide(db, member, 'N'))
+export const setHidden = overwrite(anyMember, {}, ({ db, member }) => hide(db, member, 'Y'))
+export const setUnHidden = overwrite(anyMember, {}, ({ db, member }) => hide(db, member, 'N'))
 
 async function hide(db: Database, member: { teamId: string; userId: string }, ifHidden: YesNo) {
   await db
@@ -69,7 +69,7 @@ async function hide(db: Database, member: { teamId: string; userId: string }, if
 }
 
 /** `teamIds` holds the teams of one company in their new order, joined by commas. */
-export const updateSort = command(
+export const updateSort = overwrite(
   signedIn,
   { teamIds: fields.text('团队', 20_000) },
   async ({ db, userId }, { teamIds }) => {

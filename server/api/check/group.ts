@@ -1,6 +1,6 @@
 import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -57,7 +57,7 @@ export const create = command(anyMember, content, async ({ db }, group) => {
   return saved()
 })
 
-export const update = command(groupOfTeam, content, async ({ db, record }, { groupId, ...group }) => {
+export const update = overwrite(groupOfTeam, content, async ({ db, record }, { groupId, ...group }) => {
   await requireOfTeam(db, record.teamId, group)
   await db.update(checkGroup).set(group).where(eq(checkGroup.groupId, groupId))
   return saved()

@@ -1,7 +1,7 @@
 import { and, asc, eq, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -84,7 +84,7 @@ const editor = narrowed(
   ({ record, ...membership }) => isSupervisor(membership) || record.creatorId === membership.member.userId,
 )
 
-export const update = command(editor, content, async ({ db, record }, { pointId, ...point }) => {
+export const update = overwrite(editor, content, async ({ db, record }, { pointId, ...point }) => {
   await requireFreeNumber(db, record.teamId, point.pointNo, pointId)
   await db.update(checkPoint).set(point).where(eq(checkPoint.pointId, pointId))
   return saved()

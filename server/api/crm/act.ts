@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { actTypeOf, actTypes, quickActTypes } from '../../../rules/crm'
 import { isDateTime } from '../../../rules/dates'
 import { metresBetween } from '../../../rules/places'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
@@ -99,7 +99,7 @@ const actEditor = narrowed(ownerOf(crmAct, 'actId'), 'writer of the follow-up', 
 )
 
 /** What it is about stays. */
-export const update = command(actEditor, content, async ({ db, record: { actId, teamId } }, act) => {
+export const update = overwrite(actEditor, content, async ({ db, record: { actId, teamId } }, act) => {
   await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
   await attachFiles(db, teamId, actId, act.fileList)
   return saved()

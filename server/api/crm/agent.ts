@@ -1,6 +1,6 @@
 import { and, asc, eq, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
 import { letFollow } from '../../calls/outdated'
@@ -90,7 +90,7 @@ export const create = command(supervisor, content, async ({ db, team }, { pAgent
 
 const changed = ownerOf(crmAgent, 'agentId', supervisor)
 
-export const update = command(changed, content, async ({ db, team }, { agentId, pAgentId, agentName, mobile }) => {
+export const update = overwrite(changed, content, async ({ db, team }, { agentId, pAgentId, agentName, mobile }) => {
   await lockTree(db, team)
   if (pAgentId) await requireAbove(db, team, pAgentId, agentId)
   await db

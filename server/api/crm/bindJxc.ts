@@ -1,4 +1,4 @@
-import { command, errand, query, saved } from '../../calls/endpoint'
+import { errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, signedIn } from '../../calls/guards'
 import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
@@ -22,7 +22,7 @@ export const updateJxc = errand(
   },
 )
 
-export const setUnBind = command(administrator, {}, async ({ db, team }) => {
+export const setUnBind = overwrite(administrator, {}, async ({ db, team }) => {
   await changeSettings(db, team, { jxcTeamId: '' })
   return saved(null, '解绑成功')
 })

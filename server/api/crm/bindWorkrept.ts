@@ -1,4 +1,4 @@
-import { command, errand, saved } from '../../calls/endpoint'
+import { errand, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn } from '../../calls/guards'
 import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
@@ -17,7 +17,7 @@ export const updateWorkrept = errand(
     bindTeam(inDatabase, call, team, { setting: 'workreptTeamId', projectId: 'workrept', teamId, mobile, code }),
 )
 
-export const setUnBind = command(administrator, {}, async ({ db, team }) => {
+export const setUnBind = overwrite(administrator, {}, async ({ db, team }) => {
   await changeSettings(db, team, { workreptTeamId: '' })
   return saved(null, '解绑成功')
 })

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
@@ -63,7 +63,7 @@ export const create = command(
   },
 )
 
-export const update = command(
+export const update = overwrite(
   dealEditor,
   { ...content, cusId: chosenRecord.fields.cusId },
   async ({ db, record, ...membership }, { cusId, salesId, recDate, amount, detail, itemList }) => {

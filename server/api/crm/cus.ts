@@ -1,6 +1,6 @@
 import { and, eq, inArray, sql } from 'drizzle-orm'
 import { addDays, monthEnd, monthStart, today } from '../../../rules/dates'
-import { command, query, saved } from '../../calls/endpoint'
+import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -87,7 +87,7 @@ const withIds = (records: readonly { cusId: string }[]) =>
     records.map(({ cusId }) => cusId),
   )
 
-export const updateSales = command(
+export const updateSales = overwrite(
   recordsEditor,
   { salesId: fields.id },
   async ({ db, team, records }, { salesId }) => {
@@ -98,7 +98,7 @@ export const updateSales = command(
   },
 )
 
-export const updateCusStatus = command(
+export const updateCusStatus = overwrite(
   recordsEditor,
   { cusStatus: fields.text('状态') },
   async ({ db, team, records }, { cusStatus }) => {
@@ -112,7 +112,7 @@ export const updateCusStatus = command(
   },
 )
 
-export const updateTag = command(
+export const updateTag = overwrite(
   recordsEditor,
   { tag: fields.text('标签', 5000) },
   async ({ db, team, records }, { tag }) => {
@@ -122,7 +122,7 @@ export const updateTag = command(
   },
 )
 
-export const updateLevel = command(
+export const updateLevel = overwrite(
   recordsEditor,
   { level: fields.text('级别') },
   async ({ db, team, records }, { level }) => {
@@ -167,7 +167,7 @@ export const getJxcNewCusNo = query(anyMember, {}, async ({ db, team }) =>
 )
 
 /** Says that this customer is that one of the inventory team. */
-export const updateJxcCus = command(
+export const updateJxcCus = overwrite(
   recordEditor,
   { jxcCusId: fields.id },
   async ({ db, record, ...membership }, { jxcCusId }) => {

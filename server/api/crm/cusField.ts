@@ -1,4 +1,4 @@
-import { command, query } from '../../calls/endpoint'
+import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crm/fields'
 
@@ -14,7 +14,7 @@ export const getCustom = query(anyMember, {}, async ({ db, team }) => ({
   cusFieldList: await customFields(db, team.teamId, 'cus'),
 }))
 
-export const save = command(
+export const save = overwrite(
   supervisor,
   {
     showCusSysField: fieldChoice.shown,

@@ -1,6 +1,6 @@
 import { and, count, desc, eq, isNull, or } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, ownerOf, type Membership } from '../../calls/guards'
 import { refuseGone, refuseRight } from '../../calls/refusal'
@@ -113,7 +113,7 @@ export const create = command(
   },
 )
 
-export const update = command(editor, content, async ({ db, record }, contact) => {
+export const update = overwrite(editor, content, async ({ db, record }, contact) => {
   await db.update(crmContact).set(contact).where(eq(crmContact.manId, record.manId))
   return saved()
 })

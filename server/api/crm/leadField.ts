@@ -1,4 +1,4 @@
-import { command, query } from '../../calls/endpoint'
+import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, invited, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crm/fields'
 
@@ -14,7 +14,7 @@ export const getCustom = query(invited, {}, async ({ db, team }) => ({
   leadFieldList: await customFields(db, team.teamId, 'lead'),
 }))
 
-export const save = command(
+export const save = overwrite(
   supervisor,
   {
     showLeadSysField: fieldChoice.shown,

@@ -1,5 +1,5 @@
 import { and, desc, eq, getTableColumns, gte, lte } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -57,7 +57,7 @@ export const create = command(anyMember, content, async ({ db, member }, activit
   return saved(created!)
 })
 
-export const update = command(activityEditor, content, async ({ db }, { actId, ...activity }) => {
+export const update = overwrite(activityEditor, content, async ({ db }, { actId, ...activity }) => {
   requireOrder(activity)
   await db.update(crmMarketAct).set(activity).where(eq(crmMarketAct.actId, actId))
   return saved()

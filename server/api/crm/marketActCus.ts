@@ -1,5 +1,5 @@
 import { and, asc, eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
@@ -87,7 +87,7 @@ async function requireEntry(db: Database, record: Activity, membership: Membersh
   if (!mayChange(membership, record) && !mayChange(membership, entry)) refuseRight()
 }
 
-export const update = command(
+export const update = overwrite(
   anyActivity,
   { cusId: fields.id, remark },
   async ({ db, record, ...membership }, { actId, cusId, remark }) => {

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { noDate } from '../../../rules/crm'
 import { isDate } from '../../../rules/dates'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
@@ -68,7 +68,7 @@ export const create = command(
   },
 )
 
-export const update = command(
+export const update = overwrite(
   opptReader,
   { ...content, cusId: fields.optionalId },
   async ({ db, record, ...membership }, { cusId = record.cusId, opptId, ...form }) => {

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { requireUnsold } from '../../subjects/crm/deals'
@@ -33,7 +33,7 @@ export const create = command(supervisor, content, async ({ db, team }, { price,
 
 const owned = ownerOf(goods, 'prodId', supervisor)
 
-export const update = command(owned, content, async ({ db, record }, { price, ...rest }) => {
+export const update = overwrite(owned, content, async ({ db, record }, { price, ...rest }) => {
   await db
     .update(goods)
     .set({ ...rest, stdPrice: price || '0' })

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { isDateTime, now } from '../../../rules/dates'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
@@ -91,7 +91,7 @@ export const create = command(
   },
 )
 
-export const update = command(owner, content, async ({ db, record }, { subject, remindDate, detail }) => {
+export const update = overwrite(owner, content, async ({ db, record }, { subject, remindDate, detail }) => {
   const isMoved = remindDate.slice(0, 16) !== record.remindDate.slice(0, 16)
   if (isMoved) refusePast(remindDate)
   await db

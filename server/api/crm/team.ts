@@ -1,6 +1,6 @@
 import { and, asc, eq, inArray, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, query, saved } from '../../calls/endpoint'
+import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn, supervisor } from '../../calls/guards'
 import type { ProcessRule } from '../../subjects/crm/alerts'
@@ -19,7 +19,7 @@ export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, call 
   return { ...record, jxcTeamName: nameOf(jxcTeamId), workreptTeamName: nameOf(workreptTeamId) }
 })
 
-export const updateCusLabel = command(
+export const updateCusLabel = overwrite(
   supervisor,
   { cusLabel: fields.requiredText('客户名称', 10) },
   async ({ db, team }, { cusLabel }) => {
@@ -64,7 +64,7 @@ export const getSalesProcessInfo = query(administrator, {}, async ({ db, team })
 const days = (label: string) =>
   v.pipe(v.union([v.literal(''), fields.wholeNumber(label, 0, 3650)], `${label}必须是整数`), v.transform(String))
 
-export const updateSaleProcess = command(
+export const updateSaleProcess = overwrite(
   administrator,
   {
     ifEnableSaleProcess: fields.yesNo,

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { command, saved } from '../../calls/endpoint'
+import { overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -11,7 +11,7 @@ import { updateMember } from '../../subjects/members'
 import { teamMember } from '../../tables/teams'
 
 /** Chooses whose customers an ordinary member sees beside their own; `permitUserIds` is joined by commas. */
-export const updatePermitUserIds = command(
+export const updatePermitUserIds = overwrite(
   administrator,
   { userId: fields.id, permitUserIds: fields.text('可看用户', 200_000) },
   async ({ db, team }, { userId, permitUserIds }) => {
@@ -27,11 +27,13 @@ export const updatePermitUserIds = command(
 )
 
 /** Whether the caller gets the reports as messages. */
-export const setSubscribe = command(anyMember, {}, ({ db, team, member }) => {
+export const setSubscribe = overwrite(anyMember, {}, ({ db, team, member }) => {
   if (!canNotify()) refuse('服务器尚未设置通知服务，无法推送')
   return subscribe(db, team, member.userId, 'Y')
 })
-export const setUnSubscribe = command(anyMember, {}, ({ db, team, member }) => subscribe(db, team, member.userId, 'N'))
+export const setUnSubscribe = overwrite(anyMember, {}, ({ db, team, member }) =>
+  subscribe(db, team, member.userId, 'N'),
+)
 
 async function subscribe(db: Database, team: Team, userId: string, ifSubscribeReport: YesNo) {
   await updateMember(db, team, userId, { ifSubscribeReport })

@@ -1,6 +1,6 @@
 import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -101,13 +101,13 @@ async function tellOfUpload(db: Database, membership: Membership, { teamId, root
   })
 }
 
-export const updateName = command(fileEditor, { fileName }, async ({ db, item, member }, { fileId, fileName }) => {
+export const updateName = overwrite(fileEditor, { fileName }, async ({ db, item, member }, { fileId, fileName }) => {
   await db.update(cabinetItem).set({ itemName: fileName }).where(eq(cabinetItem.itemId, fileId))
   await addToLog(db, item, member.userId, '重命名')
   return saved()
 })
 
-export const updateFolder = command(
+export const updateFolder = overwrite(
   fileEditor,
   { folderId: fields.chosenId('请选择目标文件夹') },
   async ({ db, item, ...membership }, { fileId, folderId }) => {

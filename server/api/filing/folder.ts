@@ -1,5 +1,5 @@
 import { and, asc, eq, ne, sql } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -43,7 +43,7 @@ export const create = command(
   },
 )
 
-export const update = command(folderEditor, { folderName }, async ({ db }, { folderId, folderName }) => {
+export const update = overwrite(folderEditor, { folderName }, async ({ db }, { folderId, folderName }) => {
   await db.update(cabinetItem).set({ itemName: folderName }).where(eq(cabinetItem.itemId, folderId))
   return saved()
 })
@@ -55,7 +55,7 @@ async function requireOwnContents(db: Database, { member, ...rest }: Membership,
   if (await db.$count(cabinetItem, ofOthers)) refuse('文件夹中有其他成员的文件，请联系管理员')
 }
 
-export const updatePFolder = command(
+export const updatePFolder = overwrite(
   folderEditor,
   { pFolderId: fields.chosenId('请选择目标文件夹') },
   async ({ db, item, ...membership }, { folderId, pFolderId }) => {

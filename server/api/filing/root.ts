@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -62,7 +62,7 @@ export const getInfo = query(rootManager, {}, async ({ db, root }) => {
   }
 })
 
-export const updatePermit = command(
+export const updatePermit = overwrite(
   rootManager,
   permissions,
   async ({ db, root }, { teamId, rootId, rootName, readerIds, editorIds, noticeAfterUpload }) => {
@@ -82,7 +82,7 @@ export const updatePermit = command(
   },
 )
 
-export const updateRootName = command(rootManager, { rootName }, async ({ db }, { rootId, rootName }) => {
+export const updateRootName = overwrite(rootManager, { rootName }, async ({ db }, { rootId, rootName }) => {
   await db.update(cabinetRoot).set({ rootName }).where(eq(cabinetRoot.rootId, rootId))
   return saved()
 })

@@ -2,7 +2,7 @@ import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
 import * as v from 'valibot'
 import { renamedIn } from '../../../rules/definedFields'
 import { formFieldTypes, problemWithFields } from '../../../rules/form'
-import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -138,7 +138,7 @@ export const create = command(supervisor, design, async ({ db, team }, body) => 
 })
 
 /** Records keep what they hold for fields that are gone, and follow statuses and options that are called otherwise now. */
-export const update = command(formAdministrator, design, async ({ db, team, record }, body) => {
+export const update = overwrite(formAdministrator, design, async ({ db, team, record }, body) => {
   const changed = await check(db, team, body)
   await db.update(customForm).set(changed).where(eq(customForm.formId, record.formId))
   const isOfForm = eq(formRecord.formId, record.formId)

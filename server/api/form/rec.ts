@@ -4,7 +4,7 @@ import { firstValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
 import { readPhone } from '../../../rules/phones'
 import { kindOf } from '../../../rules/definedFields'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { refuse, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -124,12 +124,14 @@ const countOwn = (db: Database, formId: string, userId: string) =>
 export const getRecQtyByUserId = query(formVisitor, {}, ({ db, record, userId }) => countOwn(db, record.formId, userId))
 
 /** What is left out stays as it is: who changes the status doesn't undo what somebody else writes meanwhile. */
-export const update = command(
+export const update = overwrite(
   recordVisitor,
   {
     recStatus: v.optional(fields.text('状态')),
     creatorUserName: v.optional(creatorUserName),
     valueList: v.optional(fieldValues),
+    /** The record's form, which tells nothing new. */
+    formId: fields.optionalId,
     wxFormId: fields.text('表单编号'),
   },
   async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {

@@ -5,7 +5,7 @@ import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import { lendActs, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lend'
 import { formatStock } from '../../../rules/numbers'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
   anyMember,
@@ -188,7 +188,7 @@ function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
 const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof lend>) =>
   db.update(lend).set(values).where(eq(lend.lendId, lendId))
 
-export const update = command(owned, content, async ({ db, ...context }, body) => {
+export const update = overwrite(owned, content, async ({ db, ...context }, body) => {
   const { record } = context
   requireAct(context, 'edit')
   const head = await headOf(db, context, record, body)

@@ -1,7 +1,7 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { removeReactions, withComments } from '../../subjects/comments'
-import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { attachFiles, openPictures, fileList, withFiles } from '../../subjects/files'
 import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
@@ -122,7 +122,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
 
 const managed = ownerOf(notice, 'noticeId', supervisor)
 
-export const update = command(managed, content, async ({ db, record, member }, body) => {
+export const update = overwrite(managed, content, async ({ db, record, member }, body) => {
   const { linkFormId } = body
   // What a colleague has linked stays.
   if (linkFormId && linkFormId !== record.linkFormId) await requireForm(db, linkFormId, member.userId)
@@ -136,7 +136,7 @@ export const update = command(managed, content, async ({ db, record, member }, b
   return saved()
 })
 
-export const setIfTop = command(managed, { ifTop: fields.yesNo }, async ({ db, record }, { ifTop }) => {
+export const setIfTop = overwrite(managed, { ifTop: fields.yesNo }, async ({ db, record }, { ifTop }) => {
   await db.update(notice).set({ ifTop }).where(eq(noticeId, record.noticeId))
   return saved(null, ifTop === 'Y' ? '已置顶' : '已取消置顶')
 })

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { billEditor, taskEditor } from '../../subjects/proj/projects'
 import { projectBill } from '../../tables/proj'
@@ -23,7 +23,7 @@ const change = (values: Partial<typeof projectBill.$inferInsert>) =>
 export const setFinish = change({ ifFinish: 'Y' })
 export const setUnFinish = change({ ifFinish: 'N' })
 
-export const update = command(billEditor, { billName }, async ({ db, record }, { billName }) => {
+export const update = overwrite(billEditor, { billName }, async ({ db, record }, { billName }) => {
   await db.update(projectBill).set({ billName }).where(eq(projectBill.billId, record.billId))
   return saved()
 })
@@ -32,7 +32,7 @@ export const update = command(billEditor, { billName }, async ({ db, record }, {
  * Takes the order and nothing else from the list: of two people who sort at once the later one is right, and what
  * somebody added or deleted meanwhile stays so. New items come last.
  */
-export const updateSortId = command(
+export const updateSortId = overwrite(
   taskEditor,
   { billList: v.pipe(v.array(v.object({ billId: fields.id }), '清单不正确'), v.maxLength(1000, '清单太长')) },
   async ({ db, record: { taskId } }, { billList }) => {

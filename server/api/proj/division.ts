@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { command, deleted, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { deleteTasks } from '../../subjects/proj/boards'
 import { divisionManager, noteEdit, projectManager } from '../../subjects/proj/projects'
@@ -14,7 +14,7 @@ export const create = command(projectManager, { divisionName }, async ({ db, rec
   return saved()
 })
 
-export const update = command(divisionManager, { divisionName }, async ({ db, record }, { divisionName }) => {
+export const update = overwrite(divisionManager, { divisionName }, async ({ db, record }, { divisionName }) => {
   await db.update(projectDivision).set({ divisionName }).where(eq(projectDivision.divisionId, record.divisionId))
   return saved()
 })

@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, query, saved, type Guard } from '../../calls/endpoint'
+import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -208,19 +208,19 @@ export const setUnTop = turn({ ifSetTop: 'N' })
 export const setPrivate = turn({ ifPrivate: 'Y' })
 export const setUnPrivate = turn({ ifPrivate: 'N' })
 
-export const updateName = command(projectEditor, { projectName }, async ({ db, record, member }, { projectName }) => {
+export const updateName = overwrite(projectEditor, { projectName }, async ({ db, record, member }, { projectName }) => {
   await update(db, record, { projectName })
   await noteEdit(db, record.projectId, member, '修改了名称')
   return saved()
 })
 
-export const updateDetail = command(projectEditor, { detail }, async ({ db, record, member }, { detail }) => {
+export const updateDetail = overwrite(projectEditor, { detail }, async ({ db, record, member }, { detail }) => {
   await update(db, record, { detail })
   await noteEdit(db, record.projectId, member, '修改了说明')
   return saved()
 })
 
-export const updateOwner = command(
+export const updateOwner = overwrite(
   projectManager,
   { ownerUserId: fields.chosenId('请选择负责人') },
   async ({ db, record, member }, { ownerUserId }) => {
@@ -231,7 +231,7 @@ export const updateOwner = command(
   },
 )
 
-export const updateMember = command(
+export const updateMember = overwrite(
   projectEditor,
   { memberUserIds: fields.ids },
   async ({ db, record, member }, { memberUserIds }) => {

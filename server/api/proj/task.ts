@@ -1,7 +1,7 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { priorities } from '../../../rules/proj'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -142,31 +142,31 @@ export const setUnFinish = finish('N')
 
 const taskPage = ({ taskId, teamId }: Task) => `/proj/task/info?taskId=${taskId}&teamId=${teamId}`
 
-export const updateName = command(taskEditor, { taskName }, ({ db, record, ...membership }, values) =>
+export const updateName = overwrite(taskEditor, { taskName }, ({ db, record, ...membership }, values) =>
   change(db, record, membership, { taskName: values.taskName }, '修改了'),
 )
-export const updateDetail = command(
+export const updateDetail = overwrite(
   taskEditor,
   { detail: fields.text('说明', 5000) },
   ({ db, record, ...membership }, { detail }) => change(db, record, membership, { detail }, '修改了'),
 )
-export const updatePriority = command(taskEditor, { priority }, ({ db, record, ...membership }, { priority }) =>
+export const updatePriority = overwrite(taskEditor, { priority }, ({ db, record, ...membership }, { priority }) =>
   change(db, record, membership, { priority }, '修改了'),
 )
-export const updateStartDate = command(
+export const updateStartDate = overwrite(
   taskEditor,
   { startDate: fields.optionalDate('开始日期') },
   ({ db, record, ...membership }, { startDate }) =>
     change(db, record, membership, { startDate: startDate || null }, '修改了'),
 )
-export const updateDueDate = command(
+export const updateDueDate = overwrite(
   taskEditor,
   { dueDate: fields.optionalDate('截止日期') },
   ({ db, record, ...membership }, { dueDate }) =>
     change(db, record, membership, { dueDate: dueDate || null }, '修改了'),
 )
 
-export const updateOwner = command(
+export const updateOwner = overwrite(
   taskEditor,
   { ownerUserId: fields.chosenId('请选择负责人') },
   async ({ db, record, ...membership }, { ownerUserId }) => {
@@ -175,7 +175,7 @@ export const updateOwner = command(
   },
 )
 
-export const updateMember = command(
+export const updateMember = overwrite(
   taskEditor,
   { memberUserIds: fields.ids },
   async ({ db, record, ...membership }, { memberUserIds }) => {

@@ -1,5 +1,5 @@
 import { and, desc, eq } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -37,7 +37,7 @@ export const create = command(permit('refer_add'), content, async ({ db, team },
   return saved(created!)
 })
 
-export const update = command(
+export const update = overwrite(
   ownerOf(partner, 'refId', permit('refer_edit')),
   content,
   async ({ db, record }, { refName, mobile, tel, remark }) => {

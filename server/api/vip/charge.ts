@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import type { Money } from '../../../rules/money'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -47,7 +47,7 @@ export const create = command(
 const owned = ownerOf(charge, 'chargeId', editor)
 
 /** Whose card it is, of which kind and when never changes. */
-export const update = command(owned, chargeContent, async ({ db, team, record }, body) => {
+export const update = overwrite(owned, chargeContent, async ({ db, team, record }, body) => {
   await updateCharge(db, team, record, body)
   return saved(null, '充值成功')
 })

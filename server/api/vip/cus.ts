@@ -1,7 +1,7 @@
 import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { readPhone } from '../../../rules/phones'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -99,7 +99,7 @@ function refuseWalkIn({ ifSanke, cusName }: typeof customer.$inferSelect) {
   if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能修改或删除`)
 }
 
-export const update = command(
+export const update = overwrite(
   ownerOf(customer, 'cusId', permit('cus_edit')),
   content,
   async ({ db, team, record }, body) => {

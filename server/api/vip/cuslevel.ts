@@ -1,7 +1,7 @@
 import { and, asc, count, eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { add, compare } from '../../../rules/decimals'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -50,7 +50,7 @@ export const create = command(permit('cus_edit'), content, async ({ db, team }, 
 
 const owned = ownerOf(level, 'levelId', permit('cus_edit'))
 
-export const update = command(owned, content, async ({ db, record }, { sortId, levelName, disRate }) => {
+export const update = overwrite(owned, content, async ({ db, record }, { sortId, levelName, disRate }) => {
   await db.update(level).set({ sortId, levelName, disRate }).where(eq(level.levelId, record.levelId))
   return saved()
 })

@@ -4,7 +4,7 @@ import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
 import { mayRepay } from '../../../rules/vip'
-import { command, deleted, query, saved, view } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -83,7 +83,7 @@ export const create = command(
 const owned = ownerOf(sale, 'saleId', editor)
 
 /** Whom the sale was to, when and of what kind never changes. */
-export const update = command(owned, saleContent, async ({ db, team, record }, body) => {
+export const update = overwrite(owned, saleContent, async ({ db, team, record }, body) => {
   await updateSale(db, team, record, body)
   return saved()
 })

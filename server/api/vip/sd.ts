@@ -1,7 +1,7 @@
 import { and, desc, eq, getTableColumns } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { contains } from '../../database/sqlText'
@@ -74,7 +74,7 @@ export const create = command(
 )
 
 /** What has left, when and by which parcel never changes. */
-export const update = command(
+export const update = overwrite(
   ownerOf(shipment, 'sdId', permit('sd_edit')),
   receiver,
   async ({ db, record }, { remark, recManName, recMobile, recAddress }) => {

@@ -1,6 +1,6 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, errand, saved } from '../../calls/endpoint'
+import { errand, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -16,7 +16,7 @@ const set = (db: Database, teamId: string, column: 'settings' | 'shopFront', val
     .set({ [column]: sql`${teams[column]} || ${JSON.stringify(values)}::jsonb` })
     .where(eq(teams.teamId, teamId))
 
-export const updateStdFreight = command(
+export const updateStdFreight = overwrite(
   administrator,
   { stdFreight: fields.positiveDecimal('运费', 2) },
   async ({ db }, { teamId, stdFreight }) => {
@@ -25,7 +25,7 @@ export const updateStdFreight = command(
   },
 )
 
-export const updateNotice = command(administrator, { notice: fields.text('公告', 100) }, async ({ db }, body) => {
+export const updateNotice = overwrite(administrator, { notice: fields.text('公告', 100) }, async ({ db }, body) => {
   await set(db, body.teamId, 'settings', { notice: body.notice })
   return saved()
 })
@@ -50,7 +50,7 @@ const slides = v.pipe(
   v.maxLength(20, '最多20张轮播图'),
 )
 
-export const updateCarousel = command(
+export const updateCarousel = overwrite(
   administrator,
   { carousel: json(slides, '轮播图不正确') },
   async ({ db, team }, { teamId, carousel }) => {
@@ -70,7 +70,7 @@ export const updateCarousel = command(
   },
 )
 
-export const updateProdListShow = command(
+export const updateProdListShow = overwrite(
   administrator,
   {
     prodListShow: json(

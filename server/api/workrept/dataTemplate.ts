@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, query, saved } from '../../calls/endpoint'
+import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -12,7 +12,7 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: awa
 const item = v.object({ fieldId: fields.optionalId, fieldName: fields.text('项目名称', 50) })
 
 /** The whole list in its new order. What is missing is asked for no longer, and stays in the reports that have it. */
-export const save = command(
+export const save = overwrite(
   administrator,
   { fieldList: v.pipe(v.array(item, '数据项目不正确'), v.maxLength(50, '数据项目不能超过50个')) },
   async ({ db, team: { teamId } }, { fieldList }) => {

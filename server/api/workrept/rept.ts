@@ -2,7 +2,7 @@ import { and, desc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workrept'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, findMembership, narrowed, ownerOf, signedIn, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -171,7 +171,7 @@ const own = narrowed(
   ({ record, member }) => record.creatorId === member.userId,
 )
 
-export const update = command(
+export const update = overwrite(
   own,
   content,
   async ({ db, afterwards, team, member, record }, { fileList, ...written }) => {

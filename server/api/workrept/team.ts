@@ -1,9 +1,9 @@
 import * as v from 'valibot'
-import { command, saved } from '../../calls/endpoint'
+import { overwrite, saved } from '../../calls/endpoint'
 import { administrator } from '../../calls/guards'
 import { changeSettings } from '../../subjects/teamRecord'
 
-export const updateReportTemplate = command(
+export const updateReportTemplate = overwrite(
   administrator,
   // As it was written: blank lines may be meant to be filled in.
   { reportTemplate: v.pipe(v.string('模板内容不正确'), v.maxLength(500, '模板内容不能超过500个字')) },

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import type { RecordKind } from '../../../rules/crm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor, type Membership } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
@@ -48,7 +48,7 @@ export const recordCalls = (kind: RecordKind) => ({
     },
   ),
 
-  update: command(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
+  update: overwrite(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
 
   remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId } }) => {
     if (await db.$count(crmDeal, eq(crmDeal.cusId, cusId))) refuse('已有签单记录，不能删除')

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { noteRights, type Direction } from '../../../rules/goods'
-import { command, deleted, query, saved, view, type Answer, type Endpoint } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved, view, type Answer, type Endpoint } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, whoMay } from '../../calls/guards'
 import { printedNote, printFields } from '../../printing/note'
@@ -92,7 +92,7 @@ export function noteEndpoints<D extends Direction>(direction: D) {
       return saved({ [noteId]: created.noteId })
     }),
 
-    update: command(owned('edit'), content, async ({ db, record, ...membership }, body) => {
+    update: overwrite(owned('edit'), content, async ({ db, record, ...membership }, body) => {
       await updateNote(db, membership, record, read(body))
       return saved()
     }),

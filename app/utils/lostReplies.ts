@@ -1,0 +1,52 @@
+import { currentPage, replace, type StackedPage } from '../shell/stack'
+
+export interface CorrectionSettings<Fields> {
+  /** What the reply to a new record and the page's query both call its id: with it the page changes the record. */
+  idName?: string
+  /** The page that shows the record, where the form can't change what it has sent off, such as an application. */
+  shownAt?: string
+  /** Whether the person may change what they have just created. */
+  mayCorrect?: () => boolean
+  /** Fields that stay as they were first saved. */
+  fixed?: (keyof Fields)[]
+}
+
+/** A record that was saved unnoticed. */
+export interface SavedRecord {
+  /** Whether the form that opens holds what was changed since. */
+  takesChanges: boolean
+  open(): unknown
+}
+
+/**
+ * Who sends a form and hears nothing may correct it before the next try. When it turns out that the first had been saved,
+ * the page opens that record instead, with the corrections in its form.
+ */
+export function useLostReplies<Fields extends object>(
+  page: StackedPage,
+  record: Fields,
+  { idName, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
+) {
+  /** What the form held each time, as JSON. One of them may have been saved. */
+  const unanswered: string[] = []
+  const isUncertain = (name: string, value: unknown) =>
+    unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
+
+  function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecord | undefined {
+    const id = idName && mayCorrect() && (obj as Record<string, unknown> | null)?.[idName]
+    if (!id) return undefined
+    if (shownAt) {
+      return { takesChanges: false, open: () => replace(shownAt, { teamId: page.query.teamId, [idName]: String(id) }) }
+    }
+    const changes = Object.entries(record).filter(([name, value]) => isUncertain(name, value))
+    const takesChanges = !changes.some(([name]) => fixed.includes(name as keyof Fields))
+    return {
+      takesChanges,
+      async open() {
+        await replace(page.path, { ...page.query, [idName]: String(id) })
+        if (takesChanges) currentPage()!.corrections = Object.fromEntries(changes)
+      },
+    }
+  }
+  return { unanswered, savedRecord }
+}

@@ -1,0 +1,67 @@
+import { beforeAll, expect, test } from 'vitest'
+import { addDays, today } from '../rules/dates'
+import { reportPeriod } from '../rules/workrept'
+import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
+
+let lin: Phone
+let samples: Awaited<ReturnType<typeof openSamples>>
+beforeAll(async () => {
+  const app = await startApp()
+  lin = await app.phone()
+  await lin.signIn('林小满')
+  samples = await openSamples(lin)
+})
+
+/** The server does what it is asked, and the phone never hears of it. */
+async function loseReply(path: string) {
+  await lin.page.route(
+    `**${path}`,
+    async (route) => {
+      await route.fetch()
+      await route.abort()
+    },
+    { times: 1 },
+  )
+}
+
+test('a debt is paid as often as the person means to', async () => {
+  const teamId = samples.teamOf('vip')
+  const { prodId } = (await samples.ask('/vip/prod/create', { teamId, prodName: '货架', unit: '个', initQty: 9 })).obj
+  const itemList = [{ prodId, qty: 1, stdPrice: 300 }]
+  const { saleId } = (await samples.ask('/vip/sale/create', { teamId, bizType: 'amt', itemList })).obj
+  const paid = async () => (await samples.ask('/vip/sale/getInfo', { saleId })).obj.recAmt
+  await lin.open(`/vip/sale/infoamt?saleId=${saleId}&teamId=${teamId}`)
+  const repay = async () => {
+    await lin.page.getByRole('button', { name: '还款' }).click()
+    await lin.type('请输入', '100')
+    await lin.tap('确定')
+  }
+
+  await loseReply('/vip/sale/addRecAmt')
+  await repay()
+  await lin.sees(/没有收到回复/)
+  await lin.tap('取消')
+  expect(await paid()).toBe('100.00')
+  await repay()
+  await lin.tap('再提交一次')
+  await lin.sees('还款成功')
+  expect(await paid()).toBe('200.00')
+})
+
+test('the next day’s report is another one than that which was saved unnoticed', async () => {
+  const teamId = samples.teamOf('workrept')
+  const write = async (day: string, text: string) => {
+    const { reptDate } = reportPeriod('日报', day)
+    await lin.open(`/workrept/rept/edit?${new URLSearchParams({ teamId, reptType: '日报', reptDate })}`)
+    await lin.type('报告内容', text)
+    await lin.tap('提交上传')
+  }
+  await loseReply('/workrept/rept/create')
+  await write(addDays(today(), 1), '第一天的事')
+  await lin.sees(/没有收到回复/)
+  await write(addDays(today(), 2), '第二天的事')
+  await lin.sees('第二天的事')
+  const { obj } = await samples.ask('/workrept/rept/getList', { teamId, keyword: '天的事' })
+  expect(obj.list.map(({ detail }: { detail: string }) => detail)).toEqual(['第二天的事', '第一天的事'])
+})

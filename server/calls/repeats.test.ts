@@ -1,0 +1,50 @@
+import { beforeAll, expect, test } from 'vitest'
+import { openSampleTeam, teamOf } from '../testing/server'
+
+const { lin } = await openSampleTeam('form')
+const teams: Record<string, string> = {}
+beforeAll(async () => {
+  for (const product of ['form', 'vip', 'workrept']) teams[product] = await teamOf(lin, product)
+})
+
+const design = {
+  ...{ formName: '订餐', ownerUserId: '', ifAllowAllMemberCreate: 'Y', recStatus: '新到,完成' },
+  fieldList: [{ fieldId: 'dish', fieldName: '菜', fieldType: '单行框' }],
+}
+const makeForm = (more: object) =>
+  lin('/form/form/create', { teamId: teams.form, ...design, ownerUserId: lin.userId, ...more })
+
+test('a form that is designed is made once, however often it is sent', async () => {
+  const sent = { wxFormId: 'designed' }
+  const first = await makeForm(sent)
+  expect(first.state).toBe('success')
+  expect(await makeForm(sent)).toEqual(first)
+})
+
+test('a status follows another, though both calls name the same form', async () => {
+  const { formId } = (await makeForm({})).obj
+  const { recId } = (await lin('/form/rec/create', { formId, creatorUserName: '林小满', valueList: [] })).obj
+  const turn = (recStatus: string) => lin('/form/rec/update', { recId, formId, recStatus })
+  for (const status of ['完成', '新到', '完成']) expect((await turn(status)).state).toBe('success')
+  expect((await lin('/form/rec/getInfo', { recId })).obj.recStatus).toBe('完成')
+})
+
+test('who gives up and begins anew is asked whether they mean the same', async () => {
+  const { prodId } = (await lin('/vip/prod/create', { teamId: teams.vip, prodName: '面粉', unit: '袋', initQty: 9 }))
+    .obj
+  const itemList = [{ prodId, qty: 1, stdPrice: 300 }]
+  const { saleId } = (await lin('/vip/sale/create', { teamId: teams.vip, bizType: 'amt', itemList })).obj
+  const repay = (formId: string) => lin('/vip/sale/addRecAmt', { saleId, recAmt: '100', formId })
+  const first = await repay('a/1')
+  expect(await repay('a/1')).toEqual(first)
+  expect(await repay('a/2')).toMatchObject({ earlier: { meaning: 'creation', reply: { msg: first.msg } } })
+  expect((await repay('b/2')).state).toBe('success')
+  expect((await lin('/vip/sale/getInfo', { saleId })).obj.recAmt).toBe('200.00')
+})
+
+test('corrections of what is saved as a whole go over the first try', async () => {
+  const save = (fieldName: string) =>
+    lin('/workrept/dataTemplate/save', { teamId: teams.workrept, formId: 'items', fieldList: [{ fieldName }] })
+  await save('营业额')
+  expect(await save('收入')).toMatchObject({ earlier: { meaning: 'change' } })
+})
