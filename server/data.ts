@@ -11,6 +11,7 @@ import { findSecret } from './secret'
 import { removeCutUploads } from './outside/storage'
 import { tidyFiles } from './subjects/files'
 import { inTransaction } from './database/inTransaction'
+import { logFailure } from './log'
 
 /** All that lasts while the server runs. */
 export interface ServerData {
@@ -33,8 +34,8 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
 /** Does for as long as the server runs what is due from time to time. */
 export function beginRegularWork({ db }: ServerData) {
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
-    setInterval(() => work(db).catch((error) => console.error('regular work failed:', error)), minutes * 60_000)
-  void removeCutUploads().catch((error) => console.error('cut uploads could not be removed:', error))
+    setInterval(() => work(db).catch((error) => logFailure('regular work failed', error)), minutes * 60_000)
+  void removeCutUploads().catch((error) => logFailure('cut uploads could not be removed', error))
   regularly(removeCutUploads, 24 * 60)
   regularly(tidy, 10)
   regularly(sendReminders, 1)

@@ -1,7 +1,7 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { beginRegularWork, openServerData } from './data'
 import { createServer } from './calls/http'
-import { mayStandIn } from './outside/standIns'
+import { maySignInAsSample } from './outside/standIns'
 import { serveApp } from './served/app'
 import { settings } from './settings'
 
@@ -17,10 +17,12 @@ serveApp(app)
 const server = createAdaptorServer({ fetch: app.fetch })
 server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
-  if (mayStandIn()) {
+  if (maySignInAsSample()) {
     console.log(
       `注意：在 settings.env 中设置 PUBLIC_URL 之前，能访问端口${settings.port}的任何人都可以用示例人员的身份登录。`,
     )
+  } else if (settings.demo.isOpen) {
+    console.log('注意：任何人都可以用“登录演示帐号”进入示例公司。不需要时，在 settings.env 中设置 DEMO=off。')
   }
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })

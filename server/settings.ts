@@ -2,14 +2,20 @@ import { readFileSync } from 'node:fs'
 import { parseEnv } from 'node:util'
 
 const file = parseEnv(readFileSync(process.env.SETTINGS_FILE ?? 'settings.env', 'utf8')) as Record<string, string>
-const setting = (name: string) => process.env[name] ?? file[name] ?? ''
+const setting = (name: string, usual = '') => process.env[name] ?? file[name] ?? usual
+
+/** Older settings name the demo account: whoever had emptied one of these lines wanted no demo. */
+const usualDemo = ['DEMO_USER_ID', 'DEMO_PASSWORD'].every((name) => setting(name, 'usual')) ? 'on' : 'off'
 
 /** Each is described in settings.env. */
 export const settings = {
   publicUrl: setting('PUBLIC_URL').replace(/\/+$/, ''),
   timeZone: setting('TIME_ZONE') || 'Asia/Shanghai',
-  demoUserId: setting('DEMO_USER_ID'),
-  demoPassword: setting('DEMO_PASSWORD'),
+  demo: {
+    isOpen: (setting('DEMO') || usualDemo) === 'on',
+    userId: setting('DEMO_USER_ID') || '100001',
+    password: setting('DEMO_PASSWORD') || 'dizzis',
+  },
   staffUserIds: setting('STAFF_USER_IDS').split(/[,\s]+/),
   wechat: {
     phone: { appId: setting('WECHAT_PHONE_APP_ID'), secret: setting('WECHAT_PHONE_APP_SECRET') },

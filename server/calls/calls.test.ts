@@ -71,6 +71,21 @@ test.each([
   expect(asked.headers.get('access-control-allow-origin')).toBe(status === 200 ? origin : null)
 })
 
+test('pages open under any name, their calls are answered, and other websites neither read nor frame anything', async () => {
+  const ask = (method: string, path: string, headers: object) =>
+    testServer.server.request(path, { method, headers: { host: 'behind-the-proxy', ...headers } })
+  const origin = 'https://second-name.example'
+  const opened = await ask('GET', '/acct/voucher/printNote', { origin, accept: 'text/html' })
+  expect(opened.status).toBe(200)
+  expect(opened.headers.get('access-control-allow-origin')).toBe(null)
+  expect(opened.headers.get('content-security-policy')).toContain("frame-ancestors 'self' https://localhost capacitor:")
+  expect((await ask('GET', '/shared', {})).headers.get('content-security-policy')).toMatch(/frame-ancestors 'none'$/)
+
+  const post = async (site: string) =>
+    (await ask('POST', '/center/login/getWebLogin', { origin, 'sec-fetch-site': site })).status
+  expect([await post('same-origin'), await post('same-site'), await post('cross-site')]).toEqual([200, 403, 403])
+})
+
 test.each([
   ['broken JSON', '{"teamId":', {}, 200, 'error'],
   ['a list instead of a record', '[]', {}, 200, 'error'],

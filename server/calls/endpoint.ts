@@ -8,6 +8,7 @@ import { refuseEndless } from './defaultLimits'
 import { answerOnce } from './repeats'
 import { nameState, refuseAfterLook, tellOutdated } from './outdated'
 import { inTransaction } from '../database/inTransaction'
+import { logFailure } from '../log'
 
 /** Who is calling, and where. */
 export interface Call {
@@ -145,7 +146,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       return keepsNoReply ? answer() : answerOnce(db, call, { number, sent, writesOver }, answer)
     }
     const reply = await inTransaction(pool, write).catch((error) => tellOutdated(error))
-    for (const step of steps) step().catch((error) => console.error('after a saved call:', error))
+    for (const step of steps) step().catch((error) => logFailure('after a saved call', error))
     return reply
   })
 }

@@ -25,6 +25,7 @@ import { sharedFiles } from '../served/sharedFiles'
 import { setOwnSecret } from '../secret'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
+import { logFailure } from '../log'
 
 export const sessionCookie = 'ASP.NET_SessionId'
 
@@ -38,9 +39,13 @@ export function createServer({ db, secret }: ServerData) {
   const server: Server = new Hono()
 
   server.use(async (context, next) => {
-    const origin = context.req.header('origin')
-    if (origin && !isOwnOrigin(origin, context.req.header('host'))) return context.text('', 403)
+    const isRead = ['GET', 'HEAD'].includes(context.req.method)
+    if (!isRead && !isFromOwnPage(context)) return context.text('', 403)
     await next()
+  })
+  server.get('/*', async (context, next) => {
+    await next()
+    if (/html|pdf/.test(context.res.headers.get('content-type') ?? '')) limitFrames(context)
   })
   const allowPhones = cors({ origin: phoneOrigins })
   server.use((context, next) =>
@@ -100,7 +105,7 @@ export function createServer({ db, secret }: ServerData) {
   server.route('/', customerService(db))
 
   server.onError((error, context) => {
-    console.error(`${context.req.method} ${context.req.path} failed:`, error)
+    logFailure(`${context.req.method} ${context.req.path} failed`, error)
     return context.text('', 500)
   })
   return server
@@ -148,8 +153,23 @@ const plainPage = (message: string) =>
 
 const failure = (msg: string) => ({ state: 'error', msg, obj: null })
 
-function isOwnOrigin(origin: string, host = '') {
-  return phoneOrigins.includes(origin) || origin === settings.publicUrl || origin.replace(/^https?:\/\//, '') === host
+/**
+ * What other websites make a browser post is refused; they can't read what they make it get. A browser knows best which
+ * page is this server's own, since a proxy may not pass on the name that was asked for, but old ones don't say so.
+ */
+function isFromOwnPage({ req }: Context) {
+  const origin = req.header('origin')
+  if (!origin || req.header('sec-fetch-site') === 'same-origin') return true
+  const isNamed = [...phoneOrigins, settings.publicUrl].includes(origin)
+  return isNamed || origin.replace(/^https?:\/\//, '') === req.header('host')
+}
+
+/** No other website shows a page of ours within its own, where people would tap what they don't see. */
+function limitFrames(context: Context) {
+  const policy = context.res.headers.get('content-security-policy')
+  if (policy?.includes('frame-ancestors')) return
+  const ancestors = `frame-ancestors 'self' ${phoneOrigins.join(' ')}`
+  context.header('content-security-policy', policy ? `${policy}; ${ancestors}` : ancestors)
 }
 
 async function readBody(request: Request): Promise<Record<string, unknown> | undefined> {

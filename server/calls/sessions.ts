@@ -1,7 +1,9 @@
-import { eq, lt, sql } from 'drizzle-orm'
+import { and, eq, lt, sql } from 'drizzle-orm'
 import { createHash, randomBytes } from 'node:crypto'
 import type { Database } from '../database'
-import { account, session } from '../tables/people'
+import { samplePeople } from '../demo/shared/people'
+import { settings } from '../settings'
+import { account, accountLogin, session } from '../tables/people'
 import { prepared } from './prepared'
 
 /** A session ends when nobody has used it for so long. */
@@ -24,6 +26,13 @@ export async function openSession(db: Database, userId: string, replaced = '') {
 export const forgetOldSessions = (db: Database) =>
   db.delete(session).where(lt(session.seenAt, sql`localtimestamp - ${sessionDays} * interval '1 day'`))
 
+/** While there is no demo, nobody goes on as one of its people; what they have begun waits for it. */
+const isWelcome = () =>
+  settings.demo.isOpen
+    ? undefined
+    : sql`${session.userId} not in (select user_id from ${accountLogin}
+        where provider = 'wechat' and subject in ${samplePeople.map(({ subject }) => subject)})`
+
 const sessionOf = prepared((db) =>
   db
     .select({
@@ -32,7 +41,7 @@ const sessionOf = prepared((db) =>
       asOf: sql<string>`pg_current_snapshot()::text`,
     })
     .from(session)
-    .where(eq(session.tokenHash, sql.placeholder('tokenHash')))
+    .where(and(eq(session.tokenHash, sql.placeholder('tokenHash')), isWelcome()))
     .prepare('session_of_token'),
 )
 

@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { customType, date, pgSequence, text, timestamp } from 'drizzle-orm/pg-core'
+import { settings } from '../settings'
 
 /** One sequence for all records: an id that slips into the wrong call finds nothing there. */
 export const recordIds = pgSequence('record_ids', { startWith: 100100 })
@@ -29,6 +30,27 @@ export const moneyTotal = decimal(24, 2)
 export const quantityTotal = decimal(24, 4)
 /** Degrees of longitude or latitude, to some ten centimetres. */
 export const degrees = decimal(9, 6)
+
+const withoutServer = (address: string) =>
+  address.startsWith(`${settings.publicUrl}/files/`) ? address.slice(settings.publicUrl.length) : address
+const withServer = (address: string) => (address.startsWith('/files/') ? settings.publicUrl + address : address)
+
+/** Where a picture is. This server's own are kept without its address, which may change, and are read with today's. */
+export const pictureAddress = customType<{ data: string; driverData: string }>({
+  dataType: () => 'text',
+  toDriver: withoutServer,
+  fromDriver: withServer,
+})
+
+const inAttributes = (change: typeof withServer) => (html: string) =>
+  html.replace(/(?<==")[^"]+/g, (value) => change(value))
+
+/** HTML as `cleanHtml` leaves it, with the same for its pictures. */
+export const formattedText = customType<{ data: string; driverData: string }>({
+  dataType: () => 'text',
+  toDriver: inAttributes(withoutServer),
+  fromDriver: inAttributes(withServer),
+})
 
 /** "2026-01-31 09:30:00" in the server's time zone, the form in which times travel. */
 export const dateTime = () => timestamp({ mode: 'string', precision: 0 })

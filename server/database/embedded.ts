@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
 import { lockFolder } from './folderLock'
+import { logFailure } from '../log'
 
 /** `folder` "memory" keeps everything in memory, for tests. */
 export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase> {
@@ -77,7 +78,7 @@ function keepHouse(run: (statement: string) => Promise<unknown>) {
       await run('vacuum analyze')
       await run('checkpoint')
     } catch (error) {
-      console.error('database housekeeping failed:', error)
+      logFailure('database housekeeping failed', error)
     }
   }, 3_600_000)
   return () => clearInterval(timer)

@@ -2,6 +2,7 @@ import { drizzle } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
 import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
 import { settings } from '../settings'
+import { logFailure } from '../log'
 
 const deadlock = '40P01'
 
@@ -10,9 +11,7 @@ export async function openPostgres(url: string): Promise<OpenDatabase> {
   const pool = new pg.Pool({ connectionString: url, max: 20, options })
   // A lost connection fails the call that was using it, and is replaced. Without a listener on both,
   // it would end the process.
-  pool.on('connect', (client) =>
-    client.on('error', ({ message }) => console.error('database connection lost:', message)),
-  )
+  pool.on('connect', (client) => client.on('error', ({ message }) => logFailure('database connection lost', message)))
   pool.on('error', () => {})
 
   const db = drizzle(pool, { casing })

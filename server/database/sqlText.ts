@@ -1,6 +1,6 @@
-import { and, gte, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, gte, is, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
 import { readPhone } from '../../rules/phones'
 
 /**
@@ -18,7 +18,11 @@ export const isBetween = (time: PgColumn, { since, until }: { since: string; unt
   and(gte(time, since), lt(time, until))
 
 /** As text; "" where there is nothing. */
-export const orEmpty = (value: SQLWrapper) => sql<string>`coalesce(${value}::text, '')`
+export function orEmpty(value: SQLWrapper): SQL<string> {
+  const text = sql<string>`coalesce(${value}::text, '')`
+  // Columns of our own types are texts that are read in their own way.
+  return is(value, PgCustomColumn) ? (text.mapWith(value) as SQL<string>) : text
+}
 
 /** What people wrote, for a list: whole on ordinary pages, and its beginning where so many rows would make up megabytes. */
 export const listedText = (text: SQLWrapper, rows: number) =>

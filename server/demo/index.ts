@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { eq, or } from 'drizzle-orm'
 import { offeredProducts, products } from '../../products'
 import type { Product, ProjectId } from '../../products/types'
 import { shortTitle } from '../../rules/shortTitle'
@@ -35,10 +35,11 @@ const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
 
 type Company = typeof company.$inferSelect
 
-/** On the first start: a company at work in every product, and one that has just begun. */
+/** On the first start with a demo: a company at work in every product, and one that has just begun. */
 export async function addDemoCompany(db: Database) {
-  const [anybody] = await db.select({ userId: account.userId }).from(account).limit(1)
-  if (anybody || !settings.demoUserId) return
+  if (!settings.demo.isOpen) return
+  const isThere = or(eq(accountLogin.userId, settings.demo.userId), eq(accountLogin.subject, 'lin'))
+  if (await db.$count(accountLogin, isThere)) return
 
   const people = await addPeople(db)
   const [bakery, workshop] = await db
@@ -75,13 +76,13 @@ async function addTeam(db: Database, people: SamplePeople, owner: Company, produ
 async function addPeople(db: Database) {
   await db
     .insert(account)
-    .values({ userId: settings.demoUserId, userName: '林小满', yjm: 'LXM', mobile: '13800000000' })
-  await db.insert(accountLogin).values({ provider: 'wechat', subject: 'lin', userId: settings.demoUserId })
+    .values({ userId: settings.demo.userId, userName: '林小满', yjm: 'LXM', mobile: '13800000000' })
+  await db.insert(accountLogin).values({ provider: 'wechat', subject: 'lin', userId: settings.demo.userId })
   const people = {} as SamplePeople
   for (const { subject, userName } of samplePeople) {
     const person = { openId: subject, unionId: subject, userName, avatarUrl: '', isNewcomerWelcome: true }
     // The others have come through a card of the demo account's.
-    people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demoUserId)
+    people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demo.userId)
   }
   return people
 }

@@ -1,6 +1,7 @@
 import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { mayStandIn } from './standIns'
+import { logFailure } from '../log'
 
 /** Degrees in gcj02. */
 export interface Position {
@@ -40,7 +41,7 @@ export async function lookAround({ latitude, longitude }: Position, page: number
     key: serviceKey,
   })
   const failed = (reason: unknown): never => {
-    console.error('map service:', reason)
+    logFailure('map service', reason)
     refuse('根据GPS获取位置失败')
   }
   const response = await fetch(`${serviceAddress}?${query}`, { signal: AbortSignal.timeout(10_000) })

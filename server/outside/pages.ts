@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { samplePeople } from '../demo/shared/people'
-import { codeOfSamplePerson, sentThings, standInsOnly } from './standIns'
+import { codeOfSamplePerson, maySignInAsSample, sentThings, standInsOnly } from './standIns'
 
 /** The stand-ins' two plain pages: who signs in, and what was sent. */
 export const standInPages = new Hono()
@@ -27,7 +27,7 @@ standInPages.get('/outside', (context) =>
 standInPages.get('/outside/wechat', (context) => {
   const { returnTo = '', state = '' } = context.req.query()
   // Only back into this app, or a link could carry a code elsewhere.
-  if (!/^\/[a-z]/.test(returnTo)) return context.notFound()
+  if (!/^\/[a-z]/.test(returnTo) || !maySignInAsSample()) return context.notFound()
   const address = (subject: string) =>
     `${returnTo}?${new URLSearchParams({ code: codeOfSamplePerson(subject), state })}`
   return context.html(

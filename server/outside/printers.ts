@@ -2,6 +2,7 @@ import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { postSigned } from './signedPost'
 import { mayStandIn, standInFor } from './standIns'
+import { logFailure } from '../log'
 
 /** Ends when the gateway has accepted the printer with the key from its nameplate. */
 export const bindPrinter = (printerId: string, printerKey: string, isLocal: boolean) =>
@@ -35,7 +36,7 @@ async function tellPrinter(
     return standInFor('云打印机', message.printerId, inWords, address)
   }
   await postSigned(gateway, message).catch((error) => {
-    console.error('cloud printer not reached:', error)
+    logFailure('cloud printer not reached', error)
     refuse('云打印服务没有接受，请检查打印机后再试')
   })
 }

@@ -10,6 +10,9 @@ import type { WeChatPerson } from './wechat'
  */
 export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appId && !settings.wechat.phone.appId
 
+/** They are the demo's own people. */
+export const maySignInAsSample = () => mayStandIn() && settings.demo.isOpen
+
 export const standInsOnly: MiddlewareHandler = (context, next) =>
   mayStandIn() && isFromThisMachine(context) ? next() : Promise.resolve(context.notFound())
 

@@ -17,6 +17,7 @@ import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
 import { storedFile } from '../tables/files'
 import { team } from '../tables/teams'
+import { logFailure } from '../log'
 
 /**
  * Phones send their files straight to the storage, with a form that this server signs for one file of one size.
@@ -225,7 +226,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
     // A later try has taken the file away.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
     if (content.errored) throw error
-    console.error('a file could not be stored:', error)
+    logFailure('a file could not be stored', error)
     content.resume()
     return 500
   } finally {

@@ -2,6 +2,7 @@ import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { postSigned } from './signedPost'
 import { mayStandIn, standInFor } from './standIns'
+import { logFailure } from '../log'
 
 /** Gives what to tell the person once the gateway has taken the message; whatever prevents that is told by itself. */
 export async function sendTextMessage(mobile: string, text: string, isLocal: boolean) {
@@ -12,7 +13,7 @@ export async function sendTextMessage(mobile: string, text: string, isLocal: boo
     return '短信在本机的 /outside 页面上'
   }
   await postSigned(gateway, { mobile, text }).catch((error) => {
-    console.error('text message not sent:', error)
+    logFailure('text message not sent', error)
     refuse('短信发送失败，请稍后再试')
   })
   return '短信已发出'

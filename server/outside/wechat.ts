@@ -1,7 +1,7 @@
 import { createDecipheriv } from 'node:crypto'
 import { Refusal, refuse } from '../calls/refusal'
 import { settings } from '../settings'
-import { mayStandIn, samplePersonOf } from './standIns'
+import { maySignInAsSample, samplePersonOf } from './standIns'
 
 /** A person as WeChat knows them. */
 export interface WeChatPerson {
@@ -27,10 +27,10 @@ const api = 'https://api.weixin.qq.com/sns'
 
 export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promise<WeChatPerson> {
   if (proof.code) {
-    const sample = isLocal && mayStandIn() && samplePersonOf(proof.code)
+    const sample = isLocal && maySignInAsSample() && samplePersonOf(proof.code)
     if (sample) return sample
     const { appId, secret } = settings.wechat[proof.via]
-    if (!appId || !secret) refuse('服务器尚未设置微信登录')
+    if (!appId || !secret) refuse(missingForLogin(proof.via))
     const given = await ask('oauth2/access_token', {
       appid: appId,
       secret,
@@ -43,9 +43,18 @@ export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promis
   return describe(proof.token, proof.appOpenId, false)
 }
 
+/** Which settings have to be filled in before people can sign in with WeChat, in words; "" when all are. */
+export function missingForLogin(via: WeChatProof['via']) {
+  const { appId, secret } = settings.wechat[via]
+  const app = `WECHAT_${via.toUpperCase()}_APP`
+  const needed = { PUBLIC_URL: settings.publicUrl, [`${app}_ID`]: appId, [`${app}_SECRET`]: secret }
+  const missing = Object.keys(needed).filter((name) => !needed[name as keyof typeof needed])
+  return missing.length ? `这台服务器还不能用微信登录：请管理员在 settings.env 中填写 ${missing.join('、')}` : ''
+}
+
 /** The page on which a browser signs in; it comes back to `returnTo` with `code` and `state`. */
 export function webLoginAddress(returnTo: string, state: string, isLocal: boolean) {
-  if (isLocal && mayStandIn()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
+  if (isLocal && maySignInAsSample()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
   const { appId } = settings.wechat.web
   if (!appId || !settings.publicUrl) return ''
   const query = new URLSearchParams({

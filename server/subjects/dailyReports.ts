@@ -10,6 +10,7 @@ import { productWork } from '../products'
 import type { Entered } from '../products/types'
 import { reportReader, team as teams, teamMember } from '../tables/teams'
 import { timeAt } from './teamRecord'
+import { logFailure } from '../log'
 
 type Reader = typeof reportReader.$inferSelect
 
@@ -44,7 +45,7 @@ export async function sendDailyReports(db: Database, at = now()) {
     .where(lt(reportReader.reportedUntil, until))
   for (const { team, ...reader } of readers) {
     if (lastEvening(timeAt(team, reader.reportedUntil)) === lastEvening(timeAt(team, until))) continue
-    await sendReport(db, team, reader, until).catch((error) => console.error('daily report not sent:', error))
+    await sendReport(db, team, reader, until).catch((error) => logFailure('daily report not sent', error))
   }
 }
 

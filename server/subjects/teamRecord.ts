@@ -6,6 +6,7 @@ import type { Database } from '../database'
 import type { Call } from '../calls/endpoint'
 import { findMembership, type Membership, type Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
+import { fileAddress } from '../outside/storage'
 import { settings } from '../settings'
 import { account } from '../tables/people'
 import { team as teams, teamApply } from '../tables/teams'
@@ -44,9 +45,11 @@ export async function teamRecord(db: Database, membership: Membership) {
     .where(eq(account.userId, member.userId))
   const isAdministrator = team.adminId === member.userId
   const { settings: _settings, shopFront, createdAt: _, ...ownFields } = team
+  const { carouselObj, ...restOfShopFront } = shopFront
   return {
     ...settingsOf(team),
-    ...shopFront,
+    ...restOfShopFront,
+    carouselObj: carouselObj?.map((slide) => ({ ...slide, imgFileUrl: fileAddress(team.teamId, slide.imgFileId) })),
     ...ownFields,
     ...person!,
     userId: member.userId,

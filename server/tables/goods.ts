@@ -1,6 +1,17 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, moneyTotal, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+import {
+  dateTime,
+  day,
+  formattedText,
+  id,
+  money,
+  moneyTotal,
+  quantity,
+  recordId,
+  writtenAt,
+  yesNo,
+} from '../database/columns'
 
 /** What a team keeps, sells or lends. Products show the fields that they have words for. */
 export const goods = pgTable(
@@ -31,7 +42,7 @@ export const goods = pgTable(
     highQty: quantity(),
     imgFileId: text().notNull().default(''),
     /** The description for customers, as cleaned HTML. */
-    detail: text().notNull().default(''),
+    detail: formattedText().notNull().default(''),
     ifTop: yesNo('N'),
     ifValue: yesNo('Y'),
     ifSale: yesNo('Y'),

@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, writtenAt, yesNo } from '../database/columns'
+import { dateTime, formattedText, id, writtenAt, yesNo } from '../database/columns'
 import { randomRecordId } from '../randomIds'
 
 export const notice = pgTable(
@@ -12,7 +12,7 @@ export const notice = pgTable(
     /** The category's name. */
     noticeType: text().notNull().default(''),
     /** Cleaned HTML. */
-    detail: text().notNull().default(''),
+    detail: formattedText().notNull().default(''),
     /** Whom it is for; nobody in particular means the whole team. */
     readerIds: jsonb().$type<string[]>().notNull().default([]),
     /** A form to fill in, of whatever team; its name and team are its own. */

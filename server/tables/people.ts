@@ -1,13 +1,13 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, pictureAddress, recordId, writtenAt, yesNo } from '../database/columns'
 
 export const account = pgTable('account', {
   userId: recordId(),
   userName: text().notNull(),
   /** Upper-case initials of the name, by which people are filed. */
   yjm: text().notNull().default(''),
-  avatarUrl: text().notNull().default(''),
-  smallAvatarUrl: text().notNull().default(''),
+  avatarUrl: pictureAddress().notNull().default(''),
+  smallAvatarUrl: pictureAddress().notNull().default(''),
   /** Filled only with a number that the person has proven. */
   mobile: text().notNull().default(''),
   invitedBy: id(),

@@ -12,7 +12,6 @@ export const company = pgTable('company', {
 
 export interface CarouselSlide {
   imgFileId: string
-  imgFileUrl: string
   /** The goods that it leads to. */
   prodId: string
 }

@@ -4,17 +4,25 @@ import type { Database } from '../../database'
 import { Answer, command, errand, query, type Call } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { askWeChatWho, webLoginAddress } from '../../outside/wechat'
+import { askWeChatWho, missingForLogin, webLoginAddress } from '../../outside/wechat'
 import { findOrCreateByWeChat } from '../../subjects/people'
 import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
 import { countTry, forgetTries } from '../../calls/passwordTries'
 
+const via = v.optional(v.picklist(['phone', 'web']), 'phone')
+
+/** What the sign-in page can offer: whether there is a demo, and what WeChat's button lacks. */
+export const getWays = query(anyone, { via }, async (_, { via }) => ({
+  ifDemo: settings.demo.isOpen ? ('Y' as const) : ('N' as const),
+  missing: missingForLogin(via),
+}))
+
 /** The demo account is open to everybody who may try this server. */
 export const loginByDemo = command(anyone, {}, async ({ db, call }) => {
-  if (!settings.demoPassword) refuse('这台服务器没有开放演示帐号')
-  return signIn(db, call, settings.demoUserId)
+  if (!settings.demo.isOpen) refuse('这台服务器没有开放演示帐号')
+  return signIn(db, call, settings.demo.userId)
 })
 
 /** The same for clients that bring the account's password; no other account has one. */
@@ -24,11 +32,12 @@ export const loginByUserIdAndPwd = errand(
   async ({ inDatabase, call }, { userId, pwd }) => {
     const target = `password ${call.address}`
     await inDatabase((db) => countTry(db, target))
-    const isDemo = settings.demoPassword && userId === settings.demoUserId && isSame(pwd, settings.demoPassword)
+    const { demo } = settings
+    const isDemo = demo.isOpen && userId === demo.userId && isSame(pwd, demo.password)
     if (!isDemo) refuse('帐号或密码不正确')
     return inDatabase(async (db) => {
       await forgetTries(db, target)
-      return signIn(db, call, settings.demoUserId)
+      return signIn(db, call, demo.userId)
     })
   },
 )
@@ -41,7 +50,7 @@ export const tryLoginByAppUserInfo = errand(
   anyone,
   {
     code: fields.text('登录凭证', 500),
-    via: v.optional(v.picklist(['phone', 'web']), 'phone'),
+    via,
     appOpenId: fields.text('登录凭证', 200),
     unionid: fields.text('登录凭证', 200),
     token: fields.text('登录凭证', 500),

@@ -4,7 +4,6 @@ import { errand, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
-import { fileAddress } from '../../outside/storage'
 import { shopCode } from '../../outside/wechat'
 import { requireFiles } from '../../subjects/files'
 import { lockGoods } from '../../subjects/goods/stock'
@@ -60,12 +59,7 @@ export const updateCarousel = overwrite(
     await lockGoods(db, team, newGoods)
     const fileIds = carousel.map(({ imgFileId }) => imgFileId)
     await requireFiles(db, teamId, fileIds)
-    const carouselObj = carousel.map(({ imgFileId, prodId }) => ({
-      imgFileId,
-      imgFileUrl: fileAddress(teamId, imgFileId),
-      prodId,
-    }))
-    await set(db, teamId, 'shopFront', { carouselObj })
+    await set(db, teamId, 'shopFront', { carouselObj: carousel })
     return saved(null, '成功')
   },
 )

@@ -8,6 +8,7 @@ import { crmRecord } from '../../tables/crm'
 import { reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
 import { inTransaction } from '../../database/inTransaction'
+import { logFailure } from '../../log'
 
 /** When reminders are due, with the order in which people look at them. */
 const whens = {
@@ -78,7 +79,7 @@ export async function sendReminders(db: Database) {
     }
     return steps
   })
-  for (const send of sending) await send().catch((error) => console.error('reminder not sent:', error))
+  for (const send of sending) await send().catch((error) => logFailure('reminder not sent', error))
 }
 
 const isStillMember = (db: Database, teamId: string, userId: string) =>
