@@ -11,7 +11,8 @@ const app = createServer(data)
 beginRegularWork(data)
 serveApp(app)
 
-const server = createAdaptorServer({ fetch: app.fetch })
+// A film on a poor line takes longer than the usual five minutes. What signs its upload counts for an hour.
+const server = createAdaptorServer({ fetch: app.fetch, serverOptions: { requestTimeout: 3_600_000 } })
 server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
   if (mayStandIn()) {
