@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { parseEnv } from 'node:util'
+import { checkSettings } from './checkSettings'
 
 const file = parseEnv(readFileSync(process.env.SETTINGS_FILE ?? 'settings.env', 'utf8')) as Record<string, string>
 const setting = (name: string) => process.env[name] ?? file[name] ?? ''
@@ -51,4 +52,5 @@ export const settings = {
   port: Number(process.env.PORT || 8080),
 }
 
+checkSettings(setting)
 process.env.TZ = settings.timeZone
