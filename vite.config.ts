@@ -53,7 +53,11 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     },
   },
   build: isSsrBuild
-    ? { outDir: 'dist/server', target: 'node20', rollupOptions: { input: 'server/main.ts' } }
+    ? {
+        outDir: 'dist/server',
+        target: 'node20',
+        rollupOptions: { input: ['server/main.ts', 'server/database/recount.ts', 'server/database/copy.ts'] },
+      }
     : {
         outDir: mode === 'phone' ? 'dist/phone' : 'dist/app',
         manifest: mode !== 'phone',

@@ -83,3 +83,18 @@ test('a reader who is taken off the list again sees nothing of the folder', asyn
   await removed.sees('公司资料')
   expect(await removed.shown('合同草稿').count()).toBe(0)
 })
+
+test('a file that a proxy refuses for its size is sent once, and nothing offers to send it again', async () => {
+  let tries = 0
+  await manager.page.route('**/files', (call) => {
+    tries++
+    return call.fulfill({ status: 413 })
+  })
+  await manager.tap('合同草稿')
+  await manager.tap('上传文件')
+  await manager.tap('拍照或相册')
+  await expect
+    .poll(() => top(manager).locator('.upload').allInnerTexts())
+    .toEqual(['cash-1.png\n文件太大，无法上传', 'cash-2.png\n文件太大，无法上传'])
+  expect(tries).toBe(2)
+})

@@ -1,9 +1,14 @@
 import { spawn } from 'node:child_process'
 
 /** A process of the built server; ends when it serves, or fails with what it said. */
-export async function launch(folder: string, port: number, settings: Record<string, string> = {}) {
+export async function launch(
+  folder: string,
+  port: number,
+  settings: Record<string, string> = {},
+  [program, ...args] = [process.execPath, 'dist/server/main.js'],
+) {
   const own = { DATA_DIR: folder, DATABASE_URL: '', HOST: '127.0.0.1', PORT: String(port), NODE_ENV: 'production' }
-  const server = spawn(process.execPath, ['dist/server/main.js'], { env: { ...process.env, ...own, ...settings } })
+  const server = spawn(program!, args, { env: { ...process.env, ...own, ...settings } })
   let said = ''
   await new Promise<void>((resolve, reject) => {
     const listen = (text: Buffer) => {

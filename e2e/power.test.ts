@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { beforeAll, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startServer } from './app'
@@ -29,5 +30,14 @@ test('a server that is killed while it writes has kept all that it answered', as
 test('a second server leaves the data of the first alone, and says why', async () => {
   const elsewhere = { TMPDIR: server.folder }
   await expect(launch(server.folder, await freePort(), elsewhere)).rejects.toThrow('另一个服务进程正在使用数据目录')
+  expect((await server.post('/center/login/loginByDemo')).state).toBe('success')
+})
+
+test('whoever stops npm stops the server too, which has let go of its data by then', async () => {
+  await server.stop()
+  const npm = await launch(server.folder, await freePort(), {}, ['npm', 'start'])
+  npm.kill('SIGTERM')
+  await once(npm, 'exit')
+  await server.start()
   expect((await server.post('/center/login/loginByDemo')).state).toBe('success')
 })

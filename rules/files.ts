@@ -21,6 +21,9 @@ const pictureStyle = '@!'
 
 export const fileSizeMessage = '文件大小不能超过20M'
 
+/** Where the server or a proxy before it draws the line. */
+export const refusedSizeMessage = '文件太大，无法上传'
+
 export function isFileTooLarge(bytes: number) {
   return bytes >= 20_000_000
 }

@@ -1,3 +1,7 @@
-import { runOnServer } from './runOnServer.mjs'
+import { installPackages } from './prepare.mjs'
 
-await runOnServer('bench/main.ts')
+installPackages()
+const { build } = await import('vite')
+const input = 'bench/main.ts'
+await build({ logLevel: 'warn', build: { ssr: input, outDir: 'dist/bench', rollupOptions: { input } } })
+await import('../dist/bench/main.js')

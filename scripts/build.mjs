@@ -1,7 +1,10 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
-import './types.mjs'
+import { installPackages } from './prepare.mjs'
+
+installPackages()
+await import('./types.mjs')
 
 // Whoever asks for the build, such as the tests, may run under another name.
 process.env.NODE_ENV = 'production'

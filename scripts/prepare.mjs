@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, statSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { accessSync, constants, existsSync, readdirSync, statSync } from 'node:fs'
+import { delimiter, join, resolve } from 'node:path'
 import { findPostgres } from './findPostgres.mjs'
 
 process.chdir(join(import.meta.dirname, '..'))
@@ -18,17 +18,38 @@ const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 
 export function installPackages() {
   if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
+    refuseReaders()
     // Its warnings are about what is run with another Node.
     run('npm', 'ci', '--include=dev', '--loglevel=error')
+  }
+}
+
+/** A service may only read the code: whoever may write it brings the build up to date. */
+function refuseReaders() {
+  const closed = ['.', 'node_modules', '.types', 'dist'].find((folder) => existsSync(folder) && !mayWrite(folder))
+  if (!closed) return
+  console.error(`The code is newer than its build. Who may write ${resolve(closed)} runs first: npm run build`)
+  process.exit(1)
+}
+
+function mayWrite(path) {
+  try {
+    accessSync(path, constants.W_OK)
+    return true
+  } catch {
+    return false
   }
 }
 
 const sources = ['app', 'server', 'products', 'rules', 'scripts']
 
 export function buildIfChanged() {
+  installPackages()
   const files = sources.flatMap((folder) => readdirSync(folder, { recursive: true }).map((file) => join(folder, file)))
   const newest = Math.max(...['package-lock.json', 'index.html', 'vite.config.ts', ...sources, ...files].map(changedAt))
-  if (changedAt('dist/server/main.js') < newest) run(process.execPath, 'scripts/build.mjs')
+  if (changedAt('dist/server/main.js') >= newest) return
+  refuseReaders()
+  run(process.execPath, 'scripts/build.mjs')
 }
 
 const findProgram = (...names) =>

@@ -1,3 +1,4 @@
-import { runOnServer } from './runOnServer.mjs'
+import { buildIfChanged } from './prepare.mjs'
 
-await runOnServer('server/database/recount.ts')
+buildIfChanged()
+await import('../dist/server/recount.js')

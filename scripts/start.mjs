@@ -1,5 +1,4 @@
-import { buildIfChanged, installPackages } from './prepare.mjs'
+import { buildIfChanged } from './prepare.mjs'
 
-installPackages()
 buildIfChanged()
 await import('../dist/server/main.js')

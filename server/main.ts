@@ -1,20 +1,18 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { beginRegularWork, openServerData } from './data'
 import { createServer } from './calls/http'
+import { endWith } from './endWith'
 import { maySignInAsSample } from './outside/standIns'
 import { serveApp } from './served/app'
 import { settings } from './settings'
 
-const data = await openServerData().catch((error: Error) => {
-  const { message, code } = (error.cause ?? error) as NodeJS.ErrnoException
-  console.error(`无法打开数据：${message || code}`)
-  process.exit(1)
-})
+const data = await openServerData().catch((error) => endWith(error, '无法打开数据：'))
 const app = createServer(data)
 beginRegularWork(data)
 serveApp(app)
 
-const server = createAdaptorServer({ fetch: app.fetch })
+// A film on a poor line takes longer than the usual five minutes. What signs its upload counts for an hour.
+const server = createAdaptorServer({ fetch: app.fetch, serverOptions: { requestTimeout: 3_600_000 } })
 server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
   if (maySignInAsSample()) {
@@ -27,8 +25,12 @@ server.listen(settings.port, settings.host, () => {
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })
 
+let isStopping = false
 /** Calls under way are answered before the database closes; browsers also keep connections that never ask anything. */
-async function stop() {
+function stop() {
+  // Ctrl-C comes from the terminal and once more from npm.
+  if (isStopping) return
+  isStopping = true
   server.close(async () => {
     await data.close()
     process.exit(0)
@@ -37,8 +39,8 @@ async function stop() {
   server.closeIdleConnections()
   setTimeout(() => server.closeAllConnections(), 2000)
 }
-process.once('SIGINT', stop)
-process.once('SIGTERM', stop)
+process.on('SIGINT', stop)
+process.on('SIGTERM', stop)
 server.once('error', async (error: NodeJS.ErrnoException) => {
   const isTaken = error.code === 'EADDRINUSE'
   console.error(isTaken ? `端口${settings.port}已被其他程序占用，可以用PORT另选一个` : error.message)

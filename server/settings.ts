@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { parseEnv } from 'node:util'
+import { checkSettings } from './checkSettings'
 
 const file = parseEnv(readFileSync(process.env.SETTINGS_FILE ?? 'settings.env', 'utf8')) as Record<string, string>
 const setting = (name: string, usual = '') => process.env[name] ?? file[name] ?? usual
@@ -14,7 +15,7 @@ export const settings = {
   demo: {
     isOpen: (setting('DEMO') || usualDemo) === 'on',
     userId: setting('DEMO_USER_ID') || '100001',
-    password: setting('DEMO_PASSWORD') || 'dizzis',
+    password: setting('DEMO_PASSWORD'),
   },
   staffUserIds: setting('STAFF_USER_IDS').split(/[,\s]+/),
   wechat: {
@@ -57,4 +58,5 @@ export const settings = {
   port: Number(process.env.PORT || 8080),
 }
 
+checkSettings(setting)
 process.env.TZ = settings.timeZone

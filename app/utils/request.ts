@@ -82,13 +82,18 @@ export const request = <Path extends string>(
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
   const state = (body as Seen).asOf ?? stateOn(stack)
   const sent = { ...body, asOf: state && withOwnChanges(state) }
-  const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch(() => undefined)
+  const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch((error: Error) =>
+    error.message === 'HTTP 413' ? tooLong : undefined,
+  )
   if (reply) hear(reply)
   const failure = failureOf(reply)
   if (!failure) return reply!
   if (!silent) setTimeout(() => failure.isTold || tellFailure(failure.reason, failure.message))
   throw failure
 }
+
+/** A proxy before the server may draw the line earlier. */
+const tooLong: AnyReply = { state: 'error', msg: '内容太长，无法提交', obj: null }
 
 function failureOf(reply: AnyReply | undefined) {
   if (!reply) return new HandledError('network')

@@ -1,9 +1,10 @@
 import type { FileRecord } from '@/server/subjects/files'
-import { fileKind, fileSizeMessage, isFileTooLarge } from '@/rules/files'
+import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage } from '@/rules/files'
 import { pickFiles, type FileSource } from '../phone/files'
 import { siteAddress } from '../phone/platform'
 import { toast, whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
+import { tellFailure } from '../shell/failures'
 import { HandledError, request, type ObjOf } from './request'
 
 export type { FileRecord }
@@ -61,7 +62,10 @@ function post(teamId: string, form: Signature, file: File, { onProgress, signal 
   return new Promise<void>((resolve, reject) => {
     const call = new XMLHttpRequest()
     call.upload.onprogress = ({ loaded, total }) => onProgress?.(Math.floor((loaded / total) * 100))
-    call.onload = () => (call.status === 200 ? resolve() : reject(new Error(`HTTP ${call.status}`)))
+    call.onload = () => {
+      if (call.status === 200) resolve()
+      else reject(call.status === 413 ? refusedSize() : new Error(`HTTP ${call.status}`))
+    }
     call.onerror = () => reject(new Error('connection lost'))
     call.onabort = () => reject(new Error('cancelled'))
     signal?.addEventListener('abort', () => call.abort())
@@ -69,6 +73,15 @@ function post(teamId: string, form: Signature, file: File, { onProgress, signal 
     call.send(body)
   })
 }
+
+function refusedSize() {
+  tellFailure('error', refusedSizeMessage)
+  return new HandledError('error', refusedSizeMessage, 'fileSize')
+}
+
+/** Why no further try can send the file; "" where one may. */
+export const finalRefusal = (error: unknown) =>
+  error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
 /** Photos are turned upright and get a size that is quick to send and good to read. */
 export async function makeLighter(file: File, longestEdge = 2400) {

@@ -6,13 +6,14 @@ import { findMembership, signedIn } from '../calls/guards'
 import { fileAddress, largestFile, signUpload } from '../outside/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseRight } from '../calls/refusal'
+import { refusedSizeMessage } from '../../rules/files'
 import { storedFile } from '../tables/files'
 
 const fileSize = v.pipe(
   v.number('文件大小不正确'),
   v.integer('文件大小不正确'),
   v.minValue(1, '文件是空的，无法上传'),
-  v.maxValue(largestFile, '文件太大，无法上传'),
+  v.maxValue(largestFile, refusedSizeMessage),
 )
 
 const megabyte = 1_000_000

@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import { sql } from 'drizzle-orm'
 import { afterAll, expect, inject, test } from 'vitest'
 import { openDatabase, type Database } from '.'
@@ -6,6 +8,7 @@ import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
 import { addSampleTeams } from '../calls/sampleCalls'
 import { createServer, sessionCookie } from '../calls/http'
 import { ownSecret } from '../secret'
+import { settings } from '../settings'
 import { recount } from '../subjects/keptTotals'
 import { openTestServer, teamOf } from '../testing/server'
 import { copyRecords } from './copyRecords'
@@ -58,4 +61,10 @@ test('an installation that has moved to another database and back goes on where 
   })
   expect(await response.json()).toMatchObject({ state: 'success' })
   expect(await recount(back.db)).toEqual([])
+})
+
+test('a wrong place is told, and no installation begins there', async () => {
+  const folder = join(settings.dataFolder, 'nowhere')
+  await expect(openDatabase({ url: '', folder, mayBegin: false })).rejects.toThrow(`no records in ${folder}`)
+  expect(existsSync(folder)).toBe(false)
 })

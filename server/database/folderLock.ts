@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { mkdirSync, readdirSync, realpathSync, rmSync, symlinkSync, unlinkSync } from 'node:fs'
+import { accessSync, constants, mkdirSync, readdirSync, realpathSync, rmSync, symlinkSync, unlinkSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -12,6 +12,8 @@ import { join } from 'node:path'
 export async function lockFolder(folder: string) {
   const sockets = join(realpathSync(folder), 'running')
   mkdirSync(sockets, { recursive: true })
+  // Its error names the folder; the one of listening below would name the shortcut.
+  accessSync(sockets, constants.W_OK)
   const own = randomName()
   const lock = createServer((connection) => connection.end())
   const unlock = () => {

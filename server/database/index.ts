@@ -1,4 +1,7 @@
+import { sql } from 'drizzle-orm'
 import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
+import { existsSync } from 'node:fs'
+import { join, resolve } from 'node:path'
 import { settings } from '../settings'
 import { migrate } from './migrations'
 
@@ -18,22 +21,34 @@ export const casing = 'snake_case'
  */
 export const randomPageCost = 1.1
 
-interface Place {
+export interface Place {
   url?: string
   folder?: string
+  /** Whether a new installation begins where there is none. */
+  mayBegin?: boolean
 }
 
 export async function openDatabase(place: Place = {}) {
-  const { url = settings.databaseUrl, folder = settings.dataFolder } = place
+  const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = place
+  const nothingThere = () => new Error(`There are no records in ${url ? 'this database' : resolve(folder)}`)
+  if (!mayBegin && !url && !existsSync(join(folder, 'database'))) throw nothingThere()
   // Only one of the two programs is loaded.
   const database = url
     ? await (await import('./postgres')).openPostgres(url)
     : await (await import('./embedded')).openEmbeddedDatabase(folder)
   try {
+    if (!mayBegin && !(await holdsTables(database.db))) throw nothingThere()
     await migrate(database.db)
     return database
   } catch (error) {
     await database.close()
     throw error
   }
+}
+
+async function holdsTables(db: Database) {
+  const { rows } = (await db.execute(sql`select to_regclass('server_secret') as secret`)) as unknown as {
+    rows: { secret: string | null }[]
+  }
+  return !!rows[0]!.secret
 }

@@ -1,7 +1,10 @@
-import { openDatabase } from '.'
+import { endWith } from '../endWith'
+import { settings } from '../settings'
 import { recount } from '../subjects/keptTotals'
+import { openByHand } from './openByHand'
 
-const { db, close } = await openDatabase()
+const { databaseUrl: url, dataFolder: folder } = settings
+const { db, close } = await openByHand({ url, folder, mayBegin: false }).catch(endWith)
 const differences = await recount(db)
 await close()
 if (differences.length) {

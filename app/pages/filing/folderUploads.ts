@@ -1,7 +1,7 @@
 import { computed, reactive, watch } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { request } from '@/app/utils/request'
-import { uploadFile, type FileRecord } from '@/app/utils/uploads'
+import { finalRefusal, uploadFile, type FileRecord } from '@/app/utils/uploads'
 
 /** Where uploads go. */
 interface Folder {
@@ -13,6 +13,7 @@ export interface Upload extends Folder {
   picked: File
   percent: number
   hasFailed: boolean
+  refusal?: string
   cancel: AbortController
   /** The storage has it; what may still be missing is its entry in the cabinet. */
   stored?: FileRecord
@@ -44,8 +45,9 @@ export function useFolderUploads(folder: Folder, onArrival: () => unknown) {
       underWay.delete(upload)
       // Who may only upload finds no trace of the files in the folder.
       if (!uploads.value.length) toast('上传完成')
-    } catch {
+    } catch (error) {
       upload.hasFailed = true
+      upload.refusal = finalRefusal(error)
     }
   }
 

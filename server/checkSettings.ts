@@ -1,0 +1,59 @@
+type Check = [name: string, isRight: (text: string) => boolean, example: string]
+
+const like = (pattern: RegExp) => (text: string) => pattern.test(text)
+const isAddress = like(/^https?:\/\/\S+$/i)
+
+/** Nothing works with a mistake in one of these. */
+const needed: Check[] = [
+  ['PUBLIC_URL', like(/^https?:\/\/[^/\s]+\/*$/i), 'https://dizi.example.com'],
+  ['TIME_ZONE', isTimeZone, 'Asia/Shanghai'],
+  ['PORT', (text) => Number(text) >= 0 && Number(text) < 65_536 && Number.isInteger(Number(text)), '8080'],
+  ['DATABASE_URL', isDatabase, 'postgres://dizi:password@localhost/dizi'],
+]
+
+/** With a mistake in one of these, all else still works. */
+const others: Check[] = [
+  ['DEMO', like(/^(on|off)$/), 'on'],
+  ['STAFF_USER_IDS', like(/^[\d,\s]+$/), '100002,100003'],
+  ['WECHAT_MINI_PROGRAMS', like(/^(\s*\w+=\w+\s*(,|$))+$/), 'crm=gh_0123456789ab,vip=gh_ba9876543210'],
+  ['OSS_HOST', isAddress, 'https://files.example.com'],
+  ['TEXT_MESSAGE_URL', isAddress, 'https://messages.example.com/send'],
+  ['NOTICE_URL', isAddress, 'https://notices.example.com/send'],
+  ['PRINTER_URL', isAddress, 'https://printers.example.com/print'],
+  ['MAP_SERVICE_URL', isAddress, 'https://maps.example.com/around'],
+  ['MAP_TILE_URL', like(/\{x\}/), 'https://maps.example.com/{z}/{x}/{y}.png'],
+]
+
+const together = [
+  ...['PHONE', 'WEB', 'SHOP', 'OFFICE'].map((app) => [`WECHAT_${app}_APP_ID`, `WECHAT_${app}_APP_SECRET`]),
+  ['OSS_HOST', 'OSS_ACCESS_ID', 'OSS_ACCESS_SECRET'],
+]
+
+/** Its library also takes the path of a socket, and an address without a host. */
+function isDatabase(text: string) {
+  return /^(\/|socket:|[\w+.-]+:\/\/)/.test(text) && URL.canParse(text.replace('@/', '@localhost/'), 'postgres://base')
+}
+
+/** Short forms such as CST-8 are known to the system and the database alone. */
+function isTimeZone(name: string) {
+  try {
+    return !!new Intl.DateTimeFormat('zh', { timeZone: name })
+  } catch {
+    return /^[a-z]{3,}[+-]?\d/i.test(name)
+  }
+}
+
+/** Tells all mistakes, and goes on only when something can work. */
+export function checkSettings(setting: (name: string) => string) {
+  // What was written may hold a password.
+  const mistakesIn = (checks: Check[]) =>
+    checks
+      .filter(([name, isRight]) => setting(name) && !isRight(setting(name)))
+      .map(([name, , example]) => `设置 ${name} 不正确，应类似 ${example}`)
+  const halves = together.filter((names) => names.some(setting) && !names.every(setting))
+
+  const mistakes = mistakesIn(needed)
+  const told = [...mistakes, ...mistakesIn(others), ...halves.map((names) => `设置 ${names.join('、')} 需要一起填写`)]
+  for (const line of told) console.error(line)
+  if (mistakes.length) process.exit(1)
+}

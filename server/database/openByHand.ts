@@ -1,0 +1,18 @@
+import { existsSync, statSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { openDatabase, type Place } from '.'
+
+/** Opens the records for a command that somebody runs beside the server. */
+export function openByHand(place: Required<Place>) {
+  if (!place.url && process.getuid?.() === 0) becomeOwnerOf(join(place.folder, 'database'))
+  return openDatabase(place)
+}
+
+/** Files that root leaves in a service's database would lock the service out. */
+function becomeOwnerOf(path: string) {
+  if (!existsSync(path)) return becomeOwnerOf(dirname(path))
+  const { uid, gid } = statSync(path)
+  process.setgroups!([gid])
+  process.setgid!(gid)
+  process.setuid!(uid)
+}
