@@ -47,6 +47,14 @@ test('a debt is paid as often as the person means to', async () => {
   await lin.tap('再提交一次')
   await lin.sees('还款成功')
   expect(await paid()).toBe('200.00')
+
+  // What is left is no longer owed when the same is sent once more.
+  await loseReply('/vip/sale/addRecAmt')
+  await repay()
+  await lin.shown('100.00').last().waitFor({ state: 'detached' })
+  await lin.tap('确定')
+  await lin.sees('还款成功')
+  expect(await paid()).toBe('300.00')
 })
 
 test('the next day’s report is another one than that which was saved unnoticed', async () => {

@@ -76,7 +76,7 @@ export const create = command(
       .onConflictDoNothing()
       .returning({ cusId: crmMarketCus.cusId })
     if (!added.length) refuse('该客户已加入活动')
-    return saved(null, '加入成功')
+    return saved({ cusId }, '加入成功')
   },
 )
 
