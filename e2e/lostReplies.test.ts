@@ -73,3 +73,17 @@ test('the next day’s report is another one than that which was saved unnoticed
   const { obj } = await samples.ask('/workrept/rept/getList', { teamId, keyword: '天的事' })
   expect(obj.list.map(({ detail }: { detail: string }) => detail)).toEqual(['第二天的事', '第一天的事'])
 })
+
+test('nobody leaves by mistake what may not have arrived, though there was nothing to type', async () => {
+  const teamId = samples.teamOf('check')
+  const { pointId } = (await samples.ask('/check/point/create', { teamId, pointName: '后门' })).obj
+  await lin.open(`/check/check/edit?${new URLSearchParams({ teamId, pointId })}`)
+  await loseReply('/check/check/create')
+  await lin.tap('提交')
+  await lin.sees(/没有收到回复/)
+  await lin.page.goBack()
+  await lin.tap('继续填写')
+  await lin.tap('提交')
+  await lin.sees('巡检成功')
+  expect((await samples.ask('/check/check/getList', { teamId, pointId })).obj.list).toHaveLength(1)
+})

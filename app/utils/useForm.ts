@@ -80,7 +80,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   let isGoingOn = false
 
   onMounted(content.remember)
-  if (!draft) page.holdsUnsaved = () => content.isChanged() && !isSaving.value
+  if (!draft) page.holdsUnsaved = () => (content.isChanged() || !!page.isInDoubt) && !isSaving.value
 
   if (load) {
     ask(load, ({ obj }) => {
@@ -97,6 +97,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const { unanswered, savedRecord } = useLostReplies(page, record, settings)
   const numbers = formNumbers(draft?.numbers)
   if (draft) {
+    // What was sent before the page was left isn't known any more: all that is filled in may have come later.
     if (numbers.isUnanswered(settings.about?.())) unanswered.push(JSON.stringify(blank))
     keepChanges(content, () => draft.keep(record, numbers.numbers))
   }

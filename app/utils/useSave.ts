@@ -103,7 +103,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!error.earlier) throw error
       error.isTold = true
       numbers.settle(subject)
-      return settle(error.earlier, subject)
+      return askWhatIsMeant(error.earlier, subject)
     }
   }
 
@@ -120,7 +120,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   }
 
   /** An earlier try was saved after all. Nobody but the person knows whether they mean the same thing now. */
-  async function settle({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
+  async function askWhatIsMeant({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
     const act = record?.takesChanges ? '修改已保存的' : '查看已保存的'

@@ -53,8 +53,8 @@ const content = { groupName: fields.requiredText('巡检组名称'), pointIds: f
 
 export const create = command(anyMember, content, async ({ db }, group) => {
   await requireOfTeam(db, group.teamId, group)
-  await db.insert(checkGroup).values(group)
-  return saved()
+  const [made] = await db.insert(checkGroup).values(group).returning()
+  return saved({ groupId: made!.groupId })
 })
 
 export const update = overwrite(groupOfTeam, content, async ({ db, record }, { groupId, ...group }) => {
