@@ -9,10 +9,10 @@ const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
   .filter((file) => /^(?!components\/).*\/[a-z][^/]*\.vue$/.test(file))
   .map((file) => file.replace('.vue', ''))
 
-/** The folders whose pages one test file goes through; "others" has the rest. */
+/** The folders whose pages one test file goes through, about a hundred each; "others" has the rest. */
 const parts = {
-  customers: ['crm', 'form', 'jxc', 'office'],
-  days: ['attend', 'cash', 'check', 'notice', 'star', 'workrept'],
+  customers: ['crm', 'jxc'],
+  days: ['attend', 'cash', 'check', 'notice', 'office', 'star', 'workrept'],
   trade: ['[goods]', '[trade]', 'lend', 'salary', 'stock', 'vip'],
   others: [] as string[],
 }
