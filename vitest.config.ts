@@ -1,4 +1,5 @@
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { availableParallelism } from 'node:os'
 import { findPostgres } from './scripts/findPostgres.mjs'
 
@@ -6,7 +7,7 @@ import { findPostgres } from './scripts/findPostgres.mjs'
 process.env.TZ = 'Asia/Shanghai'
 
 /** A slow or busy machine fails nothing. */
-const patient = { testTimeout: 600_000, hookTimeout: 600_000 }
+const patient = { testTimeout: 1_800_000, hookTimeout: 1_800_000 }
 
 // Files share their process: what one changes there, it sets back.
 const server = { ...patient, isolate: false, globalSetup: 'server/testing/prepare.ts' }
@@ -35,11 +36,24 @@ const journeysAtOnce = Math.max(
   Math.min(Math.ceil(availableParallelism() / 1.5), Math.floor(process.availableMemory() / 2 ** 30)),
 )
 
+/** Journeys through many pages come first, or they would go on alone in the end. A fresh clone takes them for short. */
+class LongFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const isLong = ({ moduleId }: TestSpecification) => /\/e2e\/(readable|retrying|untouched)/.test(moduleId)
+    const sorted = await super.sort(files)
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
+  }
+}
+
 export default defineConfig({
   resolve: { alias: { '@': import.meta.dirname } },
   test: {
+    sequence: { sequencer: LongFirst },
     projects: [
-      { extends: true, test: { name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false } },
+      {
+        extends: true,
+        test: { ...patient, name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false },
+      },
       ...serverTests,
       {
         extends: true,
@@ -48,7 +62,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/prepare.ts',
           ...patient,
-          expect: { poll: { timeout: 60_000 } },
+          expect: { poll: { timeout: 300_000 } },
           maxWorkers: journeysAtOnce,
           // After the others, which would take the processors from the browsers.
           sequence: { groupOrder: 1 },

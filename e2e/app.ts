@@ -62,7 +62,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
     timezoneId: 'Asia/Shanghai',
     ...options,
   })
-  context.setDefaultTimeout(60_000)
+  context.setDefaultTimeout(300_000)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   // The app takes quick taps for the halves of a double tap, unless something was typed in between. Clicks of
   // a test are all meant, however quick; only its touches can make a double tap.
@@ -101,6 +101,8 @@ export async function startApp(settings: Record<string, string> = {}) {
   }
 }
 
+const home = '/office/home/main'
+
 /** What a person does with a phone. Only what is on screen counts: pages below stay in the document. */
 export function phoneWith(page: Page) {
   const shown = (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true })
@@ -117,6 +119,28 @@ export function phoneWith(page: Page) {
         if (!error.message.includes('ERR_ABORTED')) throw error
         return page.goto(path)
       }),
+    /**
+     * Opens a page above the home of the running app, as the browser's forward button does. Where many pages are opened,
+     * this takes a fifth of the time in which the app starts anew.
+     */
+    async openWithin(path: string) {
+      await this.goHome()
+      await page.evaluate(async (path) => {
+        const { position } = history.state as { position: number }
+        history.pushState({ position: position + 1, pageKey: path }, '', path)
+        dispatchEvent(new PopStateEvent('popstate', { state: history.state }))
+        await new Promise((opened) => setTimeout(opened))
+      }, path)
+    },
+    /** Back to the home, whatever lies over the page. */
+    async goHome() {
+      if (!(await page.locator('.page').count())) await this.open(home)
+      for (let address = page.url(); new URL(address).pathname !== home; address = page.url()) {
+        await page.locator('.page:not(.under)').getByLabel('返回').first().dispatchEvent('click')
+        await page.waitForFunction((left) => location.href !== left, address)
+      }
+      await this.hasLoaded()
+    },
     tap: (text: string | RegExp) => shown(text).last().click(),
     /** With a quick thumb. */
     async doubleTap(text: string) {

@@ -4,10 +4,22 @@ import type { Phone } from './app'
 import { openSamples } from './samples'
 
 /** Every page by its file: "crm/cus/info", "[goods]/unit/edit". */
-export const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
+const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
   .map((file) => file.replaceAll('\\', '/'))
   .filter((file) => /^(?!components\/).*\/[a-z][^/]*\.vue$/.test(file))
   .map((file) => file.replace('.vue', ''))
+
+/** The folders whose pages one test file goes through, about a hundred each; "others" has the rest. */
+const parts = {
+  customers: ['crm', 'jxc'],
+  days: ['attend', 'cash', 'check', 'notice', 'office', 'star', 'workrept'],
+  trade: ['[goods]', '[trade]', 'lend', 'salary', 'stock', 'vip'],
+  others: [] as string[],
+}
+export type Part = keyof typeof parts
+const partOf = (page: string) =>
+  Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
+export const pagesOf = (part: Part) => pages.filter((page) => partOf(page) === part)
 
 /** One product shows what all of a family share. */
 const productOf = (folder: string) =>

@@ -3,22 +3,12 @@ import { createRequire } from 'node:module'
 import type axe from 'axe-core'
 import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
-import { openPages, pages } from './pages'
+import { openPages, pagesOf, type Part } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 /** They lead on by themselves, or are about what can't be here: notices need a service that sends them. */
 const unseen = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
-
-/** The folders of app/pages whose pages one test file looks at; "others" has the rest. */
-const parts = {
-  customers: ['crm', 'form', 'jxc', 'office'],
-  days: ['attend', 'cash', 'check', 'notice', 'star', 'workrept'],
-  trade: ['[goods]', '[trade]', 'lend', 'salary', 'stock', 'vip'],
-  others: [] as string[],
-}
-const partOf = (page: string) =>
-  Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
 
 const options: axe.RunOptions = {
   resultTypes: ['violations'],
@@ -48,7 +38,7 @@ function deadRows() {
     .map((row) => `swallows taps: ${row.innerText}`)
 }
 
-export function everybodyReads(part: keyof typeof parts) {
+export function everybodyReads(part: Part) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
   let sampled: Awaited<ReturnType<typeof openPages>>
@@ -81,7 +71,7 @@ export function everybodyReads(part: keyof typeof parts) {
   /** What keeps somebody from reading or using the page: pale text, buttons without a name or inside others… */
   async function faults(phone: Phone, page: string) {
     const address = await sampled.addressOf(page)
-    await phone.open(address)
+    await phone.openWithin(address)
     await phone.hasLoaded()
     // Half faded in, a text is paler than it will be.
     await phone.page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
@@ -106,7 +96,7 @@ export function everybodyReads(part: keyof typeof parts) {
   }
 
   test('everybody can read and use every page', async () => {
-    const left = pages.filter((page) => partOf(page) === part && !unseen.includes(page))
+    const left = pagesOf(part).filter((page) => !unseen.includes(page))
     const found: string[] = []
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())

@@ -15,7 +15,7 @@ function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefin
 /** The records of the sample company, as far as the person with this phone may see them. */
 export async function openSamples({ page }: Phone) {
   const ask = async (path: string, data: object = {}) => {
-    const reply = await page.request.post(path, { data })
+    const reply = await page.request.post(path, { data, maxRetries: 10 })
     return reply.ok() ? reply.json() : {}
   }
   const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')

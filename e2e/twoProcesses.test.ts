@@ -116,9 +116,11 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
       const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
       const { recId } = (await post('/cash/rec/create', record)).obj
       await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
-      const aDayAgo = `localtimestamp - interval '1 day'`
-      await database.query(`update cash_record set create_date = ${aDayAgo} where rec_id = ${recId}`)
-      await database.query(`update report_reader set reported_until = ${aDayAgo} where team_id = ${teamId}`)
+      // Together, within one second, and so long ago that an evening has passed since, whatever the time of day.
+      const twoDaysAgo = `localtimestamp - interval '2 days'`
+      await database.query(`
+        update cash_record set create_date = ${twoDaysAgo} where rec_id = ${recId};
+        update report_reader set reported_until = ${twoDaysAgo} where team_id = ${teamId}`)
       await expect.poll(reports).toHaveLength(place + 1)
     }
     expect(reports()).toHaveLength(2)

@@ -9,12 +9,13 @@ import { openSamples } from './samples'
 type Editors = Record<string, (string | [address: string, list: string, which?: object])[]>
 
 let app: Awaited<ReturnType<typeof startApp>>
-let lin: Phone
+let phones: Phone[]
 let samples: Awaited<ReturnType<typeof openSamples>>
 beforeAll(async () => {
   app = await startApp()
-  lin = await app.phone()
+  const lin = await app.phone()
   await lin.signIn()
+  phones = [lin, ...[await lin.page.context().newPage(), await lin.page.context().newPage()].map(phoneWith)]
   samples = await openSamples(lin)
 })
 
@@ -30,22 +31,29 @@ export function leavesUnasked(editors: Editors) {
   test.each(Object.keys(editors))(
     'whoever opens an editor of %s and touches nothing leaves unasked',
     async (product) => {
-      const asks = async (editor: Editors[string][number]) => {
-        const [address, list, which] = typeof editor === 'string' ? [editor, `${editor.split('/')[0]}/getList`] : editor
-        const named = await nameRecord(product, [address, list, which])
-        const phone = phoneWith(await lin.page.context().newPage())
-        await phone.open(`/${product}/${named}${named.includes('?') ? '&' : '?'}teamId=${samples.teamOf(product)}`)
-        await phone.hasLoaded()
-        const page = phone.page.locator('.page:not(.under)')
-        await page.locator('input, textarea, .van-button').first().waitFor()
-        await page.getByLabel('返回').click()
-        const asked = phone.page.getByRole('dialog').filter({ hasText: '还没有保存' })
-        const left = phone.page.waitForURL('**/office/home/main*').then(() => false)
-        const isAsked = await Promise.race([left, asked.waitFor().then(() => true)])
-        await phone.page.close()
-        return isAsked ? [address] : []
+      const asking: string[] = []
+      const left = editors[product]!.slice()
+      async function look(phone: Phone) {
+        for (let editor = left.pop(); editor; editor = left.pop()) {
+          const [address, list, which] =
+            typeof editor === 'string' ? [editor, `${editor.split('/')[0]}/getList`] : editor
+          const named = await nameRecord(product, [address, list, which])
+          await phone.openWithin(
+            `/${product}/${named}${named.includes('?') ? '&' : '?'}teamId=${samples.teamOf(product)}`,
+          )
+          await phone.hasLoaded()
+          const page = phone.page.locator('.page:not(.under)')
+          await page.locator('input, textarea, .van-button').first().waitFor()
+          await page.getByLabel('返回').click()
+          const asked = phone.page.getByRole('dialog').filter({ hasText: '还没有保存' })
+          const hasLeft = phone.page.waitForURL('**/office/home/main*').then(() => false)
+          if (!(await Promise.race([hasLeft, asked.waitFor().then(() => true)]))) continue
+          asking.push(address)
+          await phone.tap('离开')
+        }
       }
-      expect((await Promise.all(editors[product]!.map(asks))).flat()).toEqual([])
+      await Promise.all(phones.map(look))
+      expect(asking).toEqual([])
     },
   )
 }

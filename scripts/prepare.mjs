@@ -77,3 +77,8 @@ export function installPostgres() {
   if (!findPostgres()) installFromDebian('postgresql')
   return findPostgres()
 }
+
+export function installFaketime() {
+  if (!findProgram('faketime')) installFromDebian('faketime')
+  if (!findProgram('faketime')) throw new Error('Another day needs the program "faketime"')
+}

@@ -3,13 +3,23 @@ import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { installChromium, installPackages, installPostgres } from './prepare.mjs'
+import { installChromium, installFaketime, installPackages, installPostgres } from './prepare.mjs'
 
 installPackages()
 installChromium()
 const hasPostgres = installPostgres()
 if (!hasPostgres && process.env.CI) throw new Error('PostgreSQL could not be installed')
 if (!hasPostgres) console.log('No PostgreSQL here: the server is tested with the embedded database only.')
+
+const args = process.argv.slice(2)
+const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']
+// On another day, for this process and all that it starts. PostgreSQL's timers don't ring then, nor are browsers made for it.
+if (args[0] === '--on') {
+  installFaketime()
+  command.unshift('faketime', args.splice(0, 2)[1])
+  command.push('--project=!journeys', '--exclude=server/database/postgres.test.ts')
+  process.env.TZ = 'Asia/Shanghai'
+}
 
 // Ctrl-C reaches the tests as well, which still have to clean up.
 process.on('SIGINT', () => {})
@@ -18,11 +28,8 @@ const folder = mkdtempSync(join(tmpdir(), 'dizi-tests-'))
 const report = join(folder, 'report.json')
 try {
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-  const tests = spawn(
-    process.execPath,
-    ['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...process.argv.slice(2)],
-    { stdio: 'inherit' },
-  )
+  const [program, ...rest] = [...command, ...reporters, ...args]
+  const tests = spawn(program, rest, { stdio: 'inherit' })
   const [status, signal] = await once(tests, 'exit')
   if (signal) throw new Error(`The tests were stopped from outside (${signal})`)
   process.exitCode = status

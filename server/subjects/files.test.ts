@@ -319,13 +319,13 @@ describe('a file whose last record is gone', () => {
 test('what a crash has cut off leaves the disk after a day, and nothing else does', async () => {
   const { fileId } = await upload('no ending', 'whole')
   const folder = join(settings.dataFolder, 'files', cashTeam)
-  const names = [fileId, `${fileId}.0123456789ab`, `${fileId}@!wh200.0123456789ab`]
-  const twoDaysAgo = Date.now() / 1000 - 2 * 24 * 60 * 60
-  for (const name of names) {
+  const write = (name: string, daysAgo: number) => {
+    const writtenAt = Date.now() / 1000 - daysAgo * 24 * 60 * 60
     writeFileSync(join(folder, name), 'part')
-    utimesSync(join(folder, name), twoDaysAgo, twoDaysAgo)
+    utimesSync(join(folder, name), writtenAt, writtenAt)
   }
-  writeFileSync(join(folder, `${fileId}.ba9876543210`), 'on its way')
+  for (const name of [fileId, `${fileId}.0123456789ab`, `${fileId}@!wh200.0123456789ab`]) write(name, 2)
+  write(`${fileId}.ba9876543210`, 0)
   await removeCutUploads()
   expect(readdirSync(folder).filter((name) => name.startsWith(fileId))).toEqual([fileId, `${fileId}.ba9876543210`])
 })

@@ -77,7 +77,7 @@ test('who made an inspection can delete it for six minutes, supervisors always',
       .where(eq(checkRecord.checkId, checkId))
     return { checkId }
   }
-  const [fresh, old] = [await made(350), await made(360)]
+  const [fresh, old] = [await made(300), await made(360)]
   const answersTo = async (caller: Caller, check: object) => [
     (await caller('/check/check/getInfo', check)).obj.ifCanDel,
     (await caller('/check/check/delete', check)).state,

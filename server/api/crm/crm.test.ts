@@ -184,13 +184,15 @@ test('an option of a team’s own field that is called otherwise now is so in th
 test('a new name of a status or tag reaches the records, and its days go on counting', async () => {
   const { obj } = await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })
   const [alert] = obj.list
-  expect(alert).toMatchObject({ cusName: '蓝鲸健身', remindReason: '已在“初步接触”34天，规定14天内推进' })
+  // A day more when midnight has passed since the samples were made.
+  const reason = /^已在“初步接触”(34|35)天，规定14天内推进$/
+  expect(alert).toMatchObject({ cusName: '蓝鲸健身', remindReason: expect.stringMatching(reason) })
   expect((await sun('/crm/salesProcess/getAlertQty', { teamId })).obj).toBe(obj.list.length)
 
   const { list } = (await lin('/crm/cusstatus/getList', { teamId, status: '初步接触' })).obj
   await lin('/crm/cusstatus/update', { ...list[0], status: '刚认识' })
   const [renamed] = (await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })).obj.list
-  expect(renamed.remindReason).toBe('已在“刚认识”34天，规定14天内推进')
+  expect(renamed.remindReason).toMatch(/^已在“刚认识”(34|35)天，规定14天内推进$/)
   const { cusId } = alert
   expect((await sun('/crm/cus/updateCusStatus', { teamId, cusIds: cusId, cusStatus: '初步接触' })).state).toBe('error')
   await sun('/crm/cus/updateCusStatus', { teamId, cusIds: cusId, cusStatus: '需求确认' })

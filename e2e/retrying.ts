@@ -1,11 +1,11 @@
 import type { Request } from 'playwright'
 import { expect, test } from 'vitest'
 import { openContext, phoneWith, startApp, type Phone } from './app'
-import { openPages, pages } from './pages'
+import { openPages, pagesOf, type Part } from './pages'
 
 /** They lead on by themselves, or hold nothing of the server's. */
 const unseen = ['office/home/main']
-const homesAndForms = pages.filter((page) => /\/(home\/main|edit\w*)$/.test(page) && !unseen.includes(page))
+const isHomeOrForm = (page: string) => /\/(home\/main|edit\w*)$/.test(page) && !unseen.includes(page)
 
 /** What the page says and holds below its title, line by line, without the time of day. */
 const readPage = ({ page }: Phone) =>
@@ -20,13 +20,16 @@ const readPage = ({ page }: Phone) =>
   })
 
 /** As on a phone that remembers nothing of the page: that would stand in for what fails. */
-async function openAfresh(phone: Phone, address: string) {
-  await phone.open('/icon.svg')
+async function openForgotten(phone: Phone, address: string, failing = '') {
+  // The app itself remembers the team for as long as it runs.
+  const startsAnew = failing.endsWith('/team/getInfo')
+  await (startsAnew ? phone.open('/icon.svg') : phone.goHome())
   await phone.page.evaluate(() => {
     for (const key of Object.keys(localStorage)) if (key !== 'ALL.userId') localStorage.removeItem(key)
     localStorage.setItem('ALL.attendIfShowGuide', '"N"')
   })
-  await phone.open(address)
+  if (failing) await phone.page.route(`**${failing}`, (route) => route.abort(), { times: 1 })
+  await (startsAnew ? phone.open(address) : phone.openWithin(address))
   await phone.hasLoaded()
 }
 
@@ -37,8 +40,9 @@ async function callsOf(phone: Phone, address: string) {
     const { pathname } = new URL(request.url())
     if (request.method() === 'POST' && !pathname.startsWith('/center/userAccessLog/')) calls.add(pathname)
   }
+  await phone.goHome()
   phone.page.on('request', note)
-  await openAfresh(phone, address)
+  await openForgotten(phone, address)
   phone.page.off('request', note)
   return (await phone.page.getByRole('dialog').isVisible()) ? [] : [...calls]
 }
@@ -49,8 +53,7 @@ async function faultsOf(phone: Phone, address: string) {
   const whole = await readPage(phone)
   const isNew = (line: string) => !whole.some((known) => known.includes(line)) && !/加载失败|—/.test(line)
   for (const call of calls) {
-    await phone.page.route(`**${call}`, (route) => route.abort(), { times: 1 })
-    await openAfresh(phone, address)
+    await openForgotten(phone, address, call)
     const claims = (await readPage(phone)).filter(isNew)
     const retry = phone.page.locator('.page:not(.under) .load-failed').first()
     const mayRetry = await retry.isVisible()
@@ -63,27 +66,29 @@ async function faultsOf(phone: Phone, address: string) {
   return faults
 }
 
-test('one tap brings back whatever has failed, and nothing false stands there meanwhile', async () => {
-  const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
-  const lin = await phone()
-  await lin.signIn()
-  const { addressOf } = await openPages(lin)
-  const storageState = await lin.page.context().storageState()
-  const left = homesAndForms.slice()
-  const faults: object[] = []
+export function bringsBack(part: Part) {
+  test('one tap brings back whatever has failed, and nothing false stands there meanwhile', async () => {
+    const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
+    const lin = await phone()
+    await lin.signIn()
+    const { addressOf } = await openPages(lin)
+    const storageState = await lin.page.context().storageState()
+    const left = pagesOf(part).filter(isHomeOrForm)
+    const faults: object[] = []
 
-  async function look() {
-    const baseURL = new URL(lin.page.url()).origin
-    const geolocation = { latitude: 30.25, longitude: 120.16 }
-    const options = { baseURL, storageState, geolocation, permissions: ['geolocation'] }
-    const own = phoneWith(await (await openContext(lin.page.context().browser()!, options)).newPage())
-    for (let page = left.pop(); page; page = left.pop()) {
-      const address = await addressOf(page)
-      const teamId = new URLSearchParams(address.split('?')[1]).get('teamId')
-      faults.push(...(await faultsOf(own, address)))
-      if (!page.endsWith('main')) faults.push(...(await faultsOf(own, `${address.split('?')[0]}?teamId=${teamId}`)))
+    async function look() {
+      const baseURL = new URL(lin.page.url()).origin
+      const geolocation = { latitude: 30.25, longitude: 120.16 }
+      const options = { baseURL, storageState, geolocation, permissions: ['geolocation'] }
+      const own = phoneWith(await (await openContext(lin.page.context().browser()!, options)).newPage())
+      for (let page = left.pop(); page; page = left.pop()) {
+        const address = await addressOf(page)
+        const teamId = new URLSearchParams(address.split('?')[1]).get('teamId')
+        faults.push(...(await faultsOf(own, address)))
+        if (!page.endsWith('main')) faults.push(...(await faultsOf(own, `${address.split('?')[0]}?teamId=${teamId}`)))
+      }
     }
-  }
-  await Promise.all([look(), look(), look()])
-  expect(faults).toEqual([])
-})
+    await Promise.all([look(), look(), look()])
+    expect(faults).toEqual([])
+  })
+}

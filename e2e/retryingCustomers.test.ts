@@ -1,0 +1,3 @@
+import { bringsBack } from './retrying'
+
+bringsBack('customers')
