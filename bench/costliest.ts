@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { refuseEndless } from '../server/calls/defaultLimits'
 import { bodyOf, sampleOf, type SampleTeam } from '../server/calls/sampleCalls'
 
 /** What fits into a body beside the rest. */
@@ -6,6 +7,22 @@ const mostBytes = 950_000
 
 /** What texts are filled with: some mean something to the server, such as formatted text or several ids. */
 const fillings = ['a', '文', '1', '1,', '(', '+1', '<b>', '<a b=c ', '<img src=', '%_', '{"a":', '[']
+
+/** What seems right for long, and is wrong at the end. The marks of the last stand in the wrong order. */
+const misleading = ['1', ' ', '\u0300\u0316']
+const mislead = (filling: string, length: number) => filling.repeat(length / filling.length - 1) + 'x'
+
+type Accepts = (field: any) => (value: unknown) => boolean
+const isTaken: Accepts = (field) => (value) => v.is(field, value)
+/** The server reads it, if only to refuse it. */
+const isRead: Accepts = (field) => (value) => {
+  try {
+    refuseEndless({ field }, { field: value })
+    return true
+  } catch {
+    return false
+  }
+}
 
 const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value) ?? '')
 
@@ -21,11 +38,23 @@ export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, 
   })
   yield { body: { ...usual, ...Object.fromEntries(widest) }, what: 'widest' }
   for (const [name, field] of Object.entries(fields)) {
-    for (const { value, what } of largest(name, field, team)) {
-      if (sizeOf(value) > fewBytes) yield { body: { ...usual, [name]: value }, what: `${name}: ${what}` }
+    for (const accepts of [isTaken, isRead]) {
+      for (const { value, what } of largest(name, field, team, accepts)) {
+        if (sizeOf(value) > fewBytes) yield { body: { ...usual, [name]: value }, what: `${name}: ${what}` }
+      }
     }
   }
+  for (const [name, value] of Object.entries(unlisted(team))) yield { body: { ...usual, [name]: value }, what: name }
 }
+
+/** What calls read beside their fields. */
+const unlisted = ({ id }: SampleTeam) => ({
+  asOf: `1:999999999:${mostly('1,')}`,
+  formId: mostly('1'),
+  wxFormId: mostly('1'),
+  [`${id}_price`]: mostly('1') + 'x',
+})
+const mostly = (filling: string) => filling.repeat(mostBytes / filling.length)
 
 const earliest = [
   '0001-01-01',
@@ -45,18 +74,21 @@ interface Large {
   what: string
 }
 
-function* largest(name: string, field: any, team: SampleTeam): Generator<Large> {
-  const accepts = (value: unknown) => v.is(field, value)
+function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accepts): Generator<Large> {
+  const accepts = isAccepted(field)
   for (const part of partsOf(field)) {
     if (part.type === 'string') {
       const length = Math.max(...['a', '1', '1,'].map((digit) => most((times) => digit.repeat(times), accepts)))
-      for (const filling of length > fewBytes ? fillings : ['a']) {
+      for (const filling of length <= fewBytes ? ['a'] : isAccepted === isTaken ? fillings : []) {
         yield { value: filling.repeat(length / filling.length), what: `${length} of ${filling}` }
+      }
+      for (const filling of length > fewBytes ? misleading : []) {
+        yield { value: mislead(filling, length), what: `${length} of ${filling} with an x` }
       }
     }
     if (part.type === 'array') {
-      const usual = sampleOf(name, part.item, team)
-      for (const { value, what } of [{ value: usual, what: 'usual' }, ...largest(name, part.item, team)]) {
+      const usual = isAccepted === isTaken ? [{ value: sampleOf(name, part.item, team), what: 'usual' }] : []
+      for (const { value, what } of [...usual, ...largest(name, part.item, team, isAccepted)]) {
         const length = most((times) => Array(times).fill(value), accepts)
         yield { value: Array(length).fill(value), what: `${length} × [${what}]` }
       }
@@ -64,7 +96,7 @@ function* largest(name: string, field: any, team: SampleTeam): Generator<Large> 
     if (part.type === 'object') {
       const usual = bodyOf(part.entries, team)
       for (const [member, entry] of Object.entries(part.entries)) {
-        for (const { value, what } of largest(member, entry, team)) {
+        for (const { value, what } of largest(member, entry, team, isAccepted)) {
           yield { value: { ...usual, [member]: value }, what: `${member}: ${what}` }
         }
       }

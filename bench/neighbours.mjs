@@ -33,5 +33,10 @@ parentPort.on('message', async ({ big, small }) => {
   )
   isAnswered = true
   await Promise.all(others)
-  parentPort.postMessage({ wait, memory: (most - before) / 1_000_000, reply: reply.slice(0, 300) })
+  parentPort.postMessage({
+    wait,
+    memory: (most - before) / 1_000_000,
+    reply: reply.slice(0, 300),
+    hasWritten: reply.includes('"wrote":') || !reply.includes('"asOf":'),
+  })
 })

@@ -13,12 +13,20 @@ import { createServer, sessionCookie } from '../server/calls/http'
 import { addSampleTeams, onlyOnce, prepareCall, sampleTeam, sampleTime } from '../server/calls/sampleCalls'
 import { openSession } from '../server/calls/sessions'
 import { openServerData } from '../server/data'
+import type { Database } from '../server/database'
 import { settings } from '../server/settings'
+import { apprFormVersion } from '../server/tables/appr'
+import { crmField } from '../server/tables/crm'
+import { customForm } from '../server/tables/form'
 import { isTrial } from './company'
 import { costliestBodies } from './costliest'
 import { measureEach } from './progress'
 
 const shown = 30
+
+/** A busy machine makes people wait as well: what takes longer than this is measured again, and the quickest try counts. */
+const longWait = 200
+const tries = 4
 
 interface Sent {
   address: string
@@ -30,6 +38,7 @@ interface Noticed {
   /** By how many megabytes the server grew. */
   memory: number
   reply: string
+  hasWritten: boolean
 }
 
 /** How long one person's costliest calls keep another waiting, for the endpoints whose path holds this word. */
@@ -41,7 +50,7 @@ export async function findStalls(wanted: string) {
     .filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
     .map((one) => ({ ...one, name: one.path }))
   await measureEach('', ['ms waited', 'MB'], measured, async (one) => {
-    let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', what: '' }
+    let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', hasWritten: false, what: '' }
     for await (const noticed of server.tryOut(one)) {
       if (noticed.wait > worst.wait) worst = noticed
     }
@@ -62,6 +71,7 @@ async function openServer() {
   const { db } = data
   const client = (db as unknown as { $client: PGlite }).$client
   await addSampleTeams(db)
+  await askForNumbers(db)
   const restore = await keepRows(client)
 
   const listener = createAdaptorServer({ fetch: createServer(data).fetch }).listen(0, '127.0.0.1')
@@ -85,14 +95,26 @@ async function openServer() {
       const { guard, fields, method } = one.endpoint
       const team = sampleTeam(one.projectId ?? 'cash')
       const usual = await prepareCall(db, one, team)
-      for (const { body, what } of costliestBodies({ ...guard.fields, ...fields }, usual, team)) {
-        await restore()
-        await prepareCall(db, one, team)
-        collectGarbage()
+      let isAsBefore = false
+      const notice = async (body: object) => {
+        if (!isAsBefore) {
+          await restore()
+          await prepareCall(db, one, team)
+          collectGarbage()
+        }
         const small = await request({ path: '/center/userTeam/getJoinedTeamListByCo2' }, {}, sampleTeam('cash').other)
         neighbours.postMessage({ big: await request(one, body, team.id, method), small })
         const [noticed] = (await once(neighbours, 'message')) as [Noticed]
-        yield { ...noticed, what }
+        isAsBefore = !noticed.hasWritten
+        return noticed
+      }
+      for (const { body, what } of costliestBodies({ ...guard.fields, ...fields }, usual, team)) {
+        let quickest = await notice(body)
+        for (let left = tries - 1; left && quickest.wait > longWait; left--) {
+          const noticed = await notice(body)
+          if (noticed.wait < quickest.wait) quickest = noticed
+        }
+        yield { ...quickest, what }
       }
       await restore()
       await client.exec('vacuum')
@@ -104,6 +126,16 @@ async function openServer() {
       rmSync(folder, { recursive: true })
     },
   }
+}
+
+/** What people fill into a team's own fields comes as any text, and is read by the field's type. */
+async function askForNumbers(db: Database) {
+  const field = { fieldId: 'a', fieldName: 'a', fieldData: '', ifRequire: 'N' as const }
+  const fieldList = [{ ...field, fieldType: '数字框' as const, ifPrivate: 'N' as const, remark: '' }]
+  const mainList = [{ ...field, fieldType: 'digit' as const }]
+  await db.update(crmField).set({ fieldType: 'digit' })
+  await db.update(customForm).set({ fieldList })
+  await db.update(apprFormVersion).set({ mainList, itemList: mainList })
 }
 
 /** Sample bodies are right at one moment only. */

@@ -6,12 +6,17 @@ import Big from 'big.js'
  */
 export type Decimal = string
 
+/** More than any number has with its signs and blanks: patterns would read for seconds what somebody sends to stop us. */
+export const longestNumber = 100
+
 /**
  * What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. What is pasted
  * may be an amount as reports write it: "￥1,234.50 元".
  */
 export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigits = 12): Decimal | undefined {
-  const text = String(typed)
+  const sent = String(typed).trim()
+  if (sent.length > longestNumber) return undefined
+  const text = sent
     .normalize('NFKC')
     .replace(/\s/g, '')
     .replace(/^([+-]?)¥|元$/g, '$1')

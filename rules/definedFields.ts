@@ -34,11 +34,14 @@ export function renamedIn(former: readonly string[], names: readonly string[]): 
 
 /** The names that only this list has, by the common name before them. */
 function runsOfOthers(names: readonly string[], others: readonly string[]) {
+  const common = new Set(others)
   const runs = new Map<string, string[]>()
   let before = ''
   for (const name of names) {
-    if (others.includes(name)) before = name
-    else runs.set(before, [...(runs.get(before) ?? []), name])
+    const run = runs.get(before)
+    if (common.has(name)) before = name
+    else if (run) run.push(name)
+    else runs.set(before, [name])
   }
   return runs
 }

@@ -8,8 +8,9 @@ export const mostMoneyDigits = 14
 
 /** What a person typed as money, or undefined when it is none: nobody means a third decimal. */
 export function parseMoney(typed: string): Money | undefined {
-  const amount = /\.\s*\d\s*\d\s*\d/.test(typed.normalize('NFKC')) ? undefined : parseDecimal(typed, 2, mostMoneyDigits)
-  return amount && round(amount, 2)
+  const amount = parseDecimal(typed, 2, mostMoneyDigits)
+  if (!amount || /\.\s*\d\s*\d\s*\d/.test(typed.normalize('NFKC'))) return undefined
+  return round(amount, 2)
 }
 
 export const sumMoney = (amounts: readonly Money[]): Money => round(sum(amounts), 2)

@@ -1,4 +1,4 @@
-import { round } from './decimals'
+import { longestNumber, round } from './decimals'
 
 export type NumberLike = string | number | null | undefined
 
@@ -32,7 +32,11 @@ export const formatNumber = (value: NumberLike, decimals: number) => round(decim
 
 function decimalText(value: NumberLike) {
   if (typeof value !== 'number') {
-    const text = value?.normalize('NFKC').replace(/[,\s¥]/g, '')
+    const text = value
+      ?.trim()
+      .slice(0, longestNumber)
+      .normalize('NFKC')
+      .replace(/[,\s¥]/g, '')
     return text?.match(/-?(\d+(\.\d+)?|\.\d+)/)?.[0] ?? '0'
   }
   if (!Number.isFinite(value)) return '0'

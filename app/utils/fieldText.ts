@@ -94,7 +94,7 @@ export function textOfValue(value: unknown) {
   const text = String(value ?? '')
   if (text === 'Y') return '是'
   if (text === 'N') return '否'
-  return text.replace(/<[^>]*>/g, ' ').trim()
+  return text.replace(/<[^<>]*>/g, ' ').trim()
 }
 
 /** A line is known by its name and what it counts. */

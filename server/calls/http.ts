@@ -1,4 +1,5 @@
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
+import busboy from 'busboy'
 import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
@@ -6,6 +7,9 @@ import { getCookie, setCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import { html } from 'hono/html'
 import type { IncomingMessage } from 'node:http'
+import { Readable } from 'node:stream'
+import { buffer } from 'node:stream/consumers'
+import { pipeline } from 'node:stream/promises'
 import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
@@ -175,8 +179,7 @@ function limitFrames(context: Context) {
 async function readBody(request: Request): Promise<Record<string, unknown> | undefined> {
   try {
     if (request.headers.get('content-type')?.startsWith('multipart/form-data')) {
-      // Clients name the one file of a form as they like.
-      return { file: [...(await request.formData()).values()].find((value) => value instanceof File) }
+      return { file: await readFile(request) }
     }
     const text = (await request.text()) || '{}'
     const body: unknown = JSON.parse(text, text.includes('\\u') ? asStorable : undefined)
@@ -186,16 +189,22 @@ async function readBody(request: Request): Promise<Record<string, unknown> | und
   }
 }
 
-const isObject = (value: unknown) => !!value && typeof value === 'object'
+/** Clients name the one file of a form as they like. Thousands of them would keep everybody waiting: the first is read. */
+async function readFile(request: Request) {
+  let file: Promise<File> | undefined
+  const form = busboy({ headers: Object.fromEntries(request.headers), limits: { files: 1, fields: 0 } })
+  form.on('file', (_name, content, { filename }) => {
+    file = buffer(content).then((bytes) => new File([bytes], filename ?? ''))
+  })
+  await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), form)
+  return file
+}
+
+const isObject = (value: unknown): value is object => !!value && typeof value === 'object'
 
 /** No form has lists within lists within lists like this, and whatever goes through them would run out of room. */
-function isEndless(body: unknown) {
-  let within = [body]
-  for (let depth = 0; depth < 50 && within.length; depth++) {
-    within = within.flatMap((value) => Object.values(value as object).filter(isObject))
-  }
-  return within.length > 0
-}
+const isEndless = (value: object, levels = 50): boolean =>
+  !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
 
 /**
  * The database takes neither zero characters nor half an emoji, which pasting and cutting leave in texts.

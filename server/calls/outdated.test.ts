@@ -96,8 +96,11 @@ test.each([
   expect(await save('7', { asOf })).toMatchObject({ state: 'success' })
 })
 
-test('a state of another database proves nothing', async () => {
-  expect(await save('8', { asOf: '900000000:900000000:' })).toMatchObject(refused)
+test.each([
+  ['of another database', () => '900000000:900000000:'],
+  ['that is endless', async () => `${await look()}:${'1,'.repeat(450_000)}`],
+])('a state %s proves nothing', async (_, state) => {
+  expect(await save('8', { asOf: await state() })).toMatchObject(refused)
 })
 
 test('what colleagues do in passing keeps nobody from their own work', async () => {

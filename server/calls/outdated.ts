@@ -4,13 +4,26 @@ import { outdatedCode } from '../database/outdated'
 import { Refusal } from './refusal'
 
 /**
+ * Every row is compared with the state. This length has room for the hundred changes of their own that phones name,
+ * and for eight hundred transactions that were open at once.
+ */
+const longestState = 10_000
+/** Older than everything: whatever is there may have changed. */
+const oldestState = '0:0:'
+
+function stateNamed(asOf: unknown) {
+  if (typeof asOf !== 'string') return ''
+  if (asOf.length > longestState) return oldestState
+  return /^\d{1,18}:\d{1,18}:[\d,]*(:[\d,]*)?$/.test(asOf) ? asOf : ''
+}
+
+/**
  * Tells the database which state of it the caller has before them; what others have changed since can't be written
  * over in this transaction. Gives the transaction's number, by which the caller knows their own changes again.
  */
 export async function nameState(db: Database, asOf: unknown) {
-  const state = typeof asOf === 'string' && /^\d{1,18}:\d{1,18}:[\d,]*(:[\d,]*)?$/.test(asOf) ? asOf : ''
   const { rows } = (await db.execute(
-    sql`select set_config('dizi.as_of', ${state}, true), pg_current_xact_id()::text as wrote`,
+    sql`select set_config('dizi.as_of', ${stateNamed(asOf)}, true), pg_current_xact_id()::text as wrote`,
   )) as unknown as { rows: { wrote: string }[] }
   return rows[0]!.wrote
 }

@@ -45,7 +45,8 @@ export async function watchRows(db: Database) {
 
 /**
  * Rows bear the last 32 bits of the transaction that wrote them, which may have begun after the one that waited for it.
- * What triggers write in turn, such as totals, is nothing that anybody looks at.
+ * What triggers write in turn, such as totals, is nothing that anybody looks at. The lists of transactions are searched as
+ * the text that they are: taking them apart for each row would cost more than all the rest.
  */
 const refuseOutdated = `
   create or replace function refuse_outdated() returns trigger language plpgsql as $$
@@ -57,8 +58,8 @@ const refuseOutdated = `
     if writer > now + (1::bigint << 31) then writer := writer - (1::bigint << 32); end if;
     if pg_trigger_depth() = 1
       and (writer >= state[2]::bigint or state[2]::bigint > now + 1
-        or writer::text = any(string_to_array(state[3], ',')))
-      and not writer::text = any(string_to_array(coalesce(state[4], ''), ','))
+        or strpos(',' || state[3] || ',', ',' || writer || ',') > 0)
+      and strpos(',' || coalesce(state[4], '') || ',', ',' || writer || ',') = 0
       and pg_xact_status(writer::text::xid8) = 'committed'
     then raise sqlstate '${outdatedCode}' using message = tg_table_name || ' has changed'; end if;
     return case tg_op when 'DELETE' then old else new end;
