@@ -87,3 +87,24 @@ test('nobody leaves by mistake what may not have arrived, though there was nothi
   await lin.sees('巡检成功')
   expect((await samples.ask('/check/check/getList', { teamId, pointId })).obj.list).toHaveLength(1)
 })
+
+test('the copy of a form that was saved unnoticed takes corrections, and isn’t copied again', async () => {
+  const teamId = samples.teamOf('appr')
+  const { formId } = (await samples.find('appr', 'form/getList', 'formId'))!
+  await lin.open(`/appr/form/edit?${new URLSearchParams({ teamId, formId: String(formId), type: 'copy' })}`)
+  const saveAs = async (name: string) => {
+    await lin.page.getByLabel('流程名称').fill(name)
+    await lin.tap('保存')
+  }
+  await loseReply('/appr/form/create')
+  await saveAs('副本甲')
+  await lin.sees(/没有收到回复/)
+  await saveAs('副本乙')
+  await lin.tap('修改已保存的')
+  await lin.sees('编辑审批流程')
+  await lin.tap('保存')
+  await lin.sees('保存成功')
+  const { list } = (await samples.ask('/appr/form/getList', { teamId, page: 1, rows: 100 })).obj
+  const names = list.map(({ formName }: { formName: string }) => formName)
+  expect(names.filter((name: string) => name.startsWith('副本'))).toEqual(['副本乙'])
+})

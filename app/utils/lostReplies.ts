@@ -1,9 +1,11 @@
-import { currentPage, replace, type StackedPage } from '../shell/stack'
+import { currentPage, replace, type Query, type StackedPage } from '../shell/stack'
 
 export interface CorrectionSettings<Fields> {
   /** What the reply to a new record and the page's query both call its id: with it the page changes the record. */
   idName?: string
-  /** The page that shows the record, where the form can't change what it has sent off, such as an application. */
+  /** What else that query says otherwise than for a new record, such as for a copy of another one. */
+  savedQuery?: Query
+  /** The page that shows what was sent off for good, such as an application. A draft, as its reply says, can be changed. */
   shownAt?: string
   /** Whether the person may change what they have just created. */
   mayCorrect?: () => boolean
@@ -25,7 +27,7 @@ export interface SavedRecord {
 export function useLostReplies<Fields extends object>(
   page: StackedPage,
   record: Fields,
-  { idName, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
+  { idName, savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
 ) {
   /** What the form held each time, as JSON. One of them may have been saved. */
   const unanswered: string[] = []
@@ -33,9 +35,10 @@ export function useLostReplies<Fields extends object>(
     unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
   function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecord | undefined {
-    const id = idName && mayCorrect() && (obj as Record<string, unknown> | null)?.[idName]
+    const saved = (obj ?? {}) as Record<string, unknown>
+    const id = idName && mayCorrect() && saved[idName]
     if (!id) return undefined
-    if (shownAt) {
+    if (shownAt && saved.ifDraft !== 'Y') {
       return { takesChanges: false, open: () => replace(shownAt, { teamId: page.query.teamId, [idName]: String(id) }) }
     }
     const changes = Object.entries(record).filter(([name, value]) => isUncertain(name, value))
@@ -43,7 +46,7 @@ export function useLostReplies<Fields extends object>(
     return {
       takesChanges,
       async open() {
-        await replace(page.path, { ...page.query, [idName]: String(id) })
+        await replace(page.path, { ...page.query, ...savedQuery, [idName]: String(id) })
         if (takesChanges) currentPage()!.corrections = Object.fromEntries(changes)
       },
     }

@@ -13,11 +13,15 @@ export const timeOf = ({ createDate, reptType }: { createDate: string; reptType:
 
 type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
 
-/** Whether one's report can still be changed; tells the person when it can't. */
-export async function mayChange(team: Team, { endDate }: { endDate: string }) {
-  const isOpen = isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
-  if (!isOpen) await tell(closedForEditing)
-  return isOpen
+/** Whether a report of that period can still be changed. */
+export const isOpen = (team: Team, { endDate }: { endDate: string }) =>
+  isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
+
+/** The same for one's own report; tells the person when it can't. */
+export async function mayChange(team: Team, report: { endDate: string }) {
+  const mayStill = isOpen(team, report)
+  if (!mayStill) await tell(closedForEditing)
+  return mayStill
 }
 
 export async function editReport(

@@ -87,7 +87,7 @@ export const create = command(
     const { main } = await writeContent(db, team, begun!, body, isDraft)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
     await planFlow(db, membership, begun!.applyId, plan, isDraft)
-    return saved({ applyId: begun!.applyId }, isDraft ? '保存成功' : '提交成功')
+    return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')
   },
 )
 

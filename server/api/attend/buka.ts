@@ -94,7 +94,7 @@ export const create = command(anyMember, content, async ({ db, ...membership }, 
     .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
   await planFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
-  return saved(begun!, messageOf(ifDraft))
+  return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
 })
 
 /** Of a draft. */
