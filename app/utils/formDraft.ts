@@ -3,7 +3,7 @@ import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
 import { getValue, setValue } from './localstore'
 
-/** What was typed, beside the numbers under which it was sent without a reply. */
+/** What was typed, beside the ids under which it was sent without a reply. */
 type Kept<Fields> = Partial<Fields> & { sentAs?: Record<string, string>; formId?: string }
 
 /**
@@ -12,13 +12,13 @@ type Kept<Fields> = Partial<Fields> & { sentAs?: Record<string, string>; formId?
  */
 export function openDraft<Fields extends object>(name: string) {
   const teamId = useFrame().page.query.teamId ?? ''
-  // Former drafts have one number, whatever they were sent for.
+  // Former drafts have one id, whatever they were sent for.
   const { sentAs = {}, formId: _, ...begun } = getValue<Kept<Fields> | null>(teamId, name) ?? ({} as Kept<Fields>)
 
   return {
     begun: begun as Partial<Fields>,
     isThere: Object.keys(begun).length > 0,
-    numbers: sentAs,
+    ids: sentAs,
     keep: (record: Fields, sentAs: Record<string, string>) => setValue(teamId, name, { ...record, sentAs }),
     forget: () => setValue(teamId, name, null),
   }

@@ -1,4 +1,6 @@
 import { currentPage, replace, type Query, type StackedPage } from '../shell/stack'
+import type { FormContent } from './formContent'
+import { HandledError } from './request'
 
 export interface CorrectionSettings<Fields> {
   /** What the reply to a new record and the page's query both call its id: with it the page changes the record. */
@@ -26,11 +28,11 @@ export interface SavedRecord {
  */
 export function useLostReplies<Fields extends object>(
   page: StackedPage,
-  record: Fields,
+  content: FormContent<Fields>,
   { idName, savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
 ) {
   /** What the form held each time, as JSON. One of them may have been saved. */
-  const unanswered: string[] = []
+  let unanswered: string[] = []
   const isUncertain = (name: string, value: unknown) =>
     unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
@@ -41,7 +43,7 @@ export function useLostReplies<Fields extends object>(
     if (shownAt && saved.ifDraft !== 'Y') {
       return { takesChanges: false, open: () => replace(shownAt, { teamId: page.query.teamId, [idName]: String(id) }) }
     }
-    const changes = Object.entries(record).filter(([name, value]) => isUncertain(name, value))
+    const changes = Object.entries(content.record).filter(([name, value]) => isUncertain(name, value))
     const takesChanges = !changes.some(([name]) => fixed.includes(name as keyof Fields))
     return {
       takesChanges,
@@ -51,5 +53,22 @@ export function useLostReplies<Fields extends object>(
       },
     }
   }
-  return { unanswered, savedRecord }
+  return {
+    savedRecord,
+    /** What was sent before the page was left isn't known any more: all that is filled in may have come later. */
+    doubtAll: (blank: Fields) => void unanswered.push(JSON.stringify(blank)),
+    /** Learns from how the sending ends what the server has. */
+    watchSending(sending: Promise<unknown>) {
+      const tried = content.inText()
+      const answered = () => {
+        content.known = tried
+        unanswered = []
+      }
+      sending.then(answered, (error) => {
+        if (!(error instanceof HandledError)) return
+        if (error.reason === 'network') unanswered.push(tried)
+        if (error.earlier?.meaning === 'change' && unanswered.length === 1) content.known = unanswered[0]!
+      })
+    },
+  }
 }

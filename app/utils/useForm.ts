@@ -4,7 +4,7 @@ import { stack } from '../shell/stack'
 import { useAsking } from './asking'
 import { useContent, type Found } from './formContent'
 import { keepChanges, openDraft } from './formDraft'
-import { formNumbers } from './formNumbers'
+import { formIds } from './formIds'
 import { useLostReplies, type CorrectionSettings } from './lostReplies'
 import { joinOthersChanges, type Dispute, type DisputeSettings } from './othersChanges'
 import { useProposedNumbers } from './proposedNumbers'
@@ -94,12 +94,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const joinOthers = (load: () => Promise<{ obj: Found<Fields> }>, busyText?: string) =>
     joinOthersChanges(form, content, settings, (take) => ask(load, take), busyText)
 
-  const { unanswered, savedRecord } = useLostReplies(page, record, settings)
-  const numbers = formNumbers(draft?.numbers)
+  const lostReplies = useLostReplies(page, content, settings)
+  const ids = formIds(draft?.ids)
   if (draft) {
-    // What was sent before the page was left isn't known any more: all that is filled in may have come later.
-    if (numbers.isUnanswered(settings.about?.())) unanswered.push(JSON.stringify(blank))
-    keepChanges(content, () => draft.keep(record, numbers.numbers))
+    if ((settings.about?.() ?? '') in draft.ids) lostReplies.doubtAll(blank)
+    keepChanges(content, () => draft.keep(record, ids.unanswered))
   }
 
   const {
@@ -107,28 +106,16 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     saveAgain,
     isSaving,
   } = useSave(
-    (number) => {
-      const tried = content.inText()
-      draft?.keep(record, numbers.numbers)
-      const sent = send({ ...record, ...number })
-      sent.then(
-        () => {
-          content.known = tried
-          unanswered.length = 0
-          draft?.forget()
-        },
-        (error) => {
-          if (!(error instanceof HandledError)) return
-          if (error.reason === 'network') unanswered.push(tried)
-          // Now the server has what was saved unnoticed.
-          if (error.earlier?.meaning === 'change' && unanswered.length === 1) content.known = unanswered[0]!
-        },
-      )
-      return sent
+    (form) => {
+      draft?.keep(record, ids.unanswered)
+      const sending = send({ ...record, ...form })
+      lostReplies.watchSending(sending)
+      sending.then(draft?.forget, () => undefined)
+      return sending
     },
     {
       ...settings,
-      ...{ numbers, savedRecord, startsAnew: () => goesOn || isGoingOn },
+      ...{ ids, savedRecord: lostReplies.savedRecord, startsAnew: () => goesOn || isGoingOn },
       giveUp() {
         content.remember()
         draft?.forget()

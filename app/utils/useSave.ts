@@ -5,7 +5,7 @@ import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
 import { silenceNetworkNotice } from '../shell/failures'
 import { currentPage, refreshShown, replace, stack, type Query } from '../shell/stack'
-import { formNumbers } from './formNumbers'
+import { formIds } from './formIds'
 import type { SavedRecord } from './lostReplies'
 import { HandledError } from './request'
 
@@ -14,7 +14,7 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 export interface SaveSettings<Reply> {
   busyText?: string
-  /** What it is done to, such as a record's id, where the same form or dialog serves several; see formNumbers.ts. */
+  /** What it is done to, such as a record's id, where the same form or dialog serves several; see formIds.ts. */
   about?: () => string
   /** The dialog that it stands in. Each opening is told apart. */
   isOpen?: Ref<boolean>
@@ -32,7 +32,7 @@ export interface SaveSettings<Reply> {
 
 /** What a whole form knows beside. */
 interface FormSettings<Reply> extends SaveSettings<Reply> {
-  numbers?: ReturnType<typeof formNumbers>
+  ids?: ReturnType<typeof formIds>
   /** The record that an earlier try has saved, where a page shows it. */
   savedRecord?: (reply: Reply) => SavedRecord | undefined
   /** Nothing that the form holds is to be saved any more. */
@@ -56,7 +56,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     then,
     startsAnew,
     nextQuery,
-    numbers = formNumbers(),
+    ids = formIds(),
     savedRecord,
     giveUp,
   }: FormSettings<Awaited<Sent>> = {},
@@ -64,7 +64,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
   const isSaving = ref(false)
-  if (isOpen) watch(isOpen, numbers.openAnew)
+  if (isOpen) watch(isOpen, ids.beginAnew)
 
   const save = () => sendAfter(beforeSave)
   /** Once more, without asking again what the person has answered before the first try. */
@@ -93,16 +93,16 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   /** Gives nothing when the person was led to the record that an earlier try had saved. */
   async function deliver(subject: string): Promise<Awaited<Sent> | undefined> {
     try {
-      const reply = await whileBusy(busyText, async () => await send({ formId: numbers.of(subject) }))
+      const reply = await whileBusy(busyText, async () => await send({ formId: ids.of(subject) }))
       page.isInDoubt = false
-      numbers.settle(subject)
+      ids.settle(subject)
       return reply
     } catch (error) {
       if (!(error instanceof HandledError)) throw error
       if (error.reason === 'network') tellDoubt(error)
       if (!error.earlier) throw error
       error.isTold = true
-      numbers.settle(subject)
+      ids.settle(subject)
       return askWhatIsMeant(error.earlier, subject)
     }
   }
