@@ -53,6 +53,7 @@ test('a new member of a new level charges both cards, and takes one charge back'
   await tap('手动添加')
   await page.getByRole('button', { name: '添加生日布置' }).click()
   await tap('确定')
+  await page.waitForURL('**/vip/charge/edittimes*')
   await tap('生日布置')
   await fill('数量', '10')
   await fill('单价', '250.5')

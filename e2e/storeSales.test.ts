@@ -142,7 +142,7 @@ test('a sale that was stored while its reply got lost is corrected, and made aga
   expect([made!.recAmt, others.length]).toEqual(['5.00', before])
 
   await sellUnheard()
-  await tap('另外新增一份')
+  await tap('再提交一次')
   await sees('保存成功')
   expect((await sales()).length).toBe(before + 3)
 })
