@@ -195,6 +195,8 @@ async function readFile(request: Request) {
   const form = busboy({ headers: Object.fromEntries(request.headers), limits: { files: 1, fields: 0 } })
   form.on('file', (_name, content, { filename }) => {
     file = buffer(content).then((bytes) => new File([bytes], filename ?? ''))
+    // A form that is cut off fails as a whole, below; unheard, the failure of its file would end the server.
+    file.catch(() => {})
   })
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), form)
   return file

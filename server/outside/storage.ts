@@ -190,6 +190,8 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
   })
   parts.on('field', (name, value) => (form[name] = value))
   parts.on('file', (_name, content) => {
+    // A form that is cut off fails as a whole, below; unheard, the failure of its file would end the server.
+    content.on('error', () => {})
     outcome = store(db, form, content)
     // Nobody needs what would still come.
     outcome.catch((error) => parts.destroy(error))

@@ -2,6 +2,7 @@ import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { open, type FileHandle } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import sharp from 'sharp'
 import { describe, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
@@ -137,6 +138,15 @@ test('an upload that breaks off leaves nothing behind', async () => {
   })
   expect(await post(broken, { 'content-type': request.headers.get('content-type')! })).toBe(400)
   expect(readdirSync(join(settings.dataFolder, 'files'), { recursive: true }).join()).not.toContain(obj.fileId)
+})
+
+// What fails beside the test fails the run, as it would end the server.
+test.each(['/files', '/center/login/getWays'])('a form for %s that ends within its file stops nobody', async (path) => {
+  const headers = { 'content-type': 'multipart/form-data; boundary=b' }
+  const body = '--b\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nhalf'
+  const reply = await server.server.request(path, { method: 'POST', headers, body })
+  expect(await reply.text()).not.toContain('success')
+  await setImmediate()
 })
 
 /** The form with its file's first bytes, and then whatever `more` brings. */
