@@ -43,7 +43,12 @@ process.on('SIGINT', stop)
 process.on('SIGTERM', stop)
 server.once('error', async (error: NodeJS.ErrnoException) => {
   const isTaken = error.code === 'EADDRINUSE'
-  console.error(isTaken ? `端口${settings.port}已被其他程序占用，可以用PORT另选一个` : error.message)
+  const { host, port } = settings
+  console.error(
+    isTaken
+      ? `端口${port}已被其他程序占用，可以用PORT另选一个`
+      : `无法使用 HOST=${host} 和 PORT=${port}：${error.message}`,
+  )
   await data.close()
   process.exit(1)
 })
