@@ -18,12 +18,13 @@ export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigi
   if (sent.length > longestNumber) return undefined
   const text = sent
     .normalize('NFKC')
-    .replace(/\s/g, '')
-    .replace(/^([+-]?)¥|元$/g, '$1')
-  const match = text.match(/^([+-]?)(?=\.?\d)(\d{1,3}(?:,\d{3})+|\d*)\.?(\d*)$/)
+    .replace('−', '-')
+    .replace(/^([+-]?) *¥ *| *元$/g, '$1')
+  // Who adds a 5 to "1,234" doesn't mean 1,234.50: a fraction needs its point.
+  const match = text.match(/^([+-]?) *(?=\.?\d)(\d{1,3}(?:(?:,\d{3})+|(?: \d{3})+)|\d*)(?:\.(\d*))?$/)
   if (!match || text.length > 40) return undefined
   const [, sign, whole, fraction] = match
-  const value = new Big(`${sign === '-' ? '-' : ''}${whole.replaceAll(',', '') || 0}.${fraction || 0}`)
+  const value = new Big(`${sign === '-' ? '-' : ''}${whole.replace(/\D/g, '') || 0}.${fraction || 0}`)
   return value.abs().lt(new Big(10).pow(mostWholeDigits)) ? plain(value.round(decimals)) : undefined
 }
 

@@ -9,7 +9,7 @@ export const mostMoneyDigits = 14
 /** What a person typed as money, or undefined when it is none: nobody means a third decimal. */
 export function parseMoney(typed: string): Money | undefined {
   const amount = parseDecimal(typed, 2, mostMoneyDigits)
-  if (!amount || /\.\s*\d\s*\d\s*\d/.test(typed.normalize('NFKC'))) return undefined
+  if (!amount || /\.\d{3}/.test(typed.normalize('NFKC'))) return undefined
   return round(amount, 2)
 }
 

@@ -177,6 +177,16 @@ test('the team says whether more may be asked for, and handed out, than is there
   await lin('/lend/team/updateIfEnableNegativeStockApply', { teamId, ifEnableNegativeStockApply: 'N' })
 })
 
+test('what comes in another day can’t be handed out today', async () => {
+  const arrival = { teamId, inDate: addDays(today(), 9), itemList: [{ prodId: drill, qty: 10, price: 1 }] }
+  expect((await lin('/lend/stockin/create', arrival)).state).toBe('success')
+  const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 6 }])).obj
+  await step(zhao, 'approve', lendId)
+  expect((await step(zhao, 'take', lendId)).msg).toContain('“电钻”')
+  await step(zhao, 'update', lendId, { lendQty: 5 })
+  expect((await step(zhao, 'take', lendId)).state).toBe('success')
+})
+
 test('a request that can’t be right is refused', async () => {
   const line = { prodId: drill, lendQty: 1 }
   for (const [itemList, more, message] of [

@@ -257,9 +257,8 @@ export const take = command(
     const { record, team } = context
     requireAct(context, 'lend')
     const lendStatus = record.ifNeedReturn === 'Y' ? '待归还' : '已出库'
-    await changeStock(db, team, await goodsIn(db, record), () =>
-      change(db, record, { lendStatus, lendDate: now, lendRemark }),
-    )
+    const write = () => change(db, record, { lendStatus, lendDate: now, lendRemark })
+    await changeStock(db, team, await goodsIn(db, record), write, today())
     return saved(null, '出库成功')
   },
 )
