@@ -20,17 +20,26 @@ beforeAll(async () => {
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
+async function chooseFile(button: string, sample: string) {
+  const chooser = manager.page.waitForEvent('filechooser')
+  await manager.tap(button)
+  const buffer = await readFile(`app/pages/salary/teamsalary/samples/${sample}`)
+  await (await chooser).setFiles({ name: '工资.xlsx', mimeType: '', buffer })
+}
+
 test('a payroll is uploaded, sent, read and recalled', async () => {
   await manager.tap('上传工资表')
-  const chooser = manager.page.waitForEvent('filechooser')
-  await manager.tap('选择 .xlsx 或 .csv 文件')
-  await (
-    await chooser
-  ).setFiles({
-    name: '工资.xlsx',
-    mimeType: '',
-    buffer: await readFile('app/pages/salary/teamsalary/samples/months.xlsx'),
-  })
+  await chooseFile('选择 .xlsx 或 .csv 文件', 'hidden.xlsx')
+  await manager.tap('选择工作表')
+  await manager.tap('12月')
+  await manager.tap('上传')
+  await manager.sees('表中隐藏了1人，请选择是否上传他们的工资')
+  await manager.tap('确认')
+  await manager.tap('表中隐藏了1人，要上传吗')
+  await manager.tap('也上传')
+  await manager.sees('已匹配（3人）')
+
+  await chooseFile('工资.xlsx', 'months.xlsx')
   await manager.tap('选择工作表')
   await manager.tap('11月')
   await manager.sees('没有姓名或实发金额，不会上传（4行）')

@@ -6,15 +6,15 @@ test('the table is found below its heading, without what is empty', () => {
     ['小满烘焙坊2026年11月工资表'],
     [],
     ['序号', '姓 名', '补贴', '补贴', '备注', '', '实发工资'],
-    [1, '张 伟', 200, 0.125, undefined, 'x', 4999.995],
+    [1, '张 伟', 200, 0.12345, undefined, 'x', 4999.995],
     [],
-    [2, '李\n娜', undefined, 50, '  ', undefined, 8123.456],
+    [2, '李\n娜', undefined, 0.1 + 0.2, '  ', undefined, 24370 / 3],
   ])
   expect(sheet).toEqual({
     titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资'],
     rows: [
-      ['1', '张 伟', '200', '0.125', 'x', '5000'],
-      ['2', '李 娜', '', '50', '', '8123.46'],
+      ['1', '张 伟', '200', '0.1235', 'x', '4999.995'],
+      ['2', '李 娜', '', '0.3', '', '8123.33'],
     ],
   })
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓 名', payAmtField: '实发工资' })
@@ -49,11 +49,81 @@ test('merged cells hold for each person, and for one person with several rows on
 })
 
 test.each([
-  [['姓名', '应发合计', '个税', '实发合计'], '实发合计'],
-  [['姓名', '基本工资', '应发工资'], '应发工资'],
-  [['姓名', '工时'], ''],
-])('among %j the net amount is %j', (titles, payAmtField) => {
-  expect(guessColumns({ titles, rows: [] }).payAmtField).toBe(payAmtField)
+  [
+    'beside one another',
+    [
+      ['序号', '姓名', '实发', '序号', '姓名', '实发', undefined, '部门', '姓名', '实发'],
+      [1, '张伟', 5000, 3, '李娜', 4000, undefined, '后厨', '王芳', 3000],
+      [2, '赵六', 2000],
+    ],
+    [
+      ['1', '张伟', '5000', ''],
+      ['2', '赵六', '2000', ''],
+      ['3', '李娜', '4000', ''],
+      ['', '王芳', '3000', '后厨'],
+    ],
+  ],
+  [
+    'below one another',
+    [
+      ['序号', '姓名', '实发'],
+      [1, '张伟', 5000],
+      ['部门', '实发', '姓名'],
+      ['后厨', 3000, '王芳'],
+    ],
+    [
+      ['1', '张伟', '5000', ''],
+      ['', '王芳', '3000', '后厨'],
+    ],
+  ],
+])('of lists %s each is read by its own titles', (_, cells, rows) => {
+  expect(readPaySheet(cells)).toEqual({ titles: ['序号', '姓名', '实发', '部门'], rows })
+})
+
+test('a gap within a list doesn’t part it', () => {
+  const cells = [
+    ['姓名', undefined, '实发', '姓名', undefined, '实发'],
+    ['张伟', undefined, 5000, '李娜', undefined, 4000],
+  ]
+  expect(readPaySheet(cells).rows).toEqual([
+    ['张伟', '5000'],
+    ['李娜', '4000'],
+  ])
+})
+
+test('names that are repeated for the reader’s eye begin no other list', () => {
+  const cells = [
+    ['姓名', '社保', '姓名', '实发'],
+    ['张伟', -300, '张 伟', 5000],
+  ]
+  expect(readPaySheet(cells)).toEqual({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
+})
+
+test('nothing is taken for net amounts that are still missing', () => {
+  const sheet = readPaySheet([
+    ['姓名', '应发工资', '实发工资'],
+    ['张伟', 5000],
+  ])
+  expect(guessColumns(sheet).payAmtField).toBe('实发工资')
+})
+
+test.each([
+  [['姓名', '应发合计', '个税', '实发合计'], '姓名', '实发合计'],
+  [['*姓名（必填）', '户名', '基本工资', '应发工资'], '*姓名（必填）', '应发工资'],
+  [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
+  [['员工', '应发工资', '上月实发工资'], '员工', ''],
+  [['员工', '户名', '工时'], '', ''],
+])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {
+  const sheet = readPaySheet([['12月'], titles, titles.map(() => '1')])
+  expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })
+})
+
+test('where 员工 is somebody’s job, it is no title', () => {
+  const cells = [
+    ['人员', '岗位', '实发'],
+    ['张伟', '员工', '5000'],
+  ]
+  expect(readPaySheet(cells).titles).toEqual(cells[0])
 })
 
 test.each([
@@ -67,14 +137,14 @@ test.each([
 
 test('totals and lines without an amount pay nobody', () => {
   const rows = [
-    ['张伟', '5000'],
-    ['李娜', ''],
-    ['合 计', '5000'],
-    ['生产部小计', '5000'],
-    ['', '5000'],
-    ['制表人：王芳', ''],
+    ['数据汇总组', '张伟', '5000'],
+    ['', '李娜', ''],
+    ['', '合 计', '5000'],
+    ['生产部小计', '2人', '5000'],
+    ['', '', '5000'],
+    ['', '制表人：王芳', ''],
   ]
-  const read = readPayLines({ titles: ['姓名', '实发'], rows }, { userNameField: '姓名', payAmtField: '实发' })
+  const read = readPayLines({ titles: ['部门', '姓名', '实发'], rows }, { userNameField: '姓名', payAmtField: '实发' })
   expect(read).toEqual({ lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0] }], leftOut: rows.slice(1) })
 })
 

@@ -23,41 +23,56 @@ export interface MergedRows {
 }
 
 /**
- * Finds the table in a sheet: the titles are in the first row that names people, below whatever heading the sheet
- * has, and in those right under it. Columns and rows without content are left out.
+ * Finds the people in a sheet: below a row of titles that names them, under whatever heading the sheet has. Lists that
+ * follow below or beside have titles of their own. Hidden rows and columns without content are left out.
  */
-export function readPaySheet(cells: readonly (readonly Cell[])[], merged: readonly MergedRows[] = []): PaySheet {
-  const texts = cells.map((row) => Array.from(row, textOf))
-  const top = Math.max(
-    0,
-    texts.findIndex((row) => row.some(isNameTitle)),
-  )
-  const nameColumn = texts[top]?.findIndex(isNameTitle) ?? -1
-  fillMerged(texts, merged, nameColumn)
-  const [first = [], ...rows] = texts.slice(top).filter((row) => row.some(Boolean))
-  const width = Math.max(0, ...[first, ...rows].map((row) => row.length))
-  let titles = Array.from({ length: width }, (_, column): Title => ({ text: first[column] ?? '', group: '' }))
-  while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underGroups(titles, rows.shift()!)
+export function readPaySheet(
+  cells: readonly (readonly Cell[])[],
+  merged: readonly MergedRows[] = [],
+  hiddenRows: ReadonlySet<number> = new Set(),
+): PaySheet {
+  const width = Math.max(0, ...cells.map((row) => row.length))
+  const texts = cells.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
+  const nameColumnsOf = findNameTitles(texts)
+  fillMerged(texts, merged, new Set(texts.flatMap(nameColumnsOf)))
 
-  titles = titles.map(({ text, group }, column) => ({ text: text || `第${column + 1}列`, group }))
-  const columns = titles.map((_, column) => column).filter((column) => rows.some((row) => row[column]))
-  return {
-    titles: distinct(columns.map((column) => titles[column]!)),
-    rows: rows.map((row) => columns.map((column) => row[column] ?? '')),
+  const rows = texts.filter((row, place) => !hiddenRows.has(place) && row.some(Boolean))
+  const toNextList = () => rows.findIndex((row) => nameColumnsOf(row).length)
+  rows.splice(0, toNextList())
+  const lists: PaySheet[] = []
+  while (rows.length) {
+    const nameColumns = nameColumnsOf(rows[0]!)
+    const titles = takeTitles(rows, nameColumns[0])
+    const people = rows.splice(0, toNextList() < 0 ? rows.length : toNextList())
+    lists.push(...readBeside(titles, people, nameColumns))
   }
+  return joined(lists)
 }
 
-/** Sheets hold numbers with far more digits than they show. */
+/** Sheets hold numbers with far more digits than they show: what doesn't end within four decimals is rounded. */
 function textOf(cell: Cell) {
-  if (typeof cell === 'number') return String(Number(formatNumber(cell, Math.abs(cell) < 1 ? 4 : 2)))
-  return (cell ?? '').replace(/\s+/g, ' ').trim()
+  if (typeof cell !== 'number') return (cell ?? '').replace(/\s+/g, ' ').trim()
+  const short = Number(formatNumber(cell, 4))
+  const isExact = short === Number(cell.toPrecision(15))
+  return String(isExact || Math.abs(cell) < 1 ? short : Number(formatNumber(cell, 2)))
+}
+
+/** Tells in which columns a row names people as a title. */
+function findNameTitles(rows: string[][]) {
+  const columnsOf = (row: string[], kind: RegExp) =>
+    row.flatMap((text, column) => (kind.test(bare(text)) ? column : []))
+  // In a row without amounts, "员工" is somebody's job.
+  const fits = (row: string[], kind: RegExp) =>
+    columnsOf(row, kind).length > 0 && (kind !== holderTitle || row.some((text) => bestOf(amountTitles, [text])))
+  const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
+  return (row: string[]) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
 
 /** Each row gets what holds for it. But what is one cell beside a name of several rows is that person's once. */
-function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumn: number) {
-  const names = merged.filter(({ column }) => column === nameColumn)
+function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumns: ReadonlySet<number>) {
+  const names = merged.filter(({ column }) => nameColumns.has(column))
   for (const { column, top, bottom } of merged) {
-    if (column !== nameColumn && names.some((name) => name.top === top && name.bottom === bottom)) continue
+    if (!nameColumns.has(column) && names.some((name) => name.top === top && name.bottom === bottom)) continue
     for (const row of texts.slice(top + 1, bottom + 1)) row[column] = texts[top]![column] ?? ''
   }
 }
@@ -68,10 +83,17 @@ interface Title {
   group: string
 }
 
+/** Titles are in the first row and in those right under it that go on with them. */
+function takeTitles(rows: string[][], nameColumn?: number) {
+  let titles = rows.shift()!.map((text): Title => ({ text, group: '' }))
+  while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underGroups(titles, rows.shift()!)
+  return titles
+}
+
 /** Whether a row goes on with the titles above it: it names columns that have no name yet, and nobody. */
-function hasTitles(row: string[], above: Title[], nameColumn: number) {
-  if (nameColumn < 0) return false
-  if (row[nameColumn]) return isNameTitle(row[nameColumn])
+function hasTitles(row: string[], above: Title[], nameColumn?: number) {
+  if (nameColumn === undefined) return false
+  if (row[nameColumn]) return row[nameColumn] === above[nameColumn]!.text
   return row.some((text, column) => text && !above[column]!.text) && !row.some(parsePay)
 }
 
@@ -81,6 +103,51 @@ function underGroups(above: Title[], row: string[]) {
     if (!text || text === title.text) return title
     return { text, group: above.slice(0, column + 1).findLast((group) => group.text)?.text ?? '' }
   })
+}
+
+/** Of lists that stand side by side each is read by itself, or two people would share a slip. */
+function readBeside(titles: Title[], rows: string[][], [first = 0, ...more]: number[]): PaySheet[] {
+  const isFilled = (column: number) => rows.some((row) => row[column])
+  const texts = titles.map(({ text }, column) => text || (isFilled(column) ? `第${column + 1}列` : ''))
+  const again = more.filter((column) => bare(texts[column]!) === bare(texts[first]!))
+  const repeated = again.filter((column) =>
+    rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
+  )
+  const others = again.filter((column) => !repeated.includes(column))
+  const starts = [0, ...others.map((column, place) => startOfList(texts, column, others[place - 1] ?? first))]
+  return starts.map((start, place) => {
+    const columns = [...texts.keys()].slice(start, starts[place + 1]).filter((column) => !repeated.includes(column))
+    return {
+      titles: distinct(columns.map((column) => ({ ...titles[column]!, text: texts[column]! }))),
+      rows: rows.map((row) => columns.map((column) => row[column]!)),
+    }
+  })
+}
+
+/** A list may begin before its names: after a gap, or with what stands before the names of the list to its left. */
+function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
+  const gap = titles.lastIndexOf('', nameColumn)
+  const isBetween = !titles.slice(gap + 1, nameColumn).some((title) => titles.includes(title, nameColumn))
+  if (gap > namesBefore && isBetween) return gap + 1
+  let before = 0
+  while (titles[nameColumn - before - 1] === titles[namesBefore - before - 1]) before++
+  return nameColumn - before
+}
+
+function joined(lists: PaySheet[]): PaySheet {
+  const all = [...new Set(lists.flatMap(({ titles }) => titles))]
+  const rows = lists.flatMap((list) => {
+    const columns = all.map((title) => list.titles.indexOf(title))
+    return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
+  })
+  const filled = all.filter((_, column) => rows.some((row) => row[column]))
+  // Without the amounts that are still missing, others would be taken for them.
+  const amounts = bestOf(amountTitles, all)
+  const titles = amounts?.some((title) => filled.includes(title))
+    ? filled
+    : all.filter((title) => filled.includes(title) || amounts?.includes(title))
+  const columns = titles.map((title) => all.indexOf(title))
+  return { titles, rows: rows.map((row) => columns.map((column) => row[column]!)) }
 }
 
 /** Two columns of one title would be one on the slip. */
@@ -96,13 +163,25 @@ function distinct(titles: Title[]) {
   return [...taken]
 }
 
-const isNameTitle = (title: string) => /^(员工|职工)?(姓名|名字|名称)$/.test(bare(title))
+/** The best kinds first. Titles may have a remark: "*姓名（必填）". */
+const holderTitle = /^\*?(户名|员工)(\(.*\))?[*:]?$/
+const nameTitles = [/^\*?(员工|职工)?姓名(\(.*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(.*\))?[*:]?$/, holderTitle]
 const amountTitles = [/实发|实付|到手/, /净额|净工资/, /应发|合计|总额/, /工资|金额/]
 
-/** The columns that probably hold the names and the net amounts; "" where none does. */
+/** The titles of the best kind that there is. */
+const bestOf = (kinds: RegExp[], titles: string[]) =>
+  kinds.map((kind) => titles.filter((title) => kind.test(bare(title)))).find((found) => found.length)
+
+/** The columns that hold the names and the net amounts; "" where that isn't certain. */
 export function guessColumns({ titles }: PaySheet) {
-  const amount = amountTitles.map((words) => titles.findLast((title) => words.test(title))).find(Boolean)
-  return { userNameField: titles.find(isNameTitle) ?? '', payAmtField: amount ?? '' }
+  const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
+  return { userNameField: only(bestOf(nameTitles, titles)), payAmtField: only(bestOf(amountTitles, titles)) }
+}
+
+/** The sheets that name people; where none does, all. */
+export const withPeople = <Sheet extends PaySheet>(sheets: Sheet[]) => {
+  const named = sheets.filter(({ titles }) => bestOf(nameTitles, titles))
+  return named.length ? named : sheets
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
@@ -124,14 +203,16 @@ export function readPayLines({ titles, rows }: PaySheet, columns: { userNameFiel
   const leftOut: string[][] = []
   for (const cells of rows) {
     const [userName, payAmt] = [cells[nameColumn] ?? '', parsePay(cells[amountColumn] ?? '')]
-    if (userName && payAmt && !cells.slice(0, nameColumn + 1).some(isTotal)) lines.push({ userName, payAmt, cells })
+    if (userName && payAmt && !isTotal(userName, cells.slice(0, nameColumn))) lines.push({ userName, payAmt, cells })
     else leftOut.push(cells)
   }
   return { lines, leftOut }
 }
 
-/** "生产部小计" stands where the names are, or before them. */
-const isTotal = (cell: string) => /合计|总计|小计|共计|汇总/.test(bare(cell))
+/** "生产部小计" stands where the names are, or before them, where "数据汇总组" is a department. */
+const isTotal = (name: string, before: string[]) =>
+  /合计|总计|小计|共计|汇总/.test(bare(name)) ||
+  before.some((cell) => /(合计|总计|小计|共计|汇总)(?!\p{Script=Han})/u.test(bare(cell)))
 
 /** Names are the same however many blanks stand in them. */
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')

@@ -3,7 +3,7 @@ import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, ownerOf, type Team } from '../../calls/guards'
 import { refuseGone, refuseRight } from '../../calls/refusal'
-import { wholeSlip } from '../../subjects/salary/payslips'
+import { dateAmongNamesakes, wholeSlip } from '../../subjects/salary/payslips'
 import { settingsOf } from '../../subjects/teamRecord'
 import { payroll, payslip } from '../../tables/salary'
 
@@ -18,6 +18,7 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
       teamId: payslip.teamId,
       payName: payroll.payName,
       payAmt: payslip.payAmt,
+      createDate: dateAmongNamesakes,
     })
     .from(payslip)
     .innerJoin(payroll, eq(payroll.payId, payslip.payId))

@@ -28,7 +28,7 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
   const { payId } = uploaded.obj
   const [{ itemId }, { itemId: unmatched }] = await linesOf(payId)
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
-  expect(list).toContainEqual({ payId, payName: '十一月', payAmt: '6000.50' })
+  expect(list).toContainEqual({ payId, payName: '十一月', payAmt: '6000.50', createDate: null })
   expect(await own(sun, payId)).toEqual([])
   expect((await read(sun, itemId)).msg).toBe('您无权查看')
 
@@ -87,7 +87,7 @@ test('a sheet replaces the one of its name until somebody was sent theirs', asyn
   const { obj } = await upload('一月', sheet)
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
   expect(list.filter(({ payName }: { payName: string }) => payName === '一月')).toEqual([
-    { payId: obj.payId, payName: '一月', payAmt: '4000.00' },
+    { payId: obj.payId, payName: '一月', payAmt: '4000.00', createDate: null },
   ])
   const replaced = async (who: Caller) =>
     (await who('/salary/teamSalary/getColleaguesSheet', { teamId, payName: '一月' })).obj
@@ -120,8 +120,16 @@ test('a payroll stays within reach for twelve months, and is never taken for nex
   expect(await listed(year)).not.toContain(obj.payId)
 
   turnClock(uploadedOn.add(1, 'year').subtract(5, 'day'))
-  expect((await upload('年底', sheet)).state).toBe('success')
+  const { obj: nextYears } = await upload('年底', sheet)
   expect(await listed(year)).toContain(anew.payId)
+
+  // Now there are two "年底", which their dates tell apart, also for those whose list shows one at a time.
+  for (const { payId } of [anew, nextYears]) await lin('/salary/teamSalary/sendAll', { payId })
+  const dates = async (who: Caller, path: string) =>
+    (await who(path, { teamId, year, rows: 1 })).obj.list.map(({ createDate }: { createDate: string }) => createDate)
+  const uploaded = [expect.stringContaining(String(year))]
+  expect(await dates(lin, '/salary/teamSalary/getMainList')).toEqual(uploaded)
+  expect(await dates(sun, '/salary/mySalary/getItemList')).toEqual(uploaded)
   turnClock(uploadedOn.add(2, 'year'))
   expect(await listed(year + 2)).toEqual([])
 })

@@ -9,7 +9,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { canNotify, noticeTo } from '../../outside/notices'
 import { orEmpty } from '../../database/sqlText'
-import { wholeSlip } from '../../subjects/salary/payslips'
+import { dateAmongNamesakes, wholeSlip } from '../../subjects/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
 
@@ -35,6 +35,7 @@ export const getMainList = query(
         payId: payroll.payId,
         payName: payroll.payName,
         payAmt: sql<string>`coalesce(sum(${payslip.payAmt}), 0.00)::text`,
+        createDate: dateAmongNamesakes,
       })
       .from(payroll)
       .leftJoin(payslip, eq(payslip.payId, payroll.payId))

@@ -1,7 +1,12 @@
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { payroll, type payslip } from '../../tables/salary'
+
+/** When a listed payroll was uploaded, if another in the list is called the same: each year has a "12月工资". */
+export const dateAmongNamesakes = sql<
+  string | null
+>`case when count(*) over (partition by ${payroll.payName}) > 1 then ${payroll.createDate}::text end`
 
 /** A slip with all columns of its sheet, as text that keeps their order. */
 export async function wholeSlip(db: Database, { payId, data, ...slip }: typeof payslip.$inferSelect) {

@@ -3,7 +3,10 @@ import { expect, test } from 'vitest'
 import { readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
-/** As LibreOffice Calc has saved them: months.xlsx with a sheet of notes before the months. */
+/**
+ * As LibreOffice Calc has saved them: months.xlsx with a sheet of notes before the months, mac.xlsx with days that count
+ * from 1904. But hidden.xlsx is openpyxl's, since Calc writes out the formats that Excel names by number.
+ */
 const sample = async (name: string) =>
   readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
 
@@ -26,6 +29,35 @@ test('a workbook is read month by month, as its sheets show it', async () => {
   const { titles, rows } = sheets[2]!
   expect(Object.fromEntries(titles.map((title, column) => [title, rows[0]![column]]))).toEqual(ofSun)
   expect(rows[1]).toEqual(expect.arrayContaining(['生产部', '8:30', '5,000.00']))
+})
+
+test('what the office has hidden stays hidden, but for people whom a filter may have hidden', async () => {
+  const sheets = await sample('hidden.xlsx')
+  expect(sheets.map(({ name }) => name)).toEqual(['12月', '临时工'])
+  const ofAll = ['2026年12月1日', '上午8时30分', '1.235', '¥-50.50']
+  expect(sheets[0]).toMatchObject({
+    titles: ['序号', '姓名（必填）', '入职', '上班', '计件单价', '奖金', '实发工资'],
+    rows: [
+      ['1', '孙芒种', ...ofAll, '5000'],
+      ['3', '周白露', ...ofAll, '5002'],
+    ],
+  })
+  expect(sheets[0]!.withHidden!.rows[1]).toEqual(['2', '赵立春', ...ofAll, '5001'])
+  expect(sheets[1]).toEqual({
+    name: '临时工',
+    titles: ['组', '姓名', '实发工资'],
+    rows: [
+      ['早班', '林小满', '100'],
+      ['早班', '陈小暑', '300'],
+      ['晚班', '吴霜降', '200'],
+      ['晚班', '', ''],
+    ],
+  })
+})
+
+test('days of old Macs are the same days, and hours the same hours', async () => {
+  const [sheet] = await sample('mac.xlsx')
+  expect(sheet!.rows).toEqual([['孙芒种', expect.stringContaining('2026-12-01'), '170:30:00', '5000']])
 })
 
 test.each(['months.xlsx', 'december.csv'])('%s pays people and no subtotals', async (file) => {

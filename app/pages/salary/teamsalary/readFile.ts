@@ -1,19 +1,21 @@
 import type { CellObject, WorkSheet } from '@e965/xlsx'
-import { read } from '@e965/xlsx/dist/xlsx.mini.min'
-import { format } from 'numfmt'
+import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
+import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
-import { guessColumns, readPaySheet, type Cell, type PaySheet } from '@/rules/salary'
+import { readPaySheet, withPeople, type Cell, type PaySheet } from '@/rules/salary'
+import { writeOutFormats } from './writeOutFormats'
 
 export interface NamedSheet extends PaySheet {
   /** None in a file that is a single sheet. */
   name: string
+  /** The same with the rows that are hidden, where there are any: a filter may have hidden people. */
+  withHidden?: PaySheet
 }
 
 /** The sheets of a file that name people; where none does, all with something in it. */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
-  const sheets = (await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)).filter(({ rows }) => rows.length)
-  const withPeople = sheets.filter((sheet) => guessColumns(sheet).userNameField)
-  return withPeople.length ? withPeople : sheets
+  const sheets = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
+  return withPeople(sheets.filter(({ rows }) => rows.length))
 }
 
 async function readText(file: File) {
@@ -31,23 +33,48 @@ function decode(bytes: ArrayBuffer) {
 }
 
 async function readWorkbook(file: File) {
-  const { SheetNames, Sheets } = read(await file.arrayBuffer(), { dense: true, cellNF: true })
+  const files = CFB.read(new Uint8Array(await file.arrayBuffer()), { type: 'buffer' })
+  writeOutFormats(files)
+  // Nobody needs its colours, and the reader gives up on those that it doesn't understand.
+  CFB.utils.cfb_del(files, '/xl/theme/theme1.xml')
+  // Formulas that nobody has worked out yet would read 0.
+  const options = { dense: true, cellNF: true, cellStyles: true, cellFormula: false }
+  const { SheetNames, Sheets, Workbook } = read(CFB.write(files, { fileType: 'zip', type: 'array' }), options)
+  const isFrom1904 = Workbook?.WBProps?.date1904 ?? false
+  return SheetNames.filter((_, place) => !Workbook?.Sheets?.[place]?.Hidden).map((name) => ({
+    name,
+    ...readSheet(Sheets[name]!, isFrom1904),
+  }))
+}
 
-  /** The reader's own texts round 4999.995 down. */
-  function shown({ t: type, v: value, w: text, z: pattern = 'General' }: CellObject): Cell {
-    if (type !== 'n' || typeof value !== 'number') return text
-    if (pattern === 'General' || pattern === '@') return value
-    const inChina = pattern === 'm/d/yy' ? 'yyyy/m/d' : String(pattern)
-    const written = format(inChina, value)
-    // Some patterns colour what is below zero in place of a sign, or show a dash for nothing.
-    if (value < 0 && !written.includes('-')) return `-${format(inChina, -value)}`
-    return /\d/.test(written) ? written : value
-  }
+function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
+  const { '!data': rows = [], '!merges': merges = [], '!cols': columns = [], '!rows': heights = [] } = sheet
+  const isSeen = (_: unknown, column: number) => !columns[column]?.hidden
+  const cells = Array.from(rows, (row) =>
+    Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)).filter(isSeen),
+  )
+  const merged = merges
+    .filter(({ s: first }) => isSeen(first, first.c))
+    .map(({ s: first, e: last }) => ({
+      column: Array.from({ length: first.c }).filter(isSeen).length,
+      top: first.r,
+      bottom: last.r,
+    }))
+  const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden))
+  const withHidden = hidden.size ? readPaySheet(cells, merged) : undefined
+  return { ...readPaySheet(cells, merged, hidden), withHidden }
+}
 
-  const readSheet = ({ '!data': rows = [], '!merges': merges = [] }: WorkSheet) =>
-    readPaySheet(
-      Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell))),
-      merges.map(({ s: first, e: last }) => ({ column: first.c, top: first.r, bottom: last.r })),
-    )
-  return SheetNames.map((name) => ({ name, ...readSheet(Sheets[name]!) }))
+/** The reader's own texts round 4999.995 down. */
+function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject, isFrom1904: boolean): Cell {
+  if (type !== 'n' || typeof value !== 'number') return text
+  const pattern = String(format).replace('上午/下午', '[$-804]AM/PM')
+  if (pattern === 'General' || pattern === '@' || !isValidFormat(pattern)) return value
+  // Old Macs count days from 1904, but "170:30" hours from none.
+  const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
+  const written = write(pattern, isDay ? value + 1462 : value)
+  if (value && !written.trim()) return ''
+  // Some patterns colour what is below zero in place of a sign, or show a dash for nothing.
+  if (value < 0 && !written.includes('-')) return `-${write(pattern, -value)}`
+  return /\d/.test(written) ? written : value
 }
