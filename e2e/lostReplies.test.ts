@@ -108,3 +108,27 @@ test('the copy of a form that was saved unnoticed takes corrections, and isn’t
   const names = list.map(({ formName }: { formName: string }) => formName)
   expect(names.filter((name: string) => name.startsWith('副本'))).toEqual(['副本乙'])
 })
+
+test('a field that was added unnoticed is there once when more is added', async () => {
+  const teamId = samples.teamOf('crm')
+  await lin.open(`/crm/cusfield/main?teamId=${teamId}`)
+  const addField = async (name: string) => {
+    await lin.tap('新增自定义字段')
+    await lin.page.getByLabel('字段名称').fill(name)
+    await lin.tap('请选择')
+    await lin.tap('单行框')
+    await lin.tap('保存')
+    await lin.sees(name)
+  }
+  await addField('门禁码')
+  await loseReply('/crm/cusField/save')
+  await lin.tap('保存')
+  await lin.sees(/没有收到回复/)
+  await addField('停车位')
+  await lin.tap('保存')
+  await lin.sees('设置成功')
+  const { cusFieldList } = (await samples.ask('/crm/cusField/getList', { teamId })).obj
+  const names = cusFieldList.map(({ fieldName }: { fieldName: string }) => fieldName)
+  expect(names.slice(-2)).toEqual(['门禁码', '停车位'])
+  expect(new Set(names).size).toBe(names.length)
+})

@@ -1,7 +1,7 @@
 import { and, eq, isNull } from 'drizzle-orm'
 import { monthStart } from '../../../rules/dates'
 import { formatMoney } from '../../../rules/numbers'
-import { overwrite, query, saved } from '../../calls/endpoint'
+import { command, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -23,14 +23,14 @@ export const getInfo = query(anyMember, {}, async ({ db, team }) => {
   }
 })
 
-export const settleProfitLoss = overwrite(permit('settle'), {}, async ({ db, team: { teamId }, member }) => {
+export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team: { teamId }, member }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
   await decideOnBooks(db, teamId, nowPeriod)
   await carryProfit(db, teamId, nowPeriod, member.userId)
   return saved(null, '生成成功')
 })
 
-export const settle = overwrite(permit('settle'), {}, async ({ db, team: { teamId } }) => {
+export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
   await decideOnBooks(db, teamId, nowPeriod)
   const profit = await profitToCarry(db, teamId, nowPeriod)
@@ -45,7 +45,7 @@ export const settle = overwrite(permit('settle'), {}, async ({ db, team: { teamI
 })
 
 /** Opens the month before again. */
-export const settleBack = overwrite(permit('settle'), {}, async ({ db, team: { teamId } }) => {
+export const settleBack = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
   await decideOnBooks(db, teamId, nowPeriod)
   if (nowPeriod <= startPeriod) refuse('当前期间是启用期间，没有可以反结账的期间')

@@ -175,6 +175,9 @@ test('records follow the new names of their status and options', async () => {
   // Whoever says what each was called before may move them as well, and put others in their place.
   await update({ recStatus: '已做,新', formerRecStatus: '待做,' })
   expect(await statuses()).toBe('已做2 新0')
+  // Nor are they lost by a page that hasn't heard of its own first try.
+  await update({ recStatus: '完成,新', formerRecStatus: '待做,' })
+  expect(await statuses()).toBe('完成2 新0')
 })
 
 test('numbers are found as numbers, and counted however large they are', async () => {

@@ -149,12 +149,13 @@ export const update = overwrite(formAdministrator, design, async ({ db, team, re
 
 function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Design) {
   const [former, statuses] = [before.recStatus, recStatus].map(namesIn) as [string[], string[]]
-  if (formerRecStatus === undefined) return renamedIn(former, statuses)
-  const calledBefore = formerRecStatus.split(',')
+  const calledBefore = formerRecStatus?.split(',').map((name) => name.trim())
+  // A name that is gone was changed by an earlier try, of which the page has heard nothing.
+  if (!calledBefore?.every((name) => !name || former.includes(name))) return renamedIn(former, statuses)
   return recStatus
     .split(',')
-    .map((status, place) => [calledBefore[place]?.trim() ?? '', status.trim()] as const)
-    .filter(([name, newName]) => name !== newName && newName && former.includes(name))
+    .map((status, place) => [calledBefore[place] ?? '', status.trim()] as const)
+    .filter(([name, newName]) => name && newName && name !== newName)
 }
 
 const namesIn = (joined: string) => [...new Set(joined.split(',').map((name) => name.trim()))].filter(Boolean)

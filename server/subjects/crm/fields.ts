@@ -127,17 +127,17 @@ export async function saveFields(
       ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
     }))
     .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
-  if (rows.length) {
-    const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue } = crmField
-    await db
-      .insert(crmField)
-      .values(lastOfEach(rows, ({ fieldId, sort }) => fieldId ?? sort))
-      .onConflictDoUpdate({
-        target: crmField.fieldId,
-        set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),
-      })
-    const after = rows.map((row) => ({ ...row, fieldId: row.fieldId ?? '' }))
-    await followOptions(db, crmRecord.customValues, eq(crmRecord.teamId, teamId), { before: there, after })
-  }
-  return saved(null, '设置成功')
+  if (!rows.length) return saved({ fieldIds: [] as string[] }, '设置成功')
+  const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue } = crmField
+  const written = await db
+    .insert(crmField)
+    .values(lastOfEach(rows, ({ fieldId, sort }) => fieldId ?? sort))
+    .onConflictDoUpdate({
+      target: crmField.fieldId,
+      set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),
+    })
+    .returning({ fieldId: crmField.fieldId })
+  const after = rows.map((row) => ({ ...row, fieldId: row.fieldId ?? '' }))
+  await followOptions(db, crmRecord.customValues, eq(crmRecord.teamId, teamId), { before: there, after })
+  return saved({ fieldIds: written.map(({ fieldId }) => fieldId) }, '设置成功')
 }
