@@ -121,10 +121,10 @@ export function phoneWith(page: Page) {
       }),
     /**
      * Opens a page above the home of the running app, as the browser's forward button does. Where many pages are opened,
-     * this takes a fifth of the time in which the app starts anew.
+     * this takes a fraction of the time in which the app starts anew.
      */
     async openWithin(path: string) {
-      await this.goHome()
+      await this.leave()
       await page.evaluate(async (path) => {
         const { position } = history.state as { position: number }
         history.pushState({ position: position + 1, pageKey: path }, '', path)
@@ -133,12 +133,17 @@ export function phoneWith(page: Page) {
       }, path)
     },
     /** Back to the home, whatever lies over the page. */
-    async goHome() {
+    async leave() {
       if (!(await page.locator('.page').count())) await this.open(home)
+      await page.locator('.page').first().waitFor({ state: 'attached' })
       for (let address = page.url(); new URL(address).pathname !== home; address = page.url()) {
         await page.locator('.page:not(.under)').getByLabel('返回').first().dispatchEvent('click')
         await page.waitForFunction((left) => location.href !== left, address)
       }
+    },
+    /** To the home, until it has shown all. */
+    async goHome() {
+      await this.leave()
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => shown(text).last().click(),

@@ -25,6 +25,8 @@ test('a visit is noted on the spot with its customer and what comes next, and th
   await seller.page.context().setGeolocation({ latitude: 30.2291, longitude: 120.1291 })
   await seller.open(`/crm/act/main?teamId=${teamId}`)
   await seller.tap('新增跟进')
+  // With it comes the team's own word for customers.
+  await seller.hasLoaded()
   await seller.tap('添加下次跟进提醒')
   await seller.sees('请选择客户')
   await seller.tap('确认')

@@ -29,6 +29,8 @@ async function lose(file: string, saysSo: () => Promise<unknown>) {
 }
 
 async function chooseRegion() {
+  // The new customer's number comes by itself.
+  await phone.hasLoaded()
   await phone.page.getByPlaceholder('请输入').nth(1).fill('晨光花店')
   await phone.tap('下一步')
   await phone.tap('地区')

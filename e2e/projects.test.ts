@@ -70,6 +70,8 @@ test('three people run a project, beside a private one that only two of them kno
   await worker.tap('排序')
   await worker.page.getByRole('button', { name: '上移' }).last().click()
   await worker.tap('完成排序')
+  // A reload would cut off what is still being saved.
+  await worker.hasLoaded()
   const address = worker.page.url()
   await worker.page.reload()
   await worker.sees('比价格')

@@ -73,9 +73,6 @@ export function everybodyReads(part: Part) {
     const address = await sampled.addressOf(page)
     await phone.openWithin(address)
     await phone.hasLoaded()
-    // Half faded in, a text is paler than it will be.
-    await phone.page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
-    await phone.page.evaluate(checker)
     const found = await phone.page.evaluate(async (options) => {
       const { axe: check } = globalThis as unknown as { axe: typeof axe }
       const { violations } = await check.run(options)
@@ -100,6 +97,10 @@ export function everybodyReads(part: Part) {
     const found: string[] = []
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())
+      await phone.goHome()
+      // Half faded in, a text is paler than it will be.
+      await phone.page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
+      await phone.page.evaluate(checker)
       for (let page = left.pop(); page; page = left.pop()) found.push(...(await faults(phone, page)))
     }
     await Promise.all([look(), look(), look()])
