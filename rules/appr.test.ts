@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choosePeople, followOption, type ApprovalField, type ApprovalRule } from './appr'
+import { choosePeople, type ApprovalRule } from './appr'
 
 const people = (userId: string) => ({ approvers: [{ userId, stepName: '审批人' }], ccerIds: [] })
 const rule = (fieldId: string, op: ApprovalRule['op'], val: string, [minVal, maxVal] = ['', '']): ApprovalRule => ({
@@ -28,17 +28,4 @@ test.each<[ApprovalRule, typed: string | undefined, isMet: boolean]>([
   const values: Record<string, string> = typed === undefined ? {} : { field: typed }
   const form = { ...people('default'), ruleList: [rule, { ...rule, ...people('too late') }] }
   expect(choosePeople(form, '7', values).approvers[0]!.userId).toBe(isMet ? 'ruled' : 'default')
-})
-
-test.each([
-  ['甲,乙,丙', '甲,丁,丙', '甲,丁'],
-  // Nobody can say what has become of these.
-  ['甲,乙,丙', '丁,丙', '甲,乙'],
-  ['甲,乙,丙', '乙,甲,丙', '甲,乙'],
-  ['甲,乙,丙', '甲,丁,戊', '甲,乙'],
-])('a rule for 甲 or 乙, when the options %s become %s, looks for %s', (before, after, val) => {
-  const withOptions = (fieldData: string) => ({ fieldId: 'field', fieldType: 'select', fieldData }) as ApprovalField
-  const rules = [rule('field', '包含', '甲,乙'), rule('other', '包含', '乙')]
-  const followed = followOption(rules, withOptions(before), withOptions(after))
-  expect(followed.map((rule) => rule.val)).toEqual([val, '乙'])
 })

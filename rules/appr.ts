@@ -1,5 +1,5 @@
 import { compare, parseDecimal } from './decimals'
-import { optionsOf, renamedIn, type DefinedField } from './definedFields'
+import { optionsOf, type DefinedField } from './definedFields'
 
 /** What a field of an approval form takes, by the words in which forms are kept, with the names that people read. */
 export const approvalFieldTypes = {
@@ -71,24 +71,6 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
     case '介于':
       return (against(minVal) ?? 0) >= 0 && (against(maxVal) ?? 0) <= 0
   }
-}
-
-/**
- * The rules after a field was changed. Where one of its options has got another name, they go by that; where several have,
- * the designer looks at the rules again, since they say who decides.
- */
-export function followOption<Rule extends Pick<ApprovalRule, 'fieldId' | 'val'>>(
-  rules: readonly Rule[],
-  before: ApprovalField,
-  after: ApprovalField,
-): Rule[] {
-  const [renaming, ...others] = renamedIn(optionsOf(before), optionsOf(after))
-  if (!renaming || others.length) return [...rules]
-  const [renamed, newName] = renaming
-  const follow = (option: string) => (option === renamed ? newName : option)
-  return rules.map((rule) =>
-    rule.fieldId === after.fieldId ? { ...rule, val: rule.val.split(',').map(follow).join() } : rule,
-  )
 }
 
 /** What the fields of a new application hold before anybody has typed. */

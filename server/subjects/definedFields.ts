@@ -1,14 +1,10 @@
-import type { SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { isDate, isDateTime } from '../../rules/dates'
 import { parseDecimal, tooLong } from '../../rules/decimals'
 import { hasOptions, kindOf, optionsOf, renamedIn, type DefinedField } from '../../rules/definedFields'
 import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
-import type { Database } from '../database'
 import { randomSecretId } from '../randomIds'
-import { renameInTexts } from './keptNames'
 
 /** The fields of a form as its designer sends them, with what this product's fields have beside. */
 export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEntries = {}>(
@@ -74,19 +70,14 @@ export const fieldFilters = <Id extends v.GenericSchema<any, string>>(fieldId: I
     [],
   )
 
-/** Records that hold an option keep it when its name becomes another; `values` is their column of what fields hold. */
-export async function followOptions(
-  db: Database,
-  values: PgColumn,
-  isWanted: SQL,
-  { before, after }: Record<'before' | 'after', readonly DefinedField[]>,
-) {
-  for (const field of after.filter(hasOptions)) {
+/** The options of fields that others stand in place of since the fields were changed. */
+export const replacedOptions = (before: readonly DefinedField[], after: readonly DefinedField[]) =>
+  after.filter(hasOptions).flatMap((field) => {
     const former = before.find(({ fieldId }) => fieldId === field.fieldId)
-    if (!former || !hasOptions(former)) continue
-    await renameInTexts(db, values, isWanted, renamedIn(optionsOf(former), optionsOf(field)), field.fieldId)
-  }
-}
+    if (!former || !hasOptions(former)) return []
+    const renamings = renamedIn(optionsOf(former), optionsOf(field))
+    return [{ fieldId: field.fieldId, title: field.fieldName, renamings }]
+  })
 
 const optionSets = new WeakMap<DefinedField, Set<string>>()
 /** Thousands of rows may ask for the options of one field. */

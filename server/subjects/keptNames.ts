@@ -20,10 +20,29 @@ export async function renameInRecords(
   }
 }
 
-/**
- * The same for records whose column holds names joined by commas or, with a `fieldId`, texts by the ids of fields, of which
- * that one does.
- */
+/** The names in a column that joins them by commas or, with a `fieldId`, holds texts by the ids of fields of which that one does. */
+const namesIn = (column: PgColumn, fieldId?: string) =>
+  sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
+
+/** Which of the former names some of these records hold. */
+export async function namesHeld(
+  db: Database,
+  column: PgColumn,
+  isWanted: SQL,
+  renamings: readonly Renaming[],
+  fieldId?: string,
+) {
+  if (!renamings.length) return new Set<string>()
+  const former = sql`array(select jsonb_array_elements_text(${JSON.stringify(renamings.map(([name]) => name))}::jsonb))`
+  const names = namesIn(column, fieldId)
+  const held = await db
+    .selectDistinct({ name: sql<string>`unnest(${names})` })
+    .from(column.table)
+    .where(and(isWanted, sql`${names} && ${former}`))
+  return new Set(held.map(({ name }) => name))
+}
+
+/** The same as `renameInRecords` for such a column. */
 export async function renameInTexts(
   db: Database,
   column: PgColumn,
@@ -32,7 +51,7 @@ export async function renameInTexts(
   fieldId?: string,
 ) {
   if (!renamings.length) return
-  const names = sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
+  const names = namesIn(column, fieldId)
   const newNames = sql`${JSON.stringify(Object.fromEntries(renamings))}::jsonb`
   const renamed = sql`(select string_agg(coalesce(${newNames} ->> name, name), ',' order by place)
     from unnest(${names}) with ordinality as each(name, place))`

@@ -274,6 +274,24 @@ test('a rule doesn’t wait for an option that is gone', async () => {
   await expect(design({ ruleList })).rejects.toThrow('“类别”已没有选项“出差”，请检查第1个条件审批')
 })
 
+test('a rule goes by the new name of an option where the person says that it is one', async () => {
+  const ruleList = [{ fieldId: 'kind', op: '包含', val: '日常,差旅', approverIds: lin.userId }]
+  formId = await design({ ruleList })
+  const changed = {
+    formId,
+    formName: '付款',
+    groupName: '测试',
+    mainList: [{ ...kind, fieldData: '日常,出差' }],
+    ruleList,
+  }
+  const update = (nameAnswers?: object[]) => lin('/appr/form/update', { ...changed, nameAnswers })
+  const [question] = (await update([])).obj.questions
+  const gone = '“类别”已没有选项“差旅”，请检查第1个条件审批'
+  expect([(await update()).msg, (await update([{ question, isRenamed: false }])).msg]).toEqual([gone, gone])
+  await update([{ question, isRenamed: true }])
+  expect((await lin('/appr/form/getInfo', { formId })).obj.ruleList).toMatchObject([{ val: '日常,出差' }])
+})
+
 test('applications keep their fields while their form is changed, renamed or deleted', async () => {
   const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
   const other = { ...amount, fieldId: 'other', fieldName: '数量' }

@@ -11,7 +11,7 @@ import {
 } from '../../../rules/appr'
 import { parseDecimal } from '../../../rules/decimals'
 import { optionsOf } from '../../../rules/definedFields'
-import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
@@ -27,9 +27,10 @@ import {
   withStepNames,
   type ApprovalForm,
 } from '../../subjects/appr/approvals'
-import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
+import { fieldsOfTypes, fieldValues, replacedOptions, withId } from '../../subjects/definedFields'
 import { requirePeople } from '../../subjects/flow/steps'
 import { mayReadFlow } from '../../subjects/flow/reading'
+import { askWhichRenamed, nameAnswers } from '../../subjects/replacedNames'
 import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 
@@ -204,15 +205,38 @@ export const create = command(
   },
 )
 
-export const update = overwrite(ownerOf(apprForm, 'formId', supervisor), design, async ({ db, team, record }, body) => {
-  const { teamId, formId, versionId, deletedAt } = record
-  if (deletedAt) refuseGone()
-  const { mainList, itemList, ...values } = await check(db, team, body)
-  await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
-  const isSame = isDeepStrictEqual(await fieldsOf(db, versionId), { mainList, itemList })
-  if (!isSame) await keepVersion(db, { teamId, formId, mainList, itemList })
-  return saved()
-})
+export const update = overwrite(
+  ownerOf(apprForm, 'formId', supervisor),
+  { ...design, nameAnswers },
+  async ({ db, team, record }, { nameAnswers, ...body }) => {
+    const { teamId, formId, versionId, deletedAt } = record
+    if (deletedAt) refuseGone()
+    const before = await fieldsOf(db, versionId)
+    const replaced = replacedOptions(before.mainList, body.mainList).map((list) => heldByRules(list, body.ruleList))
+    const renamed = askWhichRenamed(replaced, nameAnswers)
+    if (renamed instanceof Question) return renamed
+    const ruleList = body.ruleList.map((rule) => followNewNames(rule, renamed))
+    const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })
+    await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
+    if (!isDeepStrictEqual(before, { mainList, itemList }))
+      await keepVersion(db, { teamId, formId, mainList, itemList })
+    return saved()
+  },
+)
+
+type ReplacedOptions = ReturnType<typeof replacedOptions>[number]
+type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
+
+const heldByRules = (list: ReplacedOptions, rules: readonly Condition[]): ReplacedOptions => {
+  const options = rules.filter(({ fieldId }) => fieldId === list.fieldId).flatMap(({ val }) => val.split(','))
+  return { ...list, renamings: list.renamings.filter(([name]) => options.includes(name)) }
+}
+
+function followNewNames<Rule extends Condition>(rule: Rule, renamed: readonly ReplacedOptions[]): Rule {
+  const newNames = new Map(renamed.find(({ fieldId }) => fieldId === rule.fieldId)?.renamings)
+  const options = rule.val.split(',').map((option) => newNames.get(option) ?? option)
+  return { ...rule, val: options.join() }
+}
 
 /** The design as it is stored; ends the call when nobody could apply with it. */
 async function check(db: Database, team: Team, body: Design) {

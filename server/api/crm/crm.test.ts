@@ -167,18 +167,26 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   expect((await lin('/crm/cusField/save', { teamId })).state).toBe('error')
 })
 
-test('an option of a team’s own field that is called otherwise now is so in the records', async () => {
+test('records follow an option of a team’s own field only where the person says that it has another name', async () => {
   const before = (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList
-  const save = async (field: object) => {
-    const sent = { teamId, showCusSysField: '', requireCusSysField: '', cusFieldList: [...before, field] }
-    await lin('/crm/cusField/save', sent)
-    return (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList.at(-1)
+  const save = (field: object, nameAnswers?: object[]) => {
+    const cusFieldList = [...before, field]
+    return lin('/crm/cusField/save', {
+      ...{ teamId, showCusSysField: '', requireCusSysField: '', cusFieldList, nameAnswers },
+    })
   }
-  const field = await save({ fieldName: '渠道', fieldType: '多选框', ifCus: 'Y', fieldData: '展会,网店' })
+  await save({ fieldName: '渠道', fieldType: '多选框', ifCus: 'Y', fieldData: '展会,网店' })
+  const field = (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList.at(-1)
   const held = (value: string) => ({ fieldId: field.fieldId, value })
   const cusId = await create(sun, 'cus', { valueList: [held('展会,网店')] })
   await save({ ...field, fieldData: '展会,抖音' })
-  expect((await infoOf(cusId)).valueList).toEqual([held('展会,抖音')])
+  expect((await infoOf(cusId)).valueList).toEqual([held('展会,网店')])
+
+  await save(field)
+  const renamed = { ...field, fieldData: '展会,网上商城' }
+  const [question] = (await save(renamed, [])).obj.questions
+  await save(renamed, [{ question, isRenamed: true }])
+  expect((await infoOf(cusId)).valueList).toEqual([held('展会,网上商城')])
 })
 
 test('a new name of a status or tag reaches the records, and its days go on counting', async () => {

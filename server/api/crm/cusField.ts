@@ -21,12 +21,14 @@ export const save = overwrite(
     requireCusSysField: fieldChoice.required,
     cusFieldList: fieldChoice.definitions,
     loadedFieldIds: fieldChoice.loaded,
+    nameAnswers: fieldChoice.nameAnswers,
   },
-  ({ db, team }, { showCusSysField, requireCusSysField, cusFieldList, loadedFieldIds }) =>
+  ({ db, team }, { showCusSysField, requireCusSysField, cusFieldList, loadedFieldIds, nameAnswers }) =>
     saveFields(db, team, 'cus', {
       shown: showCusSysField,
       required: requireCusSysField,
       definitions: cusFieldList,
       loaded: loadedFieldIds,
+      nameAnswers,
     }),
 )

@@ -21,12 +21,14 @@ export const save = overwrite(
     requireLeadSysField: fieldChoice.required,
     leadFieldList: fieldChoice.definitions,
     loadedFieldIds: fieldChoice.loaded,
+    nameAnswers: fieldChoice.nameAnswers,
   },
-  ({ db, team }, { showLeadSysField, requireLeadSysField, leadFieldList, loadedFieldIds }) =>
+  ({ db, team }, { showLeadSysField, requireLeadSysField, leadFieldList, loadedFieldIds, nameAnswers }) =>
     saveFields(db, team, 'lead', {
       shown: showLeadSysField,
       required: requireLeadSysField,
       definitions: leadFieldList,
       loaded: loadedFieldIds,
+      nameAnswers,
     }),
 )

@@ -153,31 +153,46 @@ test('the report counts what the filter finds', async () => {
   ])
 })
 
-test('records follow the new names of their status and options', async () => {
+test('records keep what they hold, unless the person says that it has only got another name', async () => {
   const { formId, ...body } = await design()
   for (const taste of ['甜', '甜,咸']) await fillIn(sun, formId, { title: '面包', taste })
   const other = await fillIn(sun, (await design()).formId, { title: '面包', taste: '甜' })
-  const renamed = fieldList.map((one) => (one.fieldId === 'taste' ? { ...one, fieldData: '甜口,咸' } : one))
-  const update = (more: object) => lin('/form/form/update', { ...body, formId, fieldList: renamed, ...more })
+  const withTastes = (fieldData: string) =>
+    fieldList.map((one) => (one.fieldId === 'taste' ? { ...one, fieldData } : one))
+  const update = (more: object) =>
+    lin('/form/form/update', { ...body, formId, recStatus: '待做,已做', fieldList: withTastes('甜口,咸'), ...more })
   const statuses = async () => {
     const { obj } = await sun('/form/rec/getReport', { formId })
     return obj[0].data.map(({ text, value }: { text: string; value: number }) => text + value).join(' ')
   }
+  const tastes = async () => {
+    const { obj } = await sun('/form/rec/getList', { formId })
+    return obj.list.map(({ taste }: { taste: string }) => taste)
+  }
 
-  expect((await update({ recStatus: '待做,已做' })).state).toBe('success')
-  const found = await sun('/form/rec/getList', {
-    ...{ formId, recStatus: '待做' },
-    customFieldFilter: [{ fieldId: 'taste', value: '甜口' }],
-  })
-  expect(found.obj.list.map(({ taste }: { taste: string }) => taste)).toEqual(['甜口,咸', '甜口'])
-  expect(await valuesOf(sun, other)).toMatchObject({ taste: '甜' })
+  const { obj } = await update({ nameAnswers: [] })
+  expect(obj.questions).toEqual([expect.stringContaining('“状态”'), expect.stringContaining('\n甜 → 甜口')])
+  expect((await lin('/form/form/getInfo', { formId })).obj.recStatus).toBe('新,已做')
+  const nameAnswers = obj.questions.map((question: string) => ({ question, isRenamed: question.includes('状态') }))
+  expect((await update({ nameAnswers })).msg).toBe('保存成功')
+  expect([await statuses(), await tastes()]).toEqual(['待做2 已做0', ['甜,咸', '甜']])
+
+  // Phones that don't know the question change no record, whatever they say of former names.
+  await update({ recStatus: '新,已做', formerRecStatus: '待做,已做', fieldList: withTastes('甜,咸') })
+  expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 
   // Whoever says what each was called before may move them as well, and put others in their place.
-  await update({ recStatus: '已做,新', formerRecStatus: '待做,' })
-  expect(await statuses()).toBe('已做2 新0')
+  await update({ recStatus: '待做,已做', fieldList })
+  const moved = { recStatus: '已做,待办,新', formerRecStatus: '已做,待做,', fieldList: withTastes('甜口,咸') }
+  const { questions } = (await update({ ...moved, nameAnswers: [] })).obj
+  await update({ ...moved, nameAnswers: questions.map((question: string) => ({ question, isRenamed: true })) })
+  expect([await statuses(), await tastes()]).toEqual(['已做0 待办2 新0', ['甜口,咸', '甜口']])
+  expect(await valuesOf(sun, other)).toMatchObject({ taste: '甜' })
   // Nor are they lost by a page that hasn't heard of its own first try.
-  await update({ recStatus: '完成,新', formerRecStatus: '待做,' })
-  expect(await statuses()).toBe('完成2 新0')
+  const again = { ...moved, recStatus: '已做,完成,新' }
+  const { obj: asked } = await update({ ...again, nameAnswers: [] })
+  await update({ ...again, nameAnswers: asked.questions.map((question: string) => ({ question, isRenamed: true })) })
+  expect(await statuses()).toBe('已做0 完成2 新0')
 })
 
 test('numbers are found as numbers, and counted however large they are', async () => {

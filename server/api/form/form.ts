@@ -9,10 +9,10 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../subjects/form/records'
-import { fieldsOfTypes, followOptions, withId } from '../../subjects/definedFields'
-import { renameInTexts } from '../../subjects/keptNames'
+import { fieldsOfTypes, replacedOptions, withId } from '../../subjects/definedFields'
 import { requirePeople } from '../../subjects/flow/steps'
 import { formTemplates } from '../../subjects/form/templates'
+import { followNewNames, nameAnswers } from '../../subjects/replacedNames'
 import { comment } from '../../tables/comments'
 import { customForm, formRecord } from '../../tables/form'
 import { team as teams, teamMember } from '../../tables/teams'
@@ -137,15 +137,27 @@ export const create = command(supervisor, design, async ({ db, team }, body) => 
   return saved({ formId })
 })
 
-/** Records keep what they hold for fields that are gone, and follow statuses and options that are called otherwise now. */
-export const update = overwrite(formAdministrator, design, async ({ db, team, record }, body) => {
-  const changed = await check(db, team, body)
-  await db.update(customForm).set(changed).where(eq(customForm.formId, record.formId))
-  const isOfForm = eq(formRecord.formId, record.formId)
-  await renameInTexts(db, formRecord.recStatus, isOfForm, renamedStatuses(record, body))
-  await followOptions(db, formRecord.fieldValues, isOfForm, { before: record.fieldList, after: changed.fieldList })
-  return saved()
-})
+/** Records keep what they hold, unless the person says that it has only got another name. */
+export const update = overwrite(
+  formAdministrator,
+  { ...design, nameAnswers },
+  async ({ db, team, record }, { nameAnswers, ...body }) => {
+    const changed = await check(db, team, body)
+    const options = replacedOptions(record.fieldList, changed.fieldList)
+    const question = await followNewNames(
+      db,
+      eq(formRecord.formId, record.formId),
+      [
+        { title: '状态', renamings: renamedStatuses(record, body), column: formRecord.recStatus },
+        ...options.map((list) => ({ ...list, column: formRecord.fieldValues })),
+      ],
+      nameAnswers,
+    )
+    if (question) return question
+    await db.update(customForm).set(changed).where(eq(customForm.formId, record.formId))
+    return saved()
+  },
+)
 
 function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Design) {
   const [former, statuses] = [before.recStatus, recStatus].map(namesIn) as [string[], string[]]

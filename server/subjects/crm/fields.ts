@@ -14,7 +14,8 @@ import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { crmField, crmRecord } from '../../tables/crm'
 import { asInserted, lastOfEach } from '../../database/sqlText'
-import { followOptions } from '../definedFields'
+import { replacedOptions } from '../definedFields'
+import { followNewNames, nameAnswers } from '../replacedNames'
 import { changeSettings, settingsOf } from '../teamRecord'
 
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
@@ -81,6 +82,7 @@ export const fieldChoice = {
   ),
   /** Which fields the page had found: only of those can one be missing because somebody has removed it. */
   loaded: v.optional(fields.ids),
+  nameAnswers,
 }
 type FieldChoice = { [Name in keyof typeof fieldChoice]: v.InferOutput<(typeof fieldChoice)[Name]> }
 
@@ -88,8 +90,36 @@ export async function saveFields(
   db: Database,
   { teamId }: Team,
   kind: RecordKind,
-  { shown, required, definitions, loaded }: FieldChoice,
+  { shown, required, definitions, loaded, nameAnswers }: FieldChoice,
 ) {
+  // One that a colleague has removed stays removed, unless the person knows of that and wants it all the same.
+  const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
+  const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
+  const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))
+  const there = await db
+    .select()
+    .from(crmField)
+    .where(and(eq(crmField.teamId, teamId), isThere))
+    .for('update')
+  const thereIds = new Set(there.map(({ fieldId }) => fieldId))
+  const rows = definitions
+    .map((definition, sort) => ({
+      ...{ ...definition, teamId, sort, ifValue: 'Y' as const },
+      ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
+    }))
+    .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
+  const replaced = replacedOptions(
+    there,
+    rows.map((row) => ({ ...row, fieldId: row.fieldId ?? '' })),
+  )
+  const question = await followNewNames(
+    db,
+    eq(crmRecord.teamId, teamId),
+    replaced.map((list) => ({ ...list, column: crmRecord.customValues })),
+    nameAnswers,
+  )
+  if (question) return question
+
   const known = systemFieldsOf(kind)
   const chosen = (names: string[]) =>
     known.filter(({ fieldId, isFixed }) => isFixed || names.includes(fieldId)).map(({ fieldId }) => fieldId)
@@ -111,22 +141,6 @@ export async function saveFields(
       .set({ ifValue: 'N' })
       .where(and(ofTeam, inArray(crmField.fieldId, removed)))
   }
-  // One that a colleague has removed stays removed, unless the person knows of that and wants it all the same.
-  const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
-  const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
-  const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))
-  const there = await db
-    .select()
-    .from(crmField)
-    .where(and(eq(crmField.teamId, teamId), isThere))
-    .for('update')
-  const thereIds = new Set(there.map(({ fieldId }) => fieldId))
-  const rows = definitions
-    .map((definition, sort) => ({
-      ...{ ...definition, teamId, sort, ifValue: 'Y' as const },
-      ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
-    }))
-    .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
   if (!rows.length) return saved({ fieldIds: [] as string[] }, '设置成功')
   const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue } = crmField
   const written = await db
@@ -137,7 +151,5 @@ export async function saveFields(
       set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),
     })
     .returning({ fieldId: crmField.fieldId })
-  const after = rows.map((row) => ({ ...row, fieldId: row.fieldId ?? '' }))
-  await followOptions(db, crmRecord.customValues, eq(crmRecord.teamId, teamId), { before: there, after })
   return saved({ fieldIds: written.map(({ fieldId }) => fieldId) }, '设置成功')
 }
