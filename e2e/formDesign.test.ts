@@ -71,4 +71,22 @@ test('a form is designed with a rule, which later shows applicants who will deci
   await applicant.tap('前门')
   await applicant.tap('后门')
   await applicant.sees('吴霜降')
+
+  const edit = '编辑审批流程'
+  await go(manager, () => manager.tap('换锁'), edit)
+  await manager.tap('哪扇门')
+  await go(manager, () => manager.tap('编辑'), '编辑内容项')
+  await manager.type('每行一个选项', '前门\n侧门')
+  await go(manager, () => manager.tap('确定'), edit)
+  await manager.tap('保存')
+  await manager.sees(/后门 → 侧门/)
+  await go(manager, () => manager.tap('改名，已有记录一起改'), '审批流程')
+
+  // Who is still writing chose it by its former name.
+  await applicant.tap('提交申请')
+  await go(applicant, () => applicant.tap('提交'), '小满审批')
+  await go(applicant, () => applicant.tap('我的申请'), '我的申请')
+  await applicant.tap(/的换锁$/)
+  await applicant.sees('侧门')
+  await applicant.sees(/吴霜降/)
 })

@@ -20,6 +20,15 @@ export const optionsOf = ({ fieldData }: DefinedField) =>
 
 export type Renaming = readonly [formerName: string, newName: string]
 
+/** Which options of a field have got another name. */
+export interface RenamedOptions {
+  fieldId: string
+  renamings: readonly Renaming[]
+}
+
+export const newNameOf = (option: string, ofField: string, renamed: readonly RenamedOptions[]) =>
+  renamed.find(({ fieldId }) => fieldId === ofField)?.renamings.find(([name]) => name === option)?.[1] ?? option
+
 /**
  * Which names have become others when a list was changed: as many new ones stand where the former ones stood. Of whatever
  * else was added or removed nobody can say so.

@@ -1,5 +1,5 @@
 import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
-import { PgArray, type PgColumn } from 'drizzle-orm/pg-core'
+import { PgArray, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Renaming } from '../../rules/definedFields'
 import { letFollow } from '../calls/outdated'
 import type { Database } from '../database'
@@ -20,24 +20,26 @@ export async function renameInRecords(
   }
 }
 
-/** The names in a column that joins them by commas or, with a `fieldId`, holds texts by the ids of fields of which that one does. */
-const namesIn = (column: PgColumn, fieldId?: string) =>
+/**
+ * The names in a column that joins them by commas or, with a `fieldId`, holds texts by the ids of fields, of which that one
+ * does.
+ */
+export const namesIn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
 /** Which of the former names some of these records hold. */
 export async function namesHeld(
   db: Database,
-  column: PgColumn,
+  table: PgTable,
+  names: SQL,
   isWanted: SQL,
   renamings: readonly Renaming[],
-  fieldId?: string,
 ) {
   if (!renamings.length) return new Set<string>()
   const former = sql`array(select jsonb_array_elements_text(${JSON.stringify(renamings.map(([name]) => name))}::jsonb))`
-  const names = namesIn(column, fieldId)
   const held = await db
     .selectDistinct({ name: sql<string>`unnest(${names})` })
-    .from(column.table)
+    .from(table)
     .where(and(isWanted, sql`${names} && ${former}`))
   return new Set(held.map(({ name }) => name))
 }

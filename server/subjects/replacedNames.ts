@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Renaming } from '../../rules/definedFields'
 import { Question } from '../calls/endpoint'
 import type { Database } from '../database'
-import { namesHeld, renameInTexts } from './keptNames'
+import { namesHeld, namesIn, renameInTexts } from './keptNames'
 
 /**
  * What the person has answered to the questions of an earlier try, each in its own words. Phones that can't ask send none:
@@ -16,7 +16,7 @@ export const nameAnswers = v.optional(
     v.maxLength(200, '选项不正确'),
   ),
 )
-type Answers = v.InferOutput<typeof nameAnswers>
+export type Answers = v.InferOutput<typeof nameAnswers>
 
 /** Names that others stand in place of now: new names of the same, or other things. Only the person can know. */
 export interface ReplacedNames {
@@ -46,8 +46,9 @@ export async function followNewNames(
 ) {
   const held = []
   for (const list of answers ? lists : []) {
-    const names = await namesHeld(db, list.column, isWanted, list.renamings, list.fieldId)
-    held.push({ ...list, renamings: list.renamings.filter(([name]) => names.has(name)) })
+    const { column, fieldId, renamings } = list
+    const names = await namesHeld(db, column.table, namesIn(column, fieldId), isWanted, renamings)
+    held.push({ ...list, renamings: renamings.filter(([name]) => names.has(name)) })
   }
   const renamed = askWhichRenamed(held, answers)
   if (renamed instanceof Question) return renamed

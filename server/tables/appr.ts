@@ -1,5 +1,6 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApprovalField, ApprovalRule, RuledApprover } from '../../rules/appr'
+import type { RenamedOptions } from '../../rules/definedFields'
 import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 /** What members of a team apply with. */
@@ -38,6 +39,8 @@ export const apprFormVersion = pgTable(
     formId: id().notNull(),
     mainList: jsonb().$type<ApprovalField[]>().notNull(),
     itemList: jsonb().$type<ApprovalField[]>().notNull(),
+    /** What has got another name since the version before. */
+    renamedOptions: jsonb().$type<RenamedOptions[]>().notNull().default([]),
   },
   (table) => [index('appr_form_version_team').on(table.teamId)],
 )
@@ -57,6 +60,8 @@ export const apprApply = pgTable(
     teamId: id().notNull(),
     formId: id().notNull(),
     versionId: id().notNull(),
+    /** The version of the form by whose names its options are called; that with which it was begun where there is none. */
+    optionVersionId: id(),
     subject: text().notNull(),
     /** Values by the ids of their fields. */
     main: jsonb().$type<Record<string, string>>().notNull(),

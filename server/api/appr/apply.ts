@@ -9,12 +9,14 @@ import { applicationNote } from '../../subjects/appr/printed'
 import {
   applicationContent,
   applicationFilter,
-  checkContent,
   fixedPeople,
   listApplications,
-  writeContent,
+  namedBy,
+  renewContent,
+  withTodaysNames,
+  writeOwnContent,
 } from '../../subjects/appr/applications'
-import { fieldsOf, formOf, withStepNames } from '../../subjects/appr/approvals'
+import { fieldsWithOptions, formOf, withStepNames } from '../../subjects/appr/approvals'
 import { commentsOn } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
 import { planFlow, recallFlow, removeFlow } from '../../subjects/flow/steps'
@@ -34,16 +36,23 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
 const { reader, applicant, remover } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
 
 export const getInfo = query(reader, {}, async ({ db, record }) => {
-  const { applyId, teamId, formId, versionId, subject, main, items } = record
+  const { applyId, teamId, formId, versionId, subject } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   const form = await formOf(db, formId)
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
+  // What is with its applicant can be chosen anew, as the form is today; what is running or finished keeps its text.
+  const isWithApplicant = found.applyStatus === '草稿' || found.applyStatus === '已退回'
+  const optionVersionId = isWithApplicant ? form.versionId : namedBy(record)
+  const { main, items } = isWithApplicant ? await withTodaysNames(db, form, record, namedBy(record)) : record
   return {
-    ...{ applyId, teamId, formId, versionId, subject, ruleList },
-    form: { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ...(await fieldsOf(db, versionId)) },
+    ...{ applyId, teamId, formId, versionId, optionVersionId, subject, ruleList },
+    form: {
+      ...{ formName, remark, ifFixApprover, ifFixCcer, ifNeedSign },
+      ...(await fieldsWithOptions(db, { versionId, optionVersionId })),
+    },
     applyerId: found.applicantId,
     applyerName: found.applicantName,
     applyDatetime: found.appliedAt,
@@ -84,7 +93,8 @@ export const create = command(
       .values({ teamId: team.teamId, formId, versionId, subject: '', main: {}, items: [] })
       .returning()
     const isDraft = body.ifDraft === 'Y'
-    const { main } = await writeContent(db, team, begun!, body, isDraft)
+    const sent = { ...body, optionVersionId: body.optionVersionId ?? versionId }
+    const { main } = await writeOwnContent(db, team, begun!, form, sent)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
     await planFlow(db, membership, begun!.applyId, plan, isDraft)
     return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')
@@ -109,15 +119,17 @@ const chosenPeople = ({
 /** Of a draft or what was returned. */
 export const update = overwrite(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
   const isDraft = body.ifDraft === 'Y'
-  const { main } = await writeContent(db, membership.team, record, body, isDraft)
-  const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), main)
+  const form = await formOf(db, record.formId)
+  const { main } = await writeOwnContent(db, membership.team, record, form, body)
+  const fixed = await fixedPeople(db, membership.member, form, main)
   await planFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
   return saved(null, isDraft ? '保存成功' : '提交成功')
 })
 
 export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
-  await checkContent(db, membership.team, record)
-  const fixed = await fixedPeople(db, membership.member, await formOf(db, record.formId), record.main)
+  const form = await formOf(db, record.formId)
+  const { main } = await renewContent(db, membership.team, record, form)
+  const fixed = await fixedPeople(db, membership.member, form, main)
   await planFlow(db, membership, record.applyId, fixed)
   return saved(null, '提交成功')
 })

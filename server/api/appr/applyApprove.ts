@@ -8,8 +8,8 @@ import {
   applicationFilter,
   askedAfterChange,
   asValues,
+  correctContent,
   listApplications,
-  writeContent,
 } from '../../subjects/appr/applications'
 import { formOf, withStepNames } from '../../subjects/appr/approvals'
 import { changeFlow, decide, forwardStep } from '../../subjects/flow/steps'
@@ -64,7 +64,7 @@ export const update = overwrite(
       copyTo: form.ifFixCcer === 'Y' ? asked.copyTo : ccerIds,
     }
     await changeFlow(db, membership, record.applyId, plan, stepId)
-    await writeContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds }, false)
+    await correctContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
     return saved()
   },
 )

@@ -292,6 +292,56 @@ test('a rule goes by the new name of an option where the person says that it is 
   expect((await lin('/appr/form/getInfo', { formId })).obj.ruleList).toMatchObject([{ val: '日常,出差' }])
 })
 
+test('whoever a rule names is asked by the new name of an option too, wherever the old one was chosen', async () => {
+  const withOptions = (fieldData: string, val: string) => ({
+    ...{ formName: '付款', groupName: '测试', ifFixApprover: 'Y', approverIds: zhao.userId },
+    ...{ mainList: [{ ...kind, fieldData }], ruleList: [{ fieldId: 'kind', op: '包含', val, approverIds: wu.userId }] },
+  })
+  formId = await design({ ...withOptions('日常,差旅', '差旅'), itemList: [] })
+  const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
+  const chosen = (value: string) => ({ mainList: [{ fieldId: 'kind', value }] })
+  const [draft, returned, running] = [
+    await apply('', { ...chosen('差旅'), ifDraft: 'Y' }),
+    await apply('', chosen('差旅')),
+    await apply('', chosen('日常')),
+  ]
+  await wu('/appr/applyApprove/back', { applyId: returned })
+  const update = async (fieldData: string, val: string, isRenamed: boolean) => {
+    const changed = { formId, ...withOptions(fieldData, val) }
+    const { questions } = (await lin('/appr/form/update', { ...changed, nameAnswers: [] })).obj
+    const nameAnswers = questions.map((question: string) => ({ question, isRenamed }))
+    expect((await lin('/appr/form/update', { ...changed, nameAnswers })).msg).toBe('保存成功')
+  }
+  await update('日常,出差', '差旅', true)
+
+  expect(await read(returned)).toMatchObject({
+    form: { mainList: [{ fieldData: '日常,出差' }] },
+    mainList: [{ fieldId: 'kind', value: '出差' }],
+  })
+  for (const applyId of [draft, returned]) {
+    expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
+    expect(await standing(applyId)).toBe('审批中吴霜降 吴审批中')
+  }
+  const openMeanwhile = await apply('', { ...chosen('差旅'), versionId })
+  expect(await standing(openMeanwhile)).toBe('审批中吴霜降 吴审批中')
+  // What is on its way keeps its words, and its approver chooses among them.
+  expect((await read(running)).form.mainList[0].fieldData).toBe('日常,差旅')
+  const corrected = { applyId: running, ...contentFor('', chosen('差旅')) }
+  expect((await zhao('/appr/applyApprove/update', corrected)).msg).toBe('保存成功')
+  expect(await standing(running)).toBe('审批中赵立春 赵审批中 吴审批中')
+  expect((await read(running)).mainList).toEqual([{ fieldId: 'kind', value: '差旅' }])
+
+  // Another thing in its place is for the applicant to choose, not for the approver.
+  await sun('/appr/apply/recall', { applyId: draft })
+  await update('日常,团建', '团建', false)
+  expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('请重新选择“类别”')
+  const kept = { applyId: draft, ...contentFor('', chosen('出差')), ifDraft: 'Y' }
+  expect((await sun('/appr/apply/update', kept)).msg).toBe('保存成功')
+  expect((await wu('/appr/applyApprove/update', { applyId: returned, ...contentFor('', chosen('出差')) })).msg).toBe(
+    '保存成功',
+  )
+})
+
 test('applications keep their fields while their form is changed, renamed or deleted', async () => {
   const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
   const other = { ...amount, fieldId: 'other', fieldName: '数量' }

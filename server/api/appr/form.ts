@@ -16,7 +16,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { asValues, peopleAfterChange } from '../../subjects/appr/applications'
+import { applicationContent, asValues, peopleAfterChange } from '../../subjects/appr/applications'
 import {
   addForm,
   fieldsOf,
@@ -24,13 +24,15 @@ import {
   keepVersion,
   peopleByIds,
   peopleFor,
+  todaysNames,
   withStepNames,
   type ApprovalForm,
 } from '../../subjects/appr/approvals'
-import { fieldsOfTypes, fieldValues, replacedOptions, withId } from '../../subjects/definedFields'
+import { findRenamed, followNewNames } from '../../subjects/appr/newNames'
+import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
 import { requirePeople } from '../../subjects/flow/steps'
 import { mayReadFlow } from '../../subjects/flow/reading'
-import { askWhichRenamed, nameAnswers } from '../../subjects/replacedNames'
+import { nameAnswers } from '../../subjects/replacedNames'
 import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 
@@ -82,14 +84,17 @@ export const getInfo = query(
     mainList: fieldValues,
     /** The application that its approver is changing. */
     applyId: fields.optionalId,
+    optionVersionId: applicationContent.optionVersionId,
   },
-  async ({ db, record: form, team, member }, { ifForm, mainList, applyId }) => {
+  async ({ db, record: form, team, member }, { ifForm, mainList, applyId, optionVersionId = form.versionId }) => {
     const values = asValues(mainList)
     const application = applyId ? await findApplication(db, { team, member }, form, applyId) : undefined
     const { approvers, ccerIds } =
       ifForm === 'Y'
         ? form
-        : await (application ? peopleAfterChange(db, application, form, values) : peopleFor(db, member, form, values))
+        : await (application
+            ? peopleAfterChange(db, application, form, values)
+            : peopleFor(db, member, form, (await todaysNames(db, form, optionVersionId))(values)))
     const personOf = await peopleByIds(db, team, [
       ...approvers.map(({ userId }) => userId),
       ...ccerIds,
@@ -212,31 +217,16 @@ export const update = overwrite(
     const { teamId, formId, versionId, deletedAt } = record
     if (deletedAt) refuseGone()
     const before = await fieldsOf(db, versionId)
-    const replaced = replacedOptions(before.mainList, body.mainList).map((list) => heldByRules(list, body.ruleList))
-    const renamed = askWhichRenamed(replaced, nameAnswers)
-    if (renamed instanceof Question) return renamed
-    const ruleList = body.ruleList.map((rule) => followNewNames(rule, renamed))
+    const renamedOptions = await findRenamed(db, formId, before, body, nameAnswers)
+    if (renamedOptions instanceof Question) return renamedOptions
+    const ruleList = body.ruleList.map((rule) => followNewNames(rule, renamedOptions))
     const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })
     await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
-    if (!isDeepStrictEqual(before, { mainList, itemList }))
-      await keepVersion(db, { teamId, formId, mainList, itemList })
+    const isSame = isDeepStrictEqual(before, { mainList, itemList })
+    if (!isSame) await keepVersion(db, { teamId, formId, mainList, itemList, renamedOptions })
     return saved()
   },
 )
-
-type ReplacedOptions = ReturnType<typeof replacedOptions>[number]
-type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
-
-const heldByRules = (list: ReplacedOptions, rules: readonly Condition[]): ReplacedOptions => {
-  const options = rules.filter(({ fieldId }) => fieldId === list.fieldId).flatMap(({ val }) => val.split(','))
-  return { ...list, renamings: list.renamings.filter(([name]) => options.includes(name)) }
-}
-
-function followNewNames<Rule extends Condition>(rule: Rule, renamed: readonly ReplacedOptions[]): Rule {
-  const newNames = new Map(renamed.find(({ fieldId }) => fieldId === rule.fieldId)?.renamings)
-  const options = rule.val.split(',').map((option) => newNames.get(option) ?? option)
-  return { ...rule, val: options.join() }
-}
 
 /** The design as it is stored; ends the call when nobody could apply with it. */
 async function check(db: Database, team: Team, body: Design) {

@@ -2,6 +2,7 @@ import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import type { RuledApprover } from '../../../rules/appr'
+import { hasOptions } from '../../../rules/definedFields'
 import { applyStatuses } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
 import type { Member, Team } from '../../calls/guards'
@@ -12,7 +13,7 @@ import { apprApply, apprForm } from '../../tables/appr'
 import { flow, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
-import { fieldsOf, peopleFor, type ApprovalForm } from './approvals'
+import { fieldsWithOptions, peopleFor, todaysNames, type ApprovalForm, type Versions } from './approvals'
 import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
@@ -38,6 +39,8 @@ export const applicationContent = {
   stepNames: fields.text('步骤名称', 5000),
   fileList,
   wxFormId: fields.text('表单编号'),
+  /** The version of the form whose options the page has offered; today's when left out. */
+  optionVersionId: fields.optionalId,
 }
 type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
 
@@ -45,23 +48,65 @@ export const asValues = (list: Sent['mainList']) =>
   Object.fromEntries(list.map(({ fieldId, value }) => [fieldId, value]))
 
 /** Keeps what was sent in place of what the application held. */
-export async function writeContent(
+async function writeContent(
   db: Database,
   team: Team,
-  { applyId, versionId }: Pick<Application, 'applyId' | 'versionId'>,
-  { subject, mainList, itemList, fileList }: Sent,
-  isDraft: boolean,
+  application: Versions & { applyId: string },
+  { fileList, ...content }: Content & Pick<Sent, 'fileList'>,
+  checks: Checks,
 ) {
-  const rows = [...new Set(itemList.map(({ itemId }) => itemId))].sort((one, other) => one - other)
-  const content = {
-    subject,
-    main: asValues(mainList),
-    items: rows.map((row) => asValues(itemList.filter(({ itemId }) => itemId === row))),
-  }
-  await checkContent(db, team, { versionId, ...content }, isDraft)
-  await db.update(apprApply).set(content).where(eq(apprApply.applyId, applyId))
+  await checkContent(db, team, { ...application, ...content }, checks)
+  const { applyId, optionVersionId } = application
+  await db
+    .update(apprApply)
+    .set({ ...content, optionVersionId })
+    .where(eq(apprApply.applyId, applyId))
   await attachFiles(db, team.teamId, applyId, fileList)
+}
+
+const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
+  const rows = [...new Set(itemList.map(({ itemId }) => itemId))].sort((one, other) => one - other)
+  const items = rows.map((row) => asValues(itemList.filter(({ itemId }) => itemId === row)))
+  return { subject, main: asValues(mainList), items, fileList }
+}
+
+/** Of the applicant, whose options are called as they are today from now on. */
+export async function writeOwnContent(
+  db: Database,
+  team: Team,
+  application: Versions & { applyId: string },
+  form: ApprovalForm,
+  sent: Sent,
+) {
+  const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
+  const isDraft = sent.ifDraft === 'Y'
+  await writeContent(db, team, { ...application, optionVersionId: form.versionId }, content, { isDraft, isOwn: true })
   return content
+}
+
+/** Of an approver, who leaves the options called as they were when the application was handed in. */
+export const correctContent = (db: Database, team: Team, application: Application, sent: Sent) =>
+  writeContent(db, team, application, contentOf(sent), {})
+
+/** Takes up what the applicant had kept or got back, and checks it as if it had just been filled in. */
+export async function renewContent(db: Database, team: Team, application: Application, form: ApprovalForm) {
+  const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
+  const renewed = { main, items, optionVersionId: form.versionId }
+  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true })
+  await db.update(apprApply).set(renewed).where(eq(apprApply.applyId, application.applyId))
+  return renewed
+}
+
+export const namedBy = ({ versionId, optionVersionId }: Versions) => optionVersionId ?? versionId
+
+export async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
+  db: Database,
+  form: ApprovalForm,
+  content: Held,
+  since: string,
+): Promise<Held> {
+  const rename = await todaysNames(db, form, since)
+  return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
 
 /** Those whom the form insists on, whatever the applicant sends. */
@@ -82,20 +127,17 @@ export async function fixedPeople(
  * Whom the form asks for when an approver changes a value that its rules look at, as far as they are others than before.
  * Steps that were taken stay, and so does the open one.
  */
-export async function askedAfterChange(
-  db: Database,
-  { applyId, teamId, main }: Application,
-  form: ApprovalForm,
-  changed: Values,
-) {
+export async function askedAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
+  const { applyId, teamId, main } = application
+  const rename = await todaysNames(db, form, namedBy(application))
   const [found] = await db
     .select({ applicant: teamMember })
     .from(flow)
     .innerJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, flow.applicantId)))
     .where(eq(flow.docId, applyId))
   const [before, after] = [
-    await peopleFor(db, found!.applicant, form, main),
-    await peopleFor(db, found!.applicant, form, changed),
+    await peopleFor(db, found!.applicant, form, rename(main)),
+    await peopleFor(db, found!.applicant, form, rename(changed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {
@@ -133,14 +175,23 @@ export async function peopleAfterChange(db: Database, application: Application, 
 type Values = Readonly<Record<string, string>>
 type Application = typeof apprApply.$inferSelect
 
-/** Ends the call when something is missing or isn't what its field asks for. A draft may miss anything. */
-export async function checkContent(
+type Content = Pick<Application, 'subject' | 'main' | 'items'>
+interface Checks {
+  isDraft?: boolean
+  isOwn?: boolean
+}
+
+/**
+ * Ends the call when something is missing or isn't what its field asks for. A draft may miss anything. Options are up to
+ * the applicant who hands it in: others can't help that the form has changed.
+ */
+async function checkContent(
   db: Database,
   team: Team,
-  { versionId, subject, main, items }: Pick<Application, 'versionId' | 'subject' | 'main' | 'items'>,
-  isDraft = false,
+  { subject, main, items, ...versions }: Versions & Content,
+  { isDraft, isOwn }: Checks,
 ) {
-  const { mainList, itemList } = await fieldsOf(db, versionId)
+  const { mainList, itemList } = await fieldsWithOptions(db, versions)
   if (!subject && !isDraft) refuse('请输入主题', 'subject')
   const parts = [
     { list: mainList, values: main, place: '' },
@@ -150,7 +201,9 @@ export async function checkContent(
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
     if (!Object.keys(values).every(isKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
     for (const field of list) {
-      const problem = problemWith(field, values[field.fieldId] ?? '', { isDraft })
+      const value = values[field.fieldId] ?? ''
+      const mayStay = hasOptions(field) && (isDraft || !isOwn)
+      const problem = problemWith(field, value, { isDraft, before: mayStay ? value : '' })
       if (problem) refuse(place + problem, place ? undefined : field.fieldId)
     }
   }

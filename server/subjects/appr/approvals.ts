@@ -1,4 +1,4 @@
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, asc, eq, gt, inArray } from 'drizzle-orm'
 import {
   choosePeople,
   startValues,
@@ -7,6 +7,7 @@ import {
   type RuledApprover,
 } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
+import { hasOptions, newNameOf } from '../../../rules/definedFields'
 import type { Member, Team } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -25,6 +26,40 @@ export async function formOf(db: Database, formId: string) {
 export async function fieldsOf(db: Database, versionId: string) {
   const [version] = await db.select().from(apprFormVersion).where(eq(apprFormVersion.versionId, versionId))
   return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
+}
+
+/** The fields of an application, with the options of another version as far as it has these fields. */
+export async function fieldsWithOptions(db: Database, { versionId, optionVersionId }: Versions) {
+  const begun = await fieldsOf(db, versionId)
+  if (!optionVersionId || optionVersionId === versionId) return begun
+  const other = await fieldsOf(db, optionVersionId)
+  const withOptions = (list: 'mainList' | 'itemList') =>
+    begun[list].map((field) => {
+      const same = other[list].find(({ fieldId }) => fieldId === field.fieldId)
+      return same && hasOptions(field) && hasOptions(same) ? { ...field, fieldData: same.fieldData } : field
+    })
+  return { mainList: withOptions('mainList'), itemList: withOptions('itemList') }
+}
+export interface Versions {
+  versionId: string
+  optionVersionId?: string | null
+}
+
+type Values = Readonly<Record<string, string>>
+
+/** Gives a function that puts today's names in place of those that options had in a version of the form. */
+export async function todaysNames(db: Database, { teamId, formId }: ApprovalForm, since: string) {
+  const { versionId, renamedOptions } = apprFormVersion
+  const isOfForm = and(eq(apprFormVersion.teamId, teamId), eq(apprFormVersion.formId, formId))
+  const later = await db
+    .select({ renamedOptions })
+    .from(apprFormVersion)
+    .where(and(isOfForm, gt(versionId, since)))
+    .orderBy(asc(versionId))
+  const nameNow = (fieldId: string, value: string) =>
+    later.reduce((name, { renamedOptions }) => newNameOf(name, fieldId, renamedOptions), value)
+  return (values: Values) =>
+    Object.fromEntries(Object.entries(values).map(([fieldId, value]) => [fieldId, nameNow(fieldId, value)]))
 }
 
 type FormValues = Omit<typeof apprForm.$inferInsert, 'versionId'>
@@ -46,12 +81,12 @@ export async function keepVersion(db: Database, version: typeof apprFormVersion.
   await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
 }
 
-/** Who decides on this member's application, and who gets a copy, by what has been filled in so far. */
+/** Who decides on this member's application, and who gets a copy, by what has been filled in so far in today's names. */
 export async function peopleFor(
   db: Database,
   member: Member,
   form: ApprovalForm,
-  typed: Readonly<Record<string, string>>,
+  typed: Values,
 ): Promise<ChosenPeople> {
   const { mainList } = await fieldsOf(db, form.versionId)
   const { approvers, ccerIds } = choosePeople(form, member.userId, { ...startValues(mainList, today()), ...typed })

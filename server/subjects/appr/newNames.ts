@@ -1,0 +1,64 @@
+import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
+import type { ApprovalField, ApprovalRule } from '../../../rules/appr'
+import { newNameOf, type DefinedField, type RenamedOptions, type Renaming } from '../../../rules/definedFields'
+import { Question } from '../../calls/endpoint'
+import type { Database } from '../../database'
+import { apprApply } from '../../tables/appr'
+import { flow } from '../../tables/flow'
+import { replacedOptions } from '../definedFields'
+import { namesHeld, namesIn } from '../keptNames'
+import { askWhichRenamed, type Answers } from '../replacedNames'
+
+type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
+interface Design<Field> {
+  mainList: readonly Field[]
+  itemList: readonly Field[]
+}
+
+/** Which options have got another name; or the question, where rules or applications that aren't finished hold them. */
+export async function findRenamed(
+  db: Database,
+  formId: string,
+  before: Design<ApprovalField>,
+  { mainList, itemList, ruleList }: Design<DefinedField> & { ruleList: readonly Condition[] },
+  answers: Answers,
+) {
+  if (!answers) return []
+  const inItems = (fieldId: string) =>
+    sql`array(select item ->> ${fieldId}::text from jsonb_array_elements(${apprApply.items}) as item)`
+  const lists = [
+    ...replacedOptions(before.mainList, mainList).map((list) => ({
+      ...list,
+      names: namesIn(apprApply.main, list.fieldId),
+    })),
+    ...replacedOptions(before.itemList, itemList).map((list) => ({ ...list, names: inItems(list.fieldId) })),
+  ]
+  const held = []
+  for (const { names, ...list } of lists) {
+    const options = new Set([
+      ...(await heldByApplications(db, formId, names, list.renamings)),
+      ...heldByRules(ruleList, list.fieldId),
+    ])
+    held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })
+  }
+  const renamed = askWhichRenamed(held, answers)
+  if (renamed instanceof Question) return renamed
+  return renamed.map(({ fieldId, renamings }) => ({ fieldId, renamings }))
+}
+
+function heldByApplications(db: Database, formId: string, names: SQL, renamings: readonly Renaming[]) {
+  const isOpen = sql`exists (select from ${flow}
+    where ${eq(flow.docId, apprApply.applyId)} and ${and(ne(flow.applyStatus, '已通过'), ne(flow.applyStatus, '已否决'))})`
+  return namesHeld(db, apprApply, names, and(eq(apprApply.formId, formId), isOpen)!, renamings)
+}
+
+const heldByRules = (rules: readonly Condition[], ofField: string) =>
+  rules.filter(({ fieldId }) => fieldId === ofField).flatMap(({ val }) => val.split(','))
+
+export const followNewNames = <Rule extends Condition>(rule: Rule, renamed: readonly RenamedOptions[]): Rule => ({
+  ...rule,
+  val: rule.val
+    .split(',')
+    .map((option) => newNameOf(option, rule.fieldId, renamed))
+    .join(),
+})
