@@ -164,7 +164,8 @@ export function phoneWith(page: Page) {
       while (!isQuiet) {
         await page.waitForFunction(() => {
           const top = document.querySelector('.page:not(.under)')
-          return top?.querySelector('.van-pull-refresh__track > *') && !top.querySelector('.load-waiting')
+          const isBusy = !!document.querySelector('.van-toast--unclickable')
+          return !isBusy && top?.querySelector('.van-pull-refresh__track > *') && !top.querySelector('.load-waiting')
         })
         const wasQuiet = !underWay
         // What has arrived may ask for more.
