@@ -87,6 +87,8 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
     await manager.tap('确定')
   }
   await manager.tap('保存')
+  await manager.sees(/已送 → 已收/)
+  await manager.tap('改名，已有记录一起改')
   await manager.sees('保存成功')
   await manager.open(`/form/rec/main?${searchParams}`)
   await manager.sees('12.5 [已收]')
