@@ -11,7 +11,13 @@ test('large pictures wait for each other, and small ones for none of them', asyn
   const [large, small] = await Promise.all([pictureOf(3000), pictureOf(2000)])
   const drawn: string[] = []
   let finish = () => {}
-  const first = drawInTurn(large, () => new Promise<void>((resolve) => (finish = resolve)))
+  let first: Promise<void> | undefined
+  await new Promise<void>((begin) => {
+    first = drawInTurn(large, () => {
+      begin()
+      return new Promise((resolve) => (finish = resolve))
+    })
+  })
   const second = drawInTurn(large, async () => drawn.push('large'))
   await drawInTurn(small, async () => drawn.push('small'))
   finish()
