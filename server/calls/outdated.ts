@@ -1,6 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Database } from '../database'
 import { outdatedCode } from '../database/outdated'
+import { rowsOf } from '../database/rowsOf'
 import { Refusal } from './refusal'
 
 /**
@@ -22,10 +23,11 @@ function stateNamed(asOf: unknown) {
  * over in this transaction. Gives the transaction's number, by which the caller knows their own changes again.
  */
 export async function nameState(db: Database, asOf: unknown) {
-  const { rows } = (await db.execute(
+  const [named] = await rowsOf<{ wrote: string }>(
+    db,
     sql`select set_config('dizi.as_of', ${stateNamed(asOf)}, true), pg_current_xact_id()::text as wrote`,
-  )) as unknown as { rows: { wrote: string }[] }
-  return rows[0]!.wrote
+  )
+  return named!.wrote
 }
 
 /**
@@ -33,13 +35,11 @@ export async function nameState(db: Database, asOf: unknown) {
  * have changed in those records.
  */
 export async function letFollow(db: Database, write: () => Promise<unknown>) {
-  const { rows } = (await db.execute(sql`select current_setting('dizi.as_of', true) as state`)) as unknown as {
-    rows: { state: string | null }[]
-  }
+  const [named] = await rowsOf<{ state: string | null }>(db, sql`select current_setting('dizi.as_of', true) as state`)
   const name = (state: string) => db.execute(sql`select set_config('dizi.as_of', ${state}, true)`)
   await name('')
   await write()
-  await name(rows[0]!.state ?? '')
+  await name(named!.state ?? '')
 }
 
 /**

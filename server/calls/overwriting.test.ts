@@ -1,5 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { rowsOf } from '../database/rowsOf'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
@@ -10,11 +11,9 @@ await countOpenChanges()
 
 /** What was got ready for a call is in a transaction that never ends: it counts as changed by others, too. */
 async function countOpenChanges() {
-  const { rows } = (await db.execute(
-    sql`select pg_get_functiondef('refuse_outdated'::regproc) as definition`,
-  )) as unknown as { rows: [{ definition: string }] }
+  const [found] = await rowsOf(db, sql`select pg_get_functiondef('refuse_outdated'::regproc) as definition`)
   const isCommitted = "and pg_xact_status(writer::text::xid8) = 'committed'"
-  const [{ definition }] = rows
+  const definition = found!.definition!
   expect(definition).toContain(isCommitted)
   await db.execute(sql.raw(definition.replace(isCommitted, '')))
 }

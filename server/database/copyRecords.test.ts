@@ -9,9 +9,10 @@ import { addSampleTeams } from '../calls/sampleCalls'
 import { createServer, sessionCookie } from '../calls/http'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
-import { recount } from '../subjects/keptTotals'
 import { openTestServer, teamOf } from '../testing/server'
 import { copyRecords } from './copyRecords'
+import { recount } from './keptTotals'
+import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -19,7 +20,7 @@ const lin = await testServer.signIn('lin')
 /** All that a database holds, and how it guards it. */
 async function contentOf(db: Database) {
   const read = async (query: string) => {
-    const { rows } = (await db.execute(sql.raw(query))) as unknown as { rows: { row: string }[] }
+    const rows = await rowsOf<{ row: string }>(db, sql.raw(query))
     return rows.map(({ row }) => row).sort()
   }
   const tables = await read(`select tablename as row from pg_tables where schemaname = 'public'`)

@@ -1,5 +1,6 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import type { Database } from '.'
+import { rowsOf } from './rowsOf'
 
 const bytesAtOnce = 4_000_000
 
@@ -61,6 +62,3 @@ async function copyRows(source: Database, target: Database, table: string, colum
 }
 
 const run = (db: Database, statement: string) => db.execute(sql.raw(statement))
-
-const rowsOf = async (db: Database, query: SQL) =>
-  ((await db.execute(query)) as unknown as { rows: Record<string, string>[] }).rows

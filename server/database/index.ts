@@ -4,6 +4,7 @@ import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { settings } from '../settings'
 import { migrate } from './migrations'
+import { rowsOf } from './rowsOf'
 
 /** The handle that endpoints and helpers are given: the open transaction, when there is one. */
 export type Database = PgDatabase<PgQueryResultHKT, Record<string, never>>
@@ -47,8 +48,6 @@ export async function openDatabase(place: Place = {}) {
 }
 
 async function holdsTables(db: Database) {
-  const { rows } = (await db.execute(sql`select to_regclass('server_secret') as secret`)) as unknown as {
-    rows: { secret: string | null }[]
-  }
-  return !!rows[0]!.secret
+  const [found] = await rowsOf<{ secret: string | null }>(db, sql`select to_regclass('server_secret') as secret`)
+  return !!found!.secret
 }

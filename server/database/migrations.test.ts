@@ -5,11 +5,12 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
-import { recount } from '../subjects/keptTotals'
 import { cashRecord } from '../tables/cash'
 import { storedFile } from '../tables/files'
 import { openTestServer } from '../testing/server'
+import { recount } from './keptTotals'
 import { migrate } from './migrations'
+import { rowsOf } from './rowsOf'
 
 const { db } = await openTestServer()
 const folder = join(settings.dataFolder, 'migrations')
@@ -64,11 +65,11 @@ test('a file that nothing names is closed by a recount only when something did b
 })
 
 test('a table that nobody needs to guard any more loses its guard', async () => {
-  const guarded = async () => {
-    const { rows } = (await db.execute(sql`select tgrelid::regclass::text as name from pg_trigger
-      where tgname = 'refuse_outdated' order by name`)) as unknown as { rows: object[] }
-    return rows
-  }
+  const guarded = () =>
+    rowsOf(
+      db,
+      sql`select tgrelid::regclass::text as name from pg_trigger where tgname = 'refuse_outdated' order by name`,
+    )
   const before = await guarded()
   await db.execute(sql`create trigger refuse_outdated before update on session for each row
     execute function refuse_outdated()`)

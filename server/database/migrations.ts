@@ -1,10 +1,11 @@
 import { sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from '.'
-import { recount } from '../subjects/keptTotals'
 import { inTransaction } from './inTransaction'
+import { recount } from './keptTotals'
 import { countNamedFiles } from './namedFiles'
 import { watchRows } from './outdated'
+import { rowsOf } from './rowsOf'
 
 /**
  * Applies each migration that is not recorded yet, by the time at which the journal says it was written. Drizzle's own way
@@ -17,9 +18,10 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
     await db.execute(sql`create schema if not exists drizzle`)
     await db.execute(sql`create table if not exists drizzle.__drizzle_migrations
       (id serial primary key, hash text not null, created_at bigint)`)
-    const { rows } = (await db.execute(sql`select created_at from drizzle.__drizzle_migrations`)) as unknown as {
-      rows: { created_at: string | number }[]
-    }
+    const rows = await rowsOf<{ created_at: string | number }>(
+      db,
+      sql`select created_at from drizzle.__drizzle_migrations`,
+    )
     const applied = new Set(rows.map(({ created_at }) => Number(created_at)))
     const missing = readMigrationFiles({ migrationsFolder }).filter(({ folderMillis }) => !applied.has(folderMillis))
     // A table can't be altered while something has yet to be done about its rows.

@@ -1,6 +1,6 @@
 import { endWith } from '../endWith'
 import { settings } from '../settings'
-import { recount } from '../subjects/keptTotals'
+import { recount } from './keptTotals'
 import { openByHand } from './openByHand'
 
 const { databaseUrl: url, dataFolder: folder } = settings

@@ -1,6 +1,7 @@
 import { getTableName, sql, type SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database } from '.'
+import { rowsOf } from './rowsOf'
 
 /** Gives each of these tables the trigger, and takes it from all others. Says whether any of them is new to it. */
 export async function putTrigger(
@@ -9,9 +10,10 @@ export async function putTrigger(
   tables: readonly PgTable[],
   create: (table: PgTable) => SQL,
 ) {
-  const { rows } = (await db.execute(
+  const rows = await rowsOf<{ name: string }>(
+    db,
     sql`select relname as name from pg_trigger join pg_class on pg_class.oid = tgrelid where tgname = ${name}`,
-  )) as unknown as { rows: { name: string }[] }
+  )
   const known = new Set(rows.map((row) => row.name))
   const names = new Set(tables.map(getTableName))
   for (const table of known) {

@@ -10,6 +10,7 @@ import type { InDatabase } from '../calls/endpoint'
 import type { Team } from '../calls/guards'
 import { randomSecretId } from '../randomIds'
 import { settings } from '../settings'
+import { rowsOf } from '../database/rowsOf'
 import { teamTables } from '../database/teamTables'
 import { withoutPersonal } from './filing/folders'
 
@@ -108,7 +109,7 @@ async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
   const after = (row?: Row) => (row ? sql`and (${keyColumns}) > (${valuesOf(row)})` : sql``)
   const valuesOf = (row: Row) => list(key.map(([name]) => sql`${row[name]}`))
   const keys = list(key.map(([name, column]) => sql`${column}::text as ${sql.identifier(name)}`))
-  const read = async (query: SQL) => ((await inDatabase((db) => db.execute(query))) as unknown as { rows: Row[] }).rows
+  const read = (query: SQL) => inDatabase((db) => rowsOf<Row>(db, query))
 
   let last: Row | undefined
   let slice: Row[]

@@ -12,7 +12,7 @@ import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
 import { removeCutUploads } from '../outside/storage'
 import { tidyFiles } from './files'
-import { recount } from './keptTotals'
+import { recount } from '../database/keptTotals'
 
 const server = await openTestServer()
 const lin = await server.signIn('lin')

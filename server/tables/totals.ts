@@ -1,7 +1,7 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 
-// What the database keeps itself as documents change. server/subjects/keptTotals.ts says what the sums equal.
+// What the database keeps itself as documents change. server/database/keptTotals.ts says what the sums equal.
 
 /**
  * The sums of each of the goods' moves, which the database keeps itself as documents change. They have a row of their

@@ -1,7 +1,8 @@
 import { sql, type SQL } from 'drizzle-orm'
-import type { Database } from '../database'
-import { inTransaction } from '../database/inTransaction'
-import { namedFiles } from '../database/namedFiles'
+import type { Database } from '.'
+import { inTransaction } from './inTransaction'
+import { namedFiles } from './namedFiles'
+import { rowsOf } from './rowsOf'
 
 /** Totals that the database keeps itself as documents change, each with what it has to equal. */
 const keptTotals = [
@@ -109,6 +110,3 @@ const each = (names: readonly string[], write: (name: SQL) => SQL, between = sql
     names.map((name) => write(sql`${sql.identifier(name)}`)),
     between,
   )
-
-const rowsOf = async (db: Database, query: SQL) =>
-  ((await db.execute(query)) as unknown as { rows: Record<string, string>[] }).rows

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { dateBefore, monthStart, today } from '../../rules/dates'
 import { openTestServer, teamOf } from '../testing/server'
 import { recount } from './keptTotals'
+import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -143,15 +144,14 @@ test('whatever people do at the same time, all totals equal a count from the doc
 })
 
 test('a recount says what was wrong, and puts it right', async () => {
-  const run = async (statement: string) =>
-    (await testServer.db.execute(sql.raw(statement))) as unknown as { rows: object[] }
-  const { rows } = await run('select * from stock_total order by prod_id limit 1')
-  const { prod_id } = rows[0] as { prod_id: string }
+  const run = (statement: string) => rowsOf(testServer.db, sql.raw(statement))
+  const rows = await run('select * from stock_total order by prod_id limit 1')
+  const { prod_id } = rows[0]!
   await run(`update stock_total set in_qty = in_qty + 0.5 where prod_id = ${prod_id}`)
   expect(await recount(testServer.db)).toMatchObject([
     { total: 'stock_total', prod_id: `${prod_id}`, in_qty: '-0.5000' },
   ])
   await run(`delete from stock_total where prod_id = ${prod_id}`)
   expect(await recount(testServer.db)).toHaveLength(1)
-  expect(await run(`select * from stock_total where prod_id = ${prod_id}`)).toMatchObject({ rows })
+  expect(await run(`select * from stock_total where prod_id = ${prod_id}`)).toEqual(rows)
 })
