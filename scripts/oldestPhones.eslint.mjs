@@ -2,14 +2,14 @@
 // Missing functions are added in `filledIn`; for all else there is another way, or a question whether the phone has it.
 import css from '@eslint/css'
 import { filledIn } from './oldestPhones.mjs'
-import { featuresOf, subjects } from './phoneFeatures.mjs'
+import { builtins, featuresOf, subjects } from './phoneFeatures.mjs'
 
 const harmless = new Set([
   // Packages ask whether the phone has these before they use them.
-  ...['MathMLElement', 'caretPositionFromPoint', 'connection', 'getBattery', 'getComposedRanges', 'orientation'],
-  ...['oscpu', 'permissions', 'share', 'startViewTransition'],
+  ...['MathMLElement', 'caretPositionFromPoint', 'connection', 'dispose', 'getBattery', 'getComposedRanges'],
+  ...['navigation', 'orientation', 'oscpu', 'permissions', 'share', 'startViewTransition', 'trustedTypes'],
   // Packages have functions of their own by these names.
-  ...['getHTML', 'parseHTML', 'union'],
+  ...['getHTML', 'parseHTML', 'show', 'union'],
   ...filledIn.map((name) => name.split('.').at(-1)),
 ])
 
@@ -17,12 +17,15 @@ const lackingIn = (subject) => featuresOf(subject).filter(({ name, isKnown }) =>
 
 const globals = [subjects, subjects.Window].flatMap(lackingIn).map(({ name }) => name)
 
-const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen, Intl } = subjects
+const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen } = subjects
 const propertiesOfGlobals = [
   ...Object.entries(subjects).flatMap(([object, subject]) =>
-    lackingIn(subject).flatMap(({ name, isStatic }) => (isStatic ? { object, property: name } : [])),
+    // What belongs to `Promise` itself isn't told apart from what each promise has.
+    lackingIn(subject).flatMap(({ name, isStatic }) =>
+      isStatic || object in builtins ? { object, property: name } : [],
+    ),
   ),
-  ...Object.entries({ document, navigator, crypto, screen, Intl }).flatMap(([object, subject]) =>
+  ...Object.entries({ document, navigator, crypto, screen }).flatMap(([object, subject]) =>
     lackingIn(subject).map(({ name }) => ({ object, property: name })),
   ),
 ]
@@ -34,8 +37,8 @@ const known = new Set(
     .flatMap(({ name, isKnown }) => (isKnown ? name : [])),
 )
 const owners = [
-  ...['AbortSignal', 'Array', 'Blob', 'Document', 'Element', 'Event', 'HTMLElement', 'Map', 'Node', 'Response'],
-  ...['Set', 'String', 'Uint8Array'],
+  ...['AbortSignal', 'Array', 'Blob', 'Document', 'Element', 'Event', 'HTMLDialogElement', 'HTMLElement'],
+  ...['Map', 'Node', 'Response', 'Set', 'String', 'Uint8Array'],
 ]
 const methods = new Set(
   owners.flatMap((owner) => lackingIn(subjects[owner])).flatMap(({ name }) => (known.has(name) ? [] : name)),
@@ -53,6 +56,7 @@ export default [
     files: ['**/*.js'],
     ignores: ['**/filled-in-*'],
     linterOptions: { noInlineConfig: true },
+    languageOptions: { globals: { window: 'readonly', self: 'readonly' } },
     plugins: { phones: { rules: { 'lacking-methods': lackingMethods } } },
     rules: {
       'phones/lacking-methods': 'error',

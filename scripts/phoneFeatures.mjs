@@ -1,10 +1,14 @@
 import { createRequire } from 'node:module'
 import { oldestPhones } from './oldestPhones.mjs'
 
-const { api, javascript } = createRequire(import.meta.url)('@mdn/browser-compat-data')
+const {
+  api,
+  javascript: { builtins },
+} = createRequire(import.meta.url)('@mdn/browser-compat-data')
+export { builtins }
 
 /** What scripts find on a phone, such as `Array` and `navigator`'s `Navigator`, and what hangs on each. */
-export const subjects = { ...api, ...javascript.builtins }
+export const subjects = { ...api, ...builtins }
 
 const isSupported = (oldest, versions) =>
   [versions]
