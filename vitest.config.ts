@@ -24,7 +24,7 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
         test: {
           ...server,
           name: 'embedded',
-          include: ['server/{database/migrations,calls/calls,subjects/{backups,keptTotals}}.test.ts'],
+          include: ['server/{database/{keptTotals,migrations},calls/calls,subjects/backups}.test.ts'],
         },
       },
     ]

@@ -145,7 +145,7 @@ export const decimal = (label: string, decimals = 4) =>
   )
 
 /** The same, and never below zero. */
-export const positiveDecimal = (label: string, decimals = 4) =>
+export const decimalFromZero = (label: string, decimals = 4) =>
   v.pipe(
     decimal(label, decimals),
     v.check((value) => !value.startsWith('-'), `${label}不能小于0`),

@@ -23,11 +23,11 @@ test.each([
 })
 
 test.each([
-  '<img src=' + ' '.repeat(100_000),
-  `<img ${'a=b '.repeat(25_000)}>`,
-  '<'.repeat(100_000),
-  '<b>'.repeat(33_000),
-])('senseless text takes about as long as any other: %j', (senseless) => {
+  ['blanks', '<img src=' + ' '.repeat(100_000)],
+  ['attributes', `<img ${'a=b '.repeat(25_000)}>`],
+  ['openings', '<'.repeat(100_000)],
+  ['elements', '<b>'.repeat(33_000)],
+])('endless %s take about as long as any other text', (_, senseless) => {
   const timeOf = (html: string) => {
     const start = performance.now()
     try {

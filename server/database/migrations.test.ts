@@ -43,9 +43,7 @@ test('a total that begins with a migration knows the documents that are there al
 })
 
 test('files that older rows name are counted when a start begins to watch their table, and stay open', async () => {
-  const { rows } = (await db.execute(sql`update stored_file set times_named = 0 returning *`)) as unknown as {
-    rows: object[]
-  }
+  const rows = await rowsOf(db, sql`update stored_file set times_named = 0 returning *`)
   expect(rows.length).toBeGreaterThan(0)
   await db.execute(sql`drop trigger count_file_names on ${cashRecord}`)
   await migrate(db)

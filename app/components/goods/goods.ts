@@ -28,7 +28,7 @@ export type GoodsLine = CartLine &
   }
 
 /** A line in a few words. */
-export const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
+const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
   [
     `${prodName} ${formatStock(qty)}${unit}`,
     showsPrice && `单价${price}`,

@@ -69,7 +69,7 @@ export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record, 
   })
 })
 
-const price = (label: string) => v.optional(fields.positiveDecimal(label))
+const price = (label: string) => v.optional(fields.decimalFromZero(label))
 
 const content = {
   prodName: fields.requiredText('名称', 100),

@@ -223,7 +223,7 @@ export const approve = command(
   anyRequest,
   {
     approveRemark: fields.text('说明', 500),
-    itemList: v.array(v.object({ prodId: fields.id, lendQty: fields.positiveDecimal('数量') })),
+    itemList: v.array(v.object({ prodId: fields.id, lendQty: fields.decimalFromZero('数量') })),
   },
   async ({ db, ...context }, { approveRemark, itemList }) => {
     const { record } = context
@@ -269,7 +269,7 @@ export const still = command(
   {
     returnRemark: fields.text('说明', 500),
     ifForceFinish: v.optional(fields.yesNo, 'N'),
-    itemList: v.array(v.object({ prodId: fields.id, returnQty: fields.positiveDecimal('数量') })),
+    itemList: v.array(v.object({ prodId: fields.id, returnQty: fields.decimalFromZero('数量') })),
   },
   async ({ db, ...context }, { returnRemark, ifForceFinish, itemList }) => {
     const { record, team } = context

@@ -17,7 +17,7 @@ const set = (db: Database, teamId: string, column: 'settings' | 'shopFront', val
 
 export const updateStdFreight = overwrite(
   administrator,
-  { stdFreight: fields.positiveDecimal('运费', 2) },
+  { stdFreight: fields.decimalFromZero('运费', 2) },
   async ({ db }, { teamId, stdFreight }) => {
     await set(db, teamId, 'settings', { stdFreight })
     return saved()

@@ -9,7 +9,8 @@ import { teamMember } from '../../tables/teams'
 
 type Group = typeof checkGroup.$inferSelect
 
-export const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
+const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
+export { pointColumns }
 
 /** Groups with their points and members, without those that are gone, each in the order in which they were chosen. */
 export async function wholeGroups(db: Database, groups: readonly Group[]) {

@@ -131,8 +131,8 @@ export const dealLines = v.optional(
     v.array(
       v.object({
         prodId: fields.id,
-        qty: fields.positiveDecimal('数量'),
-        price: v.optional(fields.positiveDecimal('单价'), ''),
+        qty: fields.decimalFromZero('数量'),
+        price: v.optional(fields.decimalFromZero('单价'), ''),
         remark: fields.text('备注', 2000),
       }),
       '请选择商品',

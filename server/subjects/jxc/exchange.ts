@@ -37,7 +37,7 @@ export const sentSale = v.object({
   ...customerNamed,
 })
 
-const required = (label: string) => v.pipe(fields.positiveDecimal(label), v.nonEmpty(`请输入${label}`))
+const required = (label: string) => v.pipe(fields.decimalFromZero(label), v.nonEmpty(`请输入${label}`))
 
 export const sentQuotation = v.object({
   quoNo: fields.requiredText('报价单号', 50),
