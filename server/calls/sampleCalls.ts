@@ -47,6 +47,8 @@ export interface SampleTeam {
   other: string
   /** In every text that has no meaning to the server. */
   text: string
+  /** Where it is there, each field that takes any text gets one of its own, optional ones too; here stands whose it is. */
+  written?: Map<string, string>
 }
 
 /** All ids of teams of others begin with these digits, and no other id does. */
@@ -139,15 +141,24 @@ const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
 /** Texts that are ids as well; those of fields that people have defined themselves are not. */
 const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFormId|wifi.*)$/i.test(name)
 
+/** Texts that name an entry of a list which the team keeps. */
+const namesEntry = (name: string) => /^(coName|cusStatus|groupName|level|recStatus|role|tag)$/.test(name)
+
 /** Something that the field takes: an id where it can hold one, otherwise nothing if it needs nothing. */
 export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
   if (alwaysSent[name]) return alwaysSent[name]
   const takes = (value: unknown) => v.is(field, value)
-  const { id } = team
+  const { id, written } = team
   if (takes(id) && (!takes('a') || namesId(name))) return id
+  if (written && takes('任何文字') && !namesEntry(name)) {
+    const text = `第${written.size}段`
+    written.set(text, name)
+    return text
+  }
   const parts = (field.pipe ?? [field]).flatMap((part: unknown) => within(name, part, team))
-  const naming = parts.filter((part: unknown) => JSON.stringify(part)?.includes(id))
-  return [...naming, undefined, ...samples, ...otherSamples, ...parts].find(takes)
+  const wanted = [id, ...(written?.keys() ?? [])]
+  const telling = parts.filter((part: unknown) => wanted.some((text) => JSON.stringify(part)?.includes(text)))
+  return [...telling, undefined, ...samples, ...otherSamples, ...parts].find(takes)
 }
 
 /** What a field may hold by the way it is made. */

@@ -1,0 +1,98 @@
+import { sql } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { rowsOf } from '../database/rowsOf'
+import { openSampleTeams } from '../testing/server'
+import { sharedPath } from './endpoints'
+import { Refusal } from './refusal'
+import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
+
+const db = await openSampleTeams()
+await noteRows()
+
+/** From here on, each row that a call writes is noted as text. */
+async function noteRows() {
+  const tables = await rowsOf(
+    db,
+    sql`select format('%I', tablename) as name from pg_tables where schemaname = 'public'`,
+  )
+  await db.execute(sql`create table noted (row text)`)
+  await db.execute(sql`create function note() returns trigger language plpgsql as
+    $$ begin insert into noted values (new::text); return new; end $$`)
+  for (const { name } of tables) {
+    await db.execute(
+      sql`create trigger note after insert or update on ${sql.raw(name!)} for each row execute function note()`,
+    )
+  }
+}
+
+/** Texts that are sent for another reason than to be kept, with the calls that don't come so far here. */
+const known = [
+  // They say what it is about: goods, people, rights, documents.
+  '/[goods]/prod/create prodNo',
+  '/[goods]/prod/update prodNo',
+  '/[projectId]/user/updatePermitAct permitAct',
+  '/[projectId]/user/updatePermitActIdList permitActIdList',
+  '/crm/cusField/save requireCusSysField',
+  '/crm/cusField/save showCusSysField',
+  '/crm/leadField/save requireLeadSysField',
+  '/crm/leadField/save showLeadSysField',
+  '/form/form/create formerRecStatus',
+  '/form/form/update formerRecStatus',
+  '/jxc/exchange/delete deliveries',
+  '/jxc/exchange/delete orders',
+  '/jxc/exchange/delete quotations',
+  '/ossUpload/getSignature fileName',
+  // Answers to fields that the team doesn't have.
+  '/crm/cus/create value',
+  '/crm/cus/update value',
+  '/crm/lead/create value',
+  '/crm/lead/createFromExternal value',
+  '/crm/lead/update value',
+  '/form/rec/create fieldId',
+  '/form/rec/create value',
+  '/form/rec/update fieldId',
+  '/form/rec/update value',
+  // Of what the record doesn't need.
+  '/[projectId]/user/approve userName',
+  '/[projectId]/user/importFromOtherTeam userName',
+  '/appr/applyApprove/update stepNames',
+  '/vip/charge/create remark',
+  // Only its hash is kept.
+  '/filing/sharelink/create password',
+  // They want a password, a code from a text message, or WeChat.
+  '/center/login/loginByUserIdAndPwd refused',
+  '/center/login/tryLoginByAppUserInfo refused',
+  '/center/my/checkCode refused',
+  '/center/wxapp/getMobile refused',
+  '/crm/bindJxc/updateJxc refused',
+  '/crm/bindWorkrept/updateWorkrept refused',
+  // Only for those who look after the whole installation.
+  '/admin/team/getList refused',
+]
+
+test('what people write is kept', async () => {
+  const lost: string[] = []
+  await forEachEndpoint(onlyOnce(), (one, team) =>
+    tryOut(db, async (db) => {
+      const written = new Map<string, string>()
+      const body = await prepareCall(db, one, { ...team, written })
+      const sent = [...written.keys()].filter((text) => JSON.stringify(body).includes(text))
+      if (!sent.length) return
+      const call = { path: one.path, projectId: one.projectId, userId: team.id, address: '', isLocal: true }
+      await db.execute(sql`truncate noted`)
+      const reply = await tryOut(db, async (db) => {
+        const reply = await one.endpoint.run(db, call, body)
+        const rows = 'wrote' in reply ? await rowsOf(db, sql`select row from noted`) : []
+        return { ...reply, rows }
+      })
+      if (reply instanceof Refusal) lost.push(`${sharedPath(one)} refused`)
+      else if ('wrote' in reply) {
+        const kept = reply.rows.map(({ row }) => row).join('\n')
+        lost.push(
+          ...sent.filter((text) => !kept.includes(text)).map((text) => `${sharedPath(one)} ${written.get(text)}`),
+        )
+      }
+    }),
+  )
+  expect(lost.sort()).toEqual(known.sort())
+})
