@@ -115,6 +115,15 @@ test('names that are repeated for the reader’s eye begin no other list', () =>
   expect(readPaySheet(cells)).toEqual({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
 })
 
+test('nobody is paid in place of those whom they are in charge of', () => {
+  const sheet = readPaySheet([
+    ['姓名', '主管', '姓名', '实发'],
+    ['张伟', '组长', '王芳', 5000],
+  ])
+  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  expect(lines.map(({ userName }) => userName)).toEqual(['张伟'])
+})
+
 test('nothing is taken for net amounts that are still missing', () => {
   const sheet = readPaySheet([
     ['姓名', '应发工资', '实发工资'],
@@ -157,6 +166,7 @@ test('totals and lines without an amount pay nobody', () => {
     ['', '李娜', ''],
     ['', '合 计', '5000'],
     ['生产部小计', '2人', '5000'],
+    ['合计金额', '伍仟元整', '5000'],
     ['', '', '5000'],
     ['', '制表人：王芳', ''],
   ]

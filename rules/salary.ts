@@ -145,7 +145,10 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): P
   const repeated = again.filter((column) =>
     rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
   )
-  const others = again.filter((column) => !repeated.includes(column))
+  // A list has amounts of its own: what names somebody before them tells who is in charge.
+  const hasAmounts = (column: number, place: number) =>
+    bestOf(amountTitles, texts.slice(again[place - 1] ?? first, column))
+  const others = again.filter((column, place) => !repeated.includes(column) && hasAmounts(column, place))
   const starts = [0, ...others.map((column, place) => startOfList(texts, column, others[place - 1] ?? first))]
   // Sums and remarks that stand apart, without a title, are the office's own.
   const lastTitle = titles.findLastIndex(({ text }) => text)
@@ -199,9 +202,9 @@ function distinct(titles: Title[]) {
   return [...taken]
 }
 
-/** The best kinds first. Titles may have a remark: "*姓名（必填）". */
-const holderTitle = /^\*?(户名|员工)(\(.*\))?[*:]?$/
-const nameTitles = [/^\*?(员工|职工)?姓名(\(.*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(.*\))?[*:]?$/, holderTitle]
+/** The best kinds first. Titles may have a remark: "*姓名（必填）". But "姓名(2)" is somebody else's. */
+const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
+const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
 const amountTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/, /应发|合计|总额/, /工资|金额/]
 
 /** The titles of the best kind that there is. */
@@ -214,11 +217,7 @@ export function guessColumns({ titles }: PaySheet) {
   return { userNameField: only(bestOf(nameTitles, titles)), payAmtField: only(bestOf(amountTitles, titles)) }
 }
 
-/** The sheets that name people; where none does, all. */
-export const withPeople = <Sheet extends PaySheet>(sheets: Sheet[]) => {
-  const named = sheets.filter(({ titles }) => bestOf(nameTitles, titles))
-  return named.length ? named : sheets
-}
+export const namesPeople = ({ titles }: PaySheet) => Boolean(bestOf(nameTitles, titles))
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {
@@ -248,7 +247,7 @@ export function readPayLines({ titles, rows }: PaySheet, columns: { userNameFiel
 /** "生产部小计" stands where the names are, or before them, where "数据汇总组" is a department. */
 const isTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||
-  before.some((cell) => /(合计|总计|小计|共计|汇总)(?!\p{Script=Han})/u.test(bare(cell)))
+  before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
 
 /** Names are the same however many blanks stand in them. */
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')

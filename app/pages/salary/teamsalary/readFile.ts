@@ -2,7 +2,7 @@ import type { CellObject, WorkSheet } from '@e965/xlsx'
 import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
 import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
-import { readPaySheet, withPeople, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
+import { namesPeople, readPaySheet, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
 import { writeOutFormats } from './writeOutFormats'
 
 export interface NamedSheet extends PaySheet {
@@ -14,8 +14,10 @@ export interface NamedSheet extends PaySheet {
 
 /** The sheets of a file that name people; where none does, all with something in it. */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
-  const sheets = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
-  return withPeople(sheets.filter(({ rows }) => rows.length))
+  const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
+  const filled = sheets.filter(({ rows }) => rows.length)
+  const named = filled.filter((sheet) => namesPeople(sheet.withHidden ?? sheet))
+  return named.length ? named : filled
 }
 
 async function readText(file: File) {
