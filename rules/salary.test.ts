@@ -6,9 +6,10 @@ test('the table is found below its heading, without what is empty', () => {
     ['小满烘焙坊2026年11月工资表'],
     [],
     ['序号', '姓 名', '补贴', '补贴', '备注', '', '实发工资'],
-    [1, '张 伟', 200, 0.12345, undefined, 'x', 4999.995],
+    [1, '张 伟', 200, 0.12345, undefined, 'x', 4999.995, undefined, '老板：明年不续签'],
     [],
     [2, '李\n娜', undefined, 0.1 + 0.2, '  ', undefined, 24370 / 3],
+    ...Array<[]>(200_000).fill([]),
   ])
   expect(sheet).toEqual({
     titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资'],
@@ -64,6 +65,21 @@ test.each([
     ],
   ],
   [
+    'beside one another, begun in other rows',
+    [
+      ['序号', '姓名', '实发', undefined, '共付', 14000],
+      [1, '张伟', 5000],
+      [2, '赵六', 2000, undefined, '部门', '姓名', '实发'],
+      [3, '李娜', 4000, undefined, '后厨', '王芳', 3000],
+    ],
+    [
+      ['1', '张伟', '5000', ''],
+      ['2', '赵六', '2000', ''],
+      ['3', '李娜', '4000', ''],
+      ['', '王芳', '3000', '后厨'],
+    ],
+  ],
+  [
     'below one another',
     [
       ['序号', '姓名', '实发'],
@@ -97,6 +113,15 @@ test('names that are repeated for the reader’s eye begin no other list', () =>
     ['张伟', -300, '张 伟', 5000],
   ]
   expect(readPaySheet(cells)).toEqual({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
+})
+
+test('nobody is paid in place of those whom they are in charge of', () => {
+  const sheet = readPaySheet([
+    ['姓名', '主管', '姓名', '实发'],
+    ['张伟', '组长', '王芳', 5000],
+  ])
+  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  expect(lines.map(({ userName }) => userName)).toEqual(['张伟'])
 })
 
 test('nothing is taken for net amounts that are still missing', () => {
@@ -141,6 +166,7 @@ test('totals and lines without an amount pay nobody', () => {
     ['', '李娜', ''],
     ['', '合 计', '5000'],
     ['生产部小计', '2人', '5000'],
+    ['合计金额', '伍仟元整', '5000'],
     ['', '', '5000'],
     ['', '制表人：王芳', ''],
   ]

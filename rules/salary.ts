@@ -31,12 +31,27 @@ export function readPaySheet(
   merged: readonly MergedRows[] = [],
   hiddenRows: ReadonlySet<number> = new Set(),
 ): PaySheet {
-  const width = Math.max(0, ...cells.map((row) => row.length))
-  const texts = cells.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
+  // Cells with a border may go on for a million rows below what is written, and far beside it.
+  const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
+  const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
+  const texts = written.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
   const nameColumnsOf = findNameTitles(texts)
   fillMerged(texts, merged, new Set(texts.flatMap(nameColumnsOf)))
 
-  const rows = texts.filter((row, place) => !hiddenRows.has(place) && row.some(Boolean))
+  // Who hides titles still means them.
+  const isShown = (row: string[], place: number) => !hiddenRows.has(place) || nameColumnsOf(row).length > 0
+  const rows = texts.filter((row, place) => row.some(Boolean) && isShown(row, place))
+  return joined(readTables(rows, nameColumnsOf))
+}
+
+type NameColumnsOf = (row: string[]) => number[]
+
+function readTables(rows: string[][], nameColumnsOf: NameColumnsOf): PaySheet[] {
+  const beside = findTableBeside(rows, nameColumnsOf)
+  if (beside) {
+    const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
+    return parts.flatMap((part) => readTables(part, nameColumnsOf))
+  }
   const toNextList = () => rows.findIndex((row) => nameColumnsOf(row).length)
   rows.splice(0, toNextList())
   const lists: PaySheet[] = []
@@ -46,7 +61,23 @@ export function readPaySheet(
     const people = rows.splice(0, toNextList() < 0 ? rows.length : toNextList())
     lists.push(...readBeside(titles, people, nameColumns))
   }
-  return joined(lists)
+  return lists
+}
+
+/** Where a table begins that has its titles in the same row as somebody's pay in the table beside it. */
+function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
+  let above: number[] = []
+  for (const row of rows.filter((row) => nameColumnsOf(row).length)) {
+    const names = nameColumnsOf(row)
+    const person = above.find((column) => row[column] && !names.includes(column))
+    if (person !== undefined && row.some(parsePay)) {
+      const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
+      const isGap = (column: number) => column > left && column < right && !rows.some((row) => row[column])
+      const gap = row.findLastIndex((_, column) => isGap(column))
+      return gap < 0 ? right : gap + 1
+    }
+    above = names
+  }
 }
 
 /** Sheets hold numbers with far more digits than they show: what doesn't end within four decimals is rounded. */
@@ -106,17 +137,25 @@ function underGroups(above: Title[], row: string[]) {
 }
 
 /** Of lists that stand side by side each is read by itself, or two people would share a slip. */
-function readBeside(titles: Title[], rows: string[][], [first = 0, ...more]: number[]): PaySheet[] {
+function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): PaySheet[] {
+  const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map(({ text }, column) => text || (isFilled(column) ? `第${column + 1}列` : ''))
   const again = more.filter((column) => bare(texts[column]!) === bare(texts[first]!))
   const repeated = again.filter((column) =>
     rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
   )
-  const others = again.filter((column) => !repeated.includes(column))
+  // A list has amounts of its own: what names somebody before them tells who is in charge.
+  const hasAmounts = (column: number, place: number) =>
+    bestOf(amountTitles, texts.slice(again[place - 1] ?? first, column))
+  const others = again.filter((column, place) => !repeated.includes(column) && hasAmounts(column, place))
   const starts = [0, ...others.map((column, place) => startOfList(texts, column, others[place - 1] ?? first))]
+  // Sums and remarks that stand apart, without a title, are the office's own.
+  const lastTitle = titles.findLastIndex(({ text }) => text)
+  const gap = nameColumns.length ? texts.indexOf('', lastTitle) : -1
+  const ends = [...starts.slice(1), gap < 0 ? texts.length : gap]
   return starts.map((start, place) => {
-    const columns = [...texts.keys()].slice(start, starts[place + 1]).filter((column) => !repeated.includes(column))
+    const columns = [...texts.keys()].slice(start, ends[place]).filter((column) => !repeated.includes(column))
     return {
       titles: distinct(columns.map((column) => ({ ...titles[column]!, text: texts[column]! }))),
       rows: rows.map((row) => columns.map((column) => row[column]!)),
@@ -163,10 +202,10 @@ function distinct(titles: Title[]) {
   return [...taken]
 }
 
-/** The best kinds first. Titles may have a remark: "*姓名（必填）". */
-const holderTitle = /^\*?(户名|员工)(\(.*\))?[*:]?$/
-const nameTitles = [/^\*?(员工|职工)?姓名(\(.*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(.*\))?[*:]?$/, holderTitle]
-const amountTitles = [/实发|实付|到手/, /净额|净工资/, /应发|合计|总额/, /工资|金额/]
+/** The best kinds first. Titles may have a remark: "*姓名（必填）". But "姓名(2)" is somebody else's. */
+const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
+const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
+const amountTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/, /应发|合计|总额/, /工资|金额/]
 
 /** The titles of the best kind that there is. */
 const bestOf = (kinds: RegExp[], titles: string[]) =>
@@ -178,11 +217,7 @@ export function guessColumns({ titles }: PaySheet) {
   return { userNameField: only(bestOf(nameTitles, titles)), payAmtField: only(bestOf(amountTitles, titles)) }
 }
 
-/** The sheets that name people; where none does, all. */
-export const withPeople = <Sheet extends PaySheet>(sheets: Sheet[]) => {
-  const named = sheets.filter(({ titles }) => bestOf(nameTitles, titles))
-  return named.length ? named : sheets
-}
+export const namesPeople = ({ titles }: PaySheet) => Boolean(bestOf(nameTitles, titles))
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {
@@ -212,7 +247,7 @@ export function readPayLines({ titles, rows }: PaySheet, columns: { userNameFiel
 /** "生产部小计" stands where the names are, or before them, where "数据汇总组" is a department. */
 const isTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||
-  before.some((cell) => /(合计|总计|小计|共计|汇总)(?!\p{Script=Han})/u.test(bare(cell)))
+  before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
 
 /** Names are the same however many blanks stand in them. */
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')

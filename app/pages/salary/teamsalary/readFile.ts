@@ -2,7 +2,7 @@ import type { CellObject, WorkSheet } from '@e965/xlsx'
 import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
 import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
-import { readPaySheet, withPeople, type Cell, type PaySheet } from '@/rules/salary'
+import { namesPeople, readPaySheet, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
 import { writeOutFormats } from './writeOutFormats'
 
 export interface NamedSheet extends PaySheet {
@@ -14,8 +14,10 @@ export interface NamedSheet extends PaySheet {
 
 /** The sheets of a file that name people; where none does, all with something in it. */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
-  const sheets = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
-  return withPeople(sheets.filter(({ rows }) => rows.length))
+  const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
+  const filled = sheets.filter(({ rows }) => rows.length)
+  const named = filled.filter((sheet) => namesPeople(sheet.withHidden ?? sheet))
+  return named.length ? named : filled
 }
 
 async function readText(file: File) {
@@ -49,32 +51,40 @@ async function readWorkbook(file: File) {
 
 function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const { '!data': rows = [], '!merges': merges = [], '!cols': columns = [], '!rows': heights = [] } = sheet
-  const isSeen = (_: unknown, column: number) => !columns[column]?.hidden
-  const cells = Array.from(rows, (row) =>
-    Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)).filter(isSeen),
-  )
-  const merged = merges
-    .filter(({ s: first }) => isSeen(first, first.c))
-    .map(({ s: first, e: last }) => ({
-      column: Array.from({ length: first.c }).filter(isSeen).length,
-      top: first.r,
-      bottom: last.r,
-    }))
-  const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden))
-  const withHidden = hidden.size ? readPaySheet(cells, merged) : undefined
-  return { ...readPaySheet(cells, merged, hidden), withHidden }
+  // Some programs hide columns and rows by leaving them no room.
+  const isSeen = (column: number) => !columns[column]?.hidden && columns[column]?.width !== 0
+  const seenOf = (row: Cell[]) => row.filter((_, column) => isSeen(column))
+  const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden || heights[row]?.hpt === 0))
+  const cells = Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)))
+
+  const merged: MergedRows[] = []
+  for (const { s: first, e: last } of merges) {
+    // What is one cell shows its text in those of its columns that are left.
+    let column = first.c
+    while (column < last.c && !isSeen(column)) column++
+    if (!isSeen(column)) continue
+    const text = cells[first.r]?.[first.c]
+    if (text !== undefined) cells[first.r]![column] = text
+    merged.push({ column: seenOf(Array.from({ length: column })).length, top: first.r, bottom: last.r })
+  }
+  const seen = cells.map(seenOf)
+  const withHidden = hidden.size ? readPaySheet(seen, merged) : undefined
+  return { ...readPaySheet(seen, merged, hidden), withHidden }
 }
 
 /** The reader's own texts round 4999.995 down. */
 function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject, isFrom1904: boolean): Cell {
   if (type !== 'n' || typeof value !== 'number') return text
-  const pattern = String(format).replace('上午/下午', '[$-804]AM/PM')
+  const pattern = String(format)
+    .replace('上午/下午', '[$-804]AM/PM')
+    // These two stand for how the computer's own country writes days and times, whatever follows them.
+    .replace(/^\[\$-F800\].*/i, 'yyyy"年"m"月"d"日"')
+    .replace(/^\[\$-F400\].*/i, 'h:mm:ss')
   if (pattern === 'General' || pattern === '@' || !isValidFormat(pattern)) return value
   // Old Macs count days from 1904, but "170:30" hours from none.
   const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
-  if (value && !written.trim()) return ''
   // Some patterns colour what is below zero in place of a sign, or show a dash for nothing.
-  if (value < 0 && !written.includes('-')) return `-${write(pattern, -value)}`
-  return /\d/.test(written) ? written : value
+  if (!/\d/.test(written)) return value && written
+  return value < 0 && !written.includes('-') ? `-${write(pattern, -value)}` : written
 }
