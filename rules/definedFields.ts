@@ -26,8 +26,14 @@ export interface RenamedOptions {
   renamings: readonly Renaming[]
 }
 
+/** What the option is called after it has been renamed, perhaps several times: the earliest stand first. */
 export const newNameOf = (option: string, ofField: string, renamed: readonly RenamedOptions[]) =>
-  renamed.find(({ fieldId }) => fieldId === ofField)?.renamings.find(([name]) => name === option)?.[1] ?? option
+  renamed
+    .filter(({ fieldId }) => fieldId === ofField)
+    .reduce((name, { renamings }) => renamings.find(([former]) => former === name)?.[1] ?? name, option)
+
+export const withNewNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>
+  Object.fromEntries(Object.entries(values).map(([fieldId, value]) => [fieldId, newNameOf(value, fieldId, renamed)]))
 
 /**
  * Which names have become others when a list was changed: as many new ones stand where the former ones stood. Of whatever

@@ -69,6 +69,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     suggest: content.suggest,
     ...useProposedNumbers(content),
     save: () => trySaving(sendFirst),
+    /** Once more, when the server has asked back: what the person has confirmed before isn't asked again. */
+    saveAgain: () => trySaving(saveAgain),
     /** What both have changed, until the person has chosen: `DisputeSheet`, which is part of `RecordForm`, asks. */
     dispute: undefined as Dispute | undefined,
     /** Saves, and goes on with an empty form for the next record. */

@@ -312,7 +312,9 @@ test('whoever a rule names is asked by the new name of an option too, wherever t
     const nameAnswers = questions.map((question: string) => ({ question, isRenamed }))
     expect((await lin('/appr/form/update', { ...changed, nameAnswers })).msg).toBe('保存成功')
   }
-  await update('日常,出差', '差旅', true)
+  await update('日常,外出', '差旅', true)
+  // Nobody has this name yet, but applications mean it by the former one.
+  await update('日常,出差', '出差', true)
 
   expect(await read(returned)).toMatchObject({
     form: { mainList: [{ fieldData: '日常,出差' }] },

@@ -10,7 +10,7 @@ import {
   type RuledApprover,
 } from '../../../rules/appr'
 import { parseDecimal } from '../../../rules/decimals'
-import { optionsOf } from '../../../rules/definedFields'
+import { optionsOf, withNewNames } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
@@ -24,7 +24,7 @@ import {
   keepVersion,
   peopleByIds,
   peopleFor,
-  todaysNames,
+  renamedSince,
   withStepNames,
   type ApprovalForm,
 } from '../../subjects/appr/approvals'
@@ -89,12 +89,13 @@ export const getInfo = query(
   async ({ db, record: form, team, member }, { ifForm, mainList, applyId, optionVersionId = form.versionId }) => {
     const values = asValues(mainList)
     const application = applyId ? await findApplication(db, { team, member }, form, applyId) : undefined
+    const renamedOptions = await renamedSince(db, form, optionVersionId)
     const { approvers, ccerIds } =
       ifForm === 'Y'
         ? form
         : await (application
             ? peopleAfterChange(db, application, form, values)
-            : peopleFor(db, member, form, (await todaysNames(db, form, optionVersionId))(values)))
+            : peopleFor(db, member, form, withNewNames(values, renamedOptions)))
     const personOf = await peopleByIds(db, team, [
       ...approvers.map(({ userId }) => userId),
       ...ccerIds,
@@ -113,6 +114,8 @@ export const getInfo = query(
       ...{ teamId, formId, formName, groupName, remark, versionId, ifValue, ifFixApprover, ifFixCcer, ifNeedSign },
       mainList: designed.mainList.map(withTypeName),
       itemList: designed.itemList.map(withTypeName),
+      /** Since the version whose options the caller shows. */
+      renamedOptions,
       approverList: withNames(approvers),
       stepNames: approvers.map(({ stepName }) => stepName).join(),
       ccerList: ccerIds.map(personOf),
@@ -217,7 +220,7 @@ export const update = overwrite(
     const { teamId, formId, versionId, deletedAt } = record
     if (deletedAt) refuseGone()
     const before = await fieldsOf(db, versionId)
-    const renamedOptions = await findRenamed(db, formId, before, body, nameAnswers)
+    const renamedOptions = await findRenamed(db, record, before, body, nameAnswers)
     if (renamedOptions instanceof Question) return renamedOptions
     const ruleList = body.ruleList.map((rule) => followNewNames(rule, renamedOptions))
     const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })

@@ -2,7 +2,7 @@ import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import type { RuledApprover } from '../../../rules/appr'
-import { hasOptions } from '../../../rules/definedFields'
+import { hasOptions, withNewNames } from '../../../rules/definedFields'
 import { applyStatuses } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
 import type { Member, Team } from '../../calls/guards'
@@ -13,7 +13,7 @@ import { apprApply, apprForm } from '../../tables/appr'
 import { flow, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
-import { fieldsWithOptions, peopleFor, todaysNames, type ApprovalForm, type Versions } from './approvals'
+import { fieldsWithOptions, peopleFor, renamedSince, type ApprovalForm, type Versions } from './approvals'
 import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
@@ -105,7 +105,8 @@ export async function withTodaysNames<Held extends Pick<Content, 'main' | 'items
   content: Held,
   since: string,
 ): Promise<Held> {
-  const rename = await todaysNames(db, form, since)
+  const renamed = await renamedSince(db, form, since)
+  const rename = (values: Values) => withNewNames(values, renamed)
   return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
 
@@ -129,15 +130,15 @@ export async function fixedPeople(
  */
 export async function askedAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId, teamId, main } = application
-  const rename = await todaysNames(db, form, namedBy(application))
+  const renamed = await renamedSince(db, form, namedBy(application))
   const [found] = await db
     .select({ applicant: teamMember })
     .from(flow)
     .innerJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, flow.applicantId)))
     .where(eq(flow.docId, applyId))
   const [before, after] = [
-    await peopleFor(db, found!.applicant, form, rename(main)),
-    await peopleFor(db, found!.applicant, form, rename(changed)),
+    await peopleFor(db, found!.applicant, form, withNewNames(main, renamed)),
+    await peopleFor(db, found!.applicant, form, withNewNames(changed, renamed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {

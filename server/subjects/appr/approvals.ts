@@ -7,7 +7,7 @@ import {
   type RuledApprover,
 } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
-import { hasOptions, newNameOf } from '../../../rules/definedFields'
+import { hasOptions } from '../../../rules/definedFields'
 import type { Member, Team } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -47,8 +47,8 @@ export interface Versions {
 
 type Values = Readonly<Record<string, string>>
 
-/** Gives a function that puts today's names in place of those that options had in a version of the form. */
-export async function todaysNames(db: Database, { teamId, formId }: ApprovalForm, since: string) {
+/** Which options have got another name since a version of the form, or ever, the earliest first. */
+export async function renamedSince(db: Database, { teamId, formId }: ApprovalForm, since = '0') {
   const { versionId, renamedOptions } = apprFormVersion
   const isOfForm = and(eq(apprFormVersion.teamId, teamId), eq(apprFormVersion.formId, formId))
   const later = await db
@@ -56,10 +56,7 @@ export async function todaysNames(db: Database, { teamId, formId }: ApprovalForm
     .from(apprFormVersion)
     .where(and(isOfForm, gt(versionId, since)))
     .orderBy(asc(versionId))
-  const nameNow = (fieldId: string, value: string) =>
-    later.reduce((name, { renamedOptions }) => newNameOf(name, fieldId, renamedOptions), value)
-  return (values: Values) =>
-    Object.fromEntries(Object.entries(values).map(([fieldId, value]) => [fieldId, nameNow(fieldId, value)]))
+  return later.flatMap(({ renamedOptions }) => renamedOptions)
 }
 
 type FormValues = Omit<typeof apprForm.$inferInsert, 'versionId'>

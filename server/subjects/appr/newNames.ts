@@ -8,6 +8,7 @@ import { flow } from '../../tables/flow'
 import { replacedOptions } from '../definedFields'
 import { namesHeld, namesIn } from '../keptNames'
 import { askWhichRenamed, type Answers } from '../replacedNames'
+import { renamedSince, type ApprovalForm } from './approvals'
 
 type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
 interface Design<Field> {
@@ -18,7 +19,7 @@ interface Design<Field> {
 /** Which options have got another name; or the question, where rules or applications that aren't finished hold them. */
 export async function findRenamed(
   db: Database,
-  formId: string,
+  form: ApprovalForm,
   before: Design<ApprovalField>,
   { mainList, itemList, ruleList }: Design<DefinedField> & { ruleList: readonly Condition[] },
   answers: Answers,
@@ -33,11 +34,14 @@ export async function findRenamed(
     })),
     ...replacedOptions(before.itemList, itemList).map((list) => ({ ...list, names: inItems(list.fieldId) })),
   ]
+  const renamedBefore = await renamedSince(db, form)
   const held = []
   for (const { names, ...list } of lists) {
     const options = new Set([
-      ...(await heldByApplications(db, formId, names, list.renamings)),
+      ...(await heldByApplications(db, form, names, list.renamings)),
       ...heldByRules(ruleList, list.fieldId),
+      // Applications may hold these by their former names.
+      ...newNamesIn(renamedBefore, list.fieldId),
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })
   }
@@ -46,7 +50,7 @@ export async function findRenamed(
   return renamed.map(({ fieldId, renamings }) => ({ fieldId, renamings }))
 }
 
-function heldByApplications(db: Database, formId: string, names: SQL, renamings: readonly Renaming[]) {
+function heldByApplications(db: Database, { formId }: ApprovalForm, names: SQL, renamings: readonly Renaming[]) {
   const isOpen = sql`exists (select from ${flow}
     where ${eq(flow.docId, apprApply.applyId)} and ${and(ne(flow.applyStatus, '已通过'), ne(flow.applyStatus, '已否决'))})`
   return namesHeld(db, apprApply, names, and(eq(apprApply.formId, formId), isOpen)!, renamings)
@@ -54,6 +58,9 @@ function heldByApplications(db: Database, formId: string, names: SQL, renamings:
 
 const heldByRules = (rules: readonly Condition[], ofField: string) =>
   rules.filter(({ fieldId }) => fieldId === ofField).flatMap(({ val }) => val.split(','))
+
+const newNamesIn = (renamed: readonly RenamedOptions[], ofField: string) =>
+  renamed.filter(({ fieldId }) => fieldId === ofField).flatMap(({ renamings }) => renamings.map(([, name]) => name))
 
 export const followNewNames = <Rule extends Condition>(rule: Rule, renamed: readonly RenamedOptions[]): Rule => ({
   ...rule,
