@@ -18,6 +18,10 @@ export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNou
 /** Those of which people create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
+/** Why nobody creates a team of this one here. */
+export const madeElsewhere = (projectId: ProjectId) =>
+  products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
+
 export const productsByGroup = productGroups.map((name) => ({
   name,
   products: Object.values(products).filter((product) => product.group === name),

@@ -22,7 +22,7 @@ export function known(teamId: string) {
  * Notes the visit; the record shown is the first that the page's address names beside the team. Picking something
  * for another page is none.
  */
-function logVisit(page: string, { teamId, ...query }: Readonly<Record<string, string>>) {
+export function logVisit(page: string, { teamId, ...query }: Readonly<Record<string, string>>) {
   if (page.endsWith('/pick')) return
   const recId = Object.entries(query).find(([key]) => key !== 'projectId' && /Id$/.test(key))?.[1]
   request('/center/userAccessLog/create', { teamId, recId, page }, { silent: true }).catch(() => undefined)

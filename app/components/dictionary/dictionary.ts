@@ -44,6 +44,8 @@ export interface Dictionary<Word extends string = string> {
   deletedOn: readonly ('row' | 'menu' | 'form')[]
   /** May hold fields of the team record: "{cusLabel}". */
   deleteQuestion?: string
+  /** Asked in the menu of a row, where that has words of its own. */
+  menuQuestion?: string
   /** In the box that narrows the list; there is none without it. */
   searchHint?: string
   /** What the search calls the name, where it has another word for it. */
@@ -122,8 +124,8 @@ export function useDictionary(dictionary: Dictionary) {
     { rowsAPage: 50 },
   )
 
-  const remove = (entry: Entry) =>
-    deleteRow(() => send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }), entries.reload)
+  const remove = (entry: Entry, question?: string) =>
+    deleteRow(() => send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }), entries.reload, { question })
 
   const edit = (entry?: Entry) =>
     open('edit', { [id]: entry?.[id], ...(parts && { [parts.word]: part.value }), teamId: team.teamId })
@@ -131,7 +133,7 @@ export function useDictionary(dictionary: Dictionary) {
   async function change(entry: Entry) {
     const action = await choose('编辑', '删除')
     if (action === '编辑') edit(entry)
-    if (action === '删除') remove(entry)
+    if (action === '删除') remove(entry, dictionary.menuQuestion)
   }
 
   return {

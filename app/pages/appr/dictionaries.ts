@@ -12,4 +12,5 @@ export const formGroups = dictionary('/appr/formgroup', {
   mayChange: (team) => team.isSupervisor,
   mayAdd: () => true,
   deletedOn: ['row'],
+  menuQuestion: '确定要删除么',
 })

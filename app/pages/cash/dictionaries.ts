@@ -11,6 +11,7 @@ export const cashAccounts = dictionary('/cash/ac', {
   update: 'updateAcName',
   mayChange: ({ team }) => mayAddCashRecords(team.role),
   deletedOn: ['row'],
+  menuQuestion: '确定要删除么',
   remembers: ['acId', 'acName'],
 })
 
@@ -27,5 +28,6 @@ export const cashTypes = dictionary('/cash/type', {
   update: 'updateTypeName',
   mayChange: ({ team }) => mayAddCashRecords(team.role),
   deletedOn: ['row'],
+  menuQuestion: '确定要删除么',
   remembers: ['typeId', 'typeName'],
 })

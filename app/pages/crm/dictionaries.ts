@@ -42,6 +42,7 @@ export const opportunityStages = dictionary('/crm/opptStatus', {
   detail: { name: 'winRate', label: '机率(%)', unit: '%' },
   mayChange: () => true,
   deletedOn: ['row', 'form'],
+  menuQuestion: '确定要删除么',
   searchHint: '搜索',
 })
 
@@ -52,5 +53,6 @@ export const opportunityTypes = dictionary('/crm/opptType', {
   title: '商机分类',
   mayChange: () => true,
   deletedOn: ['row', 'form'],
+  menuQuestion: '确定要删除么',
   searchHint: '搜索',
 })

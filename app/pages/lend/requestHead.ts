@@ -2,7 +2,7 @@ import type { ObjOf } from '@/app/utils/request'
 
 /** Who asks for the goods, for how long, and how far the request has come. */
 export const requestHead = (request: ObjOf<'/lend/lend/getInfo'>) => ({
-  单号: request.lendNo,
+  'No:': request.lendNo,
   状态: request.lendStatus,
   申请人: request.lendUserName,
   ...(request.ifNeedReturn === 'Y' && { 使用日期: `${request.startDate}~${request.endDate || '不限'}` }),

@@ -1,7 +1,7 @@
 import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { mostPrinters, printersOf } from '../../../rules/printers'
-import { newMemberPermits, ordinaryRole, products } from '../../../products'
+import { madeElsewhere, newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../subjects/companies'
 import { command, deleted, errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -23,7 +23,8 @@ export const create = command(
   signedIn,
   { teamName, coId: fields.optionalId },
   async ({ db, userId, call }, { teamName, coId }) => {
-    if (!products[call.projectId!]!.group) refuse('这种团队由公司的其他系统创建，请联系公司的管理员')
+    const refusal = madeElsewhere(call.projectId!)
+    if (refusal) refuse(refusal)
     const [person] = await db.select().from(account).where(eq(account.userId, userId))
     if (!person!.mobile) refuse('请绑定手机号', 'mobile')
     if (coId && !(await companiesOf(db, userId)).some((company) => company.coId === coId)) refuse('请选择您所在的公司')
