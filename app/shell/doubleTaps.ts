@@ -1,5 +1,5 @@
 import { shownLayers } from './overlays'
-import { currentPage } from './stack'
+import { currentPlace } from './stack'
 
 /**
  * The second half of a double tap is meant for what the first half has left: a page, or what lay over it or didn't yet.
@@ -7,23 +7,37 @@ import { currentPage } from './stack'
  */
 export function ignoreSecondHalves() {
   let last = { place: placeOfTap(), time: 0, x: 0, y: 0 }
+  const isSecondHalf = (tap: typeof last) =>
+    tap.time - last.time < 350 &&
+    Math.hypot(tap.x - last.x, tap.y - last.y) < 30 &&
+    (tap.place.length !== last.place.length || tap.place.some((part, depth) => part !== last.place[depth]))
 
-  const heed = (event: MouseEvent) => {
+  const heedClick = (event: MouseEvent) => {
     if (!event.isTrusted) return
     const tap = { place: placeOfTap(), time: event.timeStamp, x: event.clientX, y: event.clientY }
-    const isSecondHalf =
-      tap.time - last.time < 350 &&
-      Math.hypot(tap.x - last.x, tap.y - last.y) < 30 &&
-      (tap.place.length !== last.place.length || tap.place.some((part, depth) => part !== last.place[depth]))
-    if (!isSecondHalf) last = tap
+    if (!isSecondHalf(tap)) last = tap
     else {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
   }
-  window.addEventListener('click', heed, { capture: true })
+  window.addEventListener('click', heedClick, { capture: true })
+
+  // Pictures hear touches. The browser still does with these what it would, such as scrolling.
+  let isIgnored = false
+  const heedTouch = (event: TouchEvent) => {
+    if (event.type === 'touchstart') {
+      const { clientX: x, clientY: y } = event.touches[0]!
+      isIgnored = isSecondHalf({ place: placeOfTap(), time: event.timeStamp, x, y })
+    }
+    if (isIgnored) event.stopImmediatePropagation()
+  }
+  for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
+    window.addEventListener(type, heedTouch, { capture: true, passive: true })
+  }
+
   // Whoever has typed on the new page knows where they are.
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 
-const placeOfTap = () => [currentPage(), ...shownLayers()]
+const placeOfTap = () => [currentPlace(), ...shownLayers()]

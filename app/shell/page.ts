@@ -1,6 +1,6 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { Card } from '../phone/share'
-import { back, callPageBelow, currentPage, type Retryable, type StackedPage } from './stack'
+import { back, callPageBelow, currentPlace, type Retryable, type StackedPage } from './stack'
 
 /** What the frame around a page knows and offers. */
 export interface Frame {
@@ -61,7 +61,7 @@ export function usePage({ title, answers }: PageSettings = {}) {
      * when the person has gone back already. `pages` says how many close, this one and some below.
      */
     close(value?: unknown, pages = 1) {
-      if (currentPage() !== page) return
+      if (currentPlace() !== page) return
       callPageBelow(page.query.callback, value)
       back(pages)
     },

@@ -108,8 +108,10 @@ window.addEventListener('beforeunload', (event) => {
   if (stack.some((page) => page.holdsUnsaved?.())) event.preventDefault()
 })
 
-/** The app itself is going back, whatever lies over the page. */
+/** The app itself is going back, whatever lies over the page. The browser takes a moment for it. */
 let isLeaving = false
+/** What is on screen; nothing while its page is being left. */
+export const currentPlace = () => (isLeaving ? undefined : currentPage())
 
 /** Calls a method of the page below that it offers under this name. */
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
