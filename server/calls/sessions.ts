@@ -45,7 +45,10 @@ const sessionOf = prepared((db) =>
     .prepare('session_of_token'),
 )
 
-/** Who calls, whether their session lasts longer from now on, and the state of the database before anything else of the call is read; see database/outdated.ts. */
+/**
+ * Who calls, whether their session lasts longer from now on, and the state of the database before anything else of the call
+ * is read; see database/outdated.ts.
+ */
 export async function findSignedIn(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })

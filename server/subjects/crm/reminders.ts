@@ -85,7 +85,7 @@ export async function sendReminders(db: Database) {
 /** Those of earlier days share a notice, which has no reminder of its own. */
 const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
 
-/** Nobody is just sending it: a gateway is given far less time to answer. */
+/** Nobody can be sending it at this moment: a gateway is given far less time to answer. */
 const rested = (lastTriedAt: SQLWrapper) => sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
 /** Nobody is told what is finished, was tried for a whole day, or belongs to a team that they have left. */
@@ -126,7 +126,7 @@ async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNo
       firstTriedAt: sql`coalesce(${reminder.firstTriedAt}, localtimestamp)`,
       lastTriedAt: sql`localtimestamp`,
     })
-    .where(and(isDue, isToTell, rested(reminder.lastTriedAt)))
+    .where(and(isDue, eq(reminder.ifFinish, 'N'), isToTell, rested(reminder.lastTriedAt)))
     .returning()
   if (!taken.length) return
   const notice = remindId
