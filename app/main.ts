@@ -14,7 +14,7 @@ window.addEventListener('unhandledrejection', (event) => isHandled(event.reason)
 
 // Somebody else has signed in beside this window: nothing here may go on in their name.
 window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === 'ALL.userId' && newValue) relaunch(homePath)
+  if (key === 'ALL.newcomer' && newValue) relaunch(homePath)
 })
 
 router.afterEach(({ query }) => rememberSharer(query))

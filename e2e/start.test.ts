@@ -87,6 +87,23 @@ test('somebody else signs in beside an open window, where nothing goes on in the
   await first.sees('欢迎使用dizi')
 })
 
+test('who comes back with nothing left but the session is the same person, and other windows keep what is typed', async () => {
+  const first = await app.phone()
+  await first.signIn('林小满')
+  await first.tap('小满记账')
+  await first.tap('新增支出')
+  await first.type('请输入摘要', '写了一半')
+  // As some browsers do after a week without a visit.
+  await first.page.evaluate(() => localStorage.clear())
+  const second = phoneWith(await first.page.context().newPage())
+  await second.open('/')
+  await second.tap('小满CRM')
+  await second.tap('今日待办')
+  const own = second.page.locator('.record', { hasText: '小石榴幼儿园' })
+  await own.getByRole('button', { name: '更多' }).waitFor()
+  expect(await first.page.getByPlaceholder('请输入摘要').inputValue()).toBe('写了一半')
+})
+
 test('a session that has ended leads to the sign-in, and from there home', async () => {
   await phone.page.context().clearCookies()
   await phone.page.reload()

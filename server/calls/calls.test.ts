@@ -1,5 +1,8 @@
+import { eq, sql } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
+import { session } from '../tables/people'
 import { openTestServer, teamOf, type Caller } from '../testing/server'
+import { sessionCookie } from './sessionCookie'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -27,6 +30,20 @@ test('the demo account signs in with its password alone, and guessing gets slow'
   for (let guess = 0; guess < 5; guess++) await signIn('100001', `guess${guess}`)
   expect((await signIn('100001', 'dizzis')).msg).toContain('尝试次数过多，请1秒后再试')
   vi.useRealTimers()
+})
+
+test('who uses the app stays signed in: the browser is told so once a day', async () => {
+  const zhou = await testServer.signIn('zhou')
+  const kept = async () => {
+    const headers = { cookie: `${sessionCookie}=${zhou.session}` }
+    const reply = await testServer.server.request('/center/my/getInfo', { method: 'POST', headers, body: '{}' })
+    return reply.headers.get('set-cookie')
+  }
+  expect(await kept()).toBeNull()
+  const aDayAgo = sql`localtimestamp - interval '25 hours'`
+  await testServer.db.update(session).set({ seenAt: aDayAgo }).where(eq(session.userId, zhou.userId))
+  expect(await kept()).toMatch(new RegExp(`^${sessionCookie}=${zhou.session}; Max-Age=34560000;`))
+  expect(await kept()).toBeNull()
 })
 
 test('a person orders and hides their own teams, and nobody else’s', async () => {

@@ -1,9 +1,9 @@
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import busboy from 'busboy'
-import { Hono } from 'hono'
+import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
-import { getCookie, setCookie } from 'hono/cookie'
+import { getCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import { html } from 'hono/html'
 import type { IncomingMessage } from 'node:http'
@@ -23,15 +23,14 @@ import { diskStorage } from '../outside/storage'
 import { phoneApp } from '../served/phoneApp'
 import { pictures } from '../served/pictures'
 import { Refusal } from './refusal'
-import { findSignedIn, sessionDays } from './sessions'
+import { keepSession, sessionCookie } from './sessionCookie'
+import { findSignedIn } from './sessions'
 import { readerOf } from './signedAddress'
 import { sharedFiles } from '../served/sharedFiles'
 import { setOwnSecret } from '../secret'
 import { settings } from '../settings'
 import { videos } from '../served/videos'
 import { logFailure } from '../log'
-
-export const sessionCookie = 'ASP.NET_SessionId'
 
 /** The addresses from which the phone app's own pages speak. */
 const phoneOrigins = ['https://localhost', 'capacitor://localhost']
@@ -75,11 +74,12 @@ export function createServer({ db, secret }: ServerData) {
     await ownTurn()
     const sessionToken = getCookie(context, sessionCookie)
     const reader = isOpened && readerOf(context.req.url)
-    const signedIn = reader ? { userId: reader } : sessionToken ? await findSignedIn(db, sessionToken) : undefined
+    const session = sessionToken && !reader ? await findSignedIn(db, sessionToken) : undefined
     const call: Call = {
       path: found.path,
       projectId: found.projectId,
-      ...signedIn,
+      userId: reader || session?.userId,
+      asOf: session?.asOf,
       sessionToken,
       address: addressOf(context),
       isLocal: isFromThisMachine(context),
@@ -88,6 +88,8 @@ export function createServer({ db, secret }: ServerData) {
       const reply = await found.endpoint.run(db, call, body)
       if (reply instanceof Response) return reply
       if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
+      // The browser would otherwise forget it so many days after the sign-in, however often it is used.
+      else if (session?.isRenewed) keepSession(context, sessionToken!)
       return sendPacked(context, reply)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
@@ -121,18 +123,6 @@ let turns: Promise<unknown> = Promise.resolve()
  * within the same process, and a crowd of calls would otherwise be served to the end before anybody new.
  */
 const ownTurn = () => (turns = turns.then(() => setImmediate()))
-
-type Context = Parameters<typeof setCookie>[0]
-
-function keepSession(context: Context, token: string) {
-  setCookie(context, sessionCookie, token, {
-    httpOnly: true,
-    sameSite: 'Lax',
-    secure: settings.publicUrl.startsWith('https:'),
-    path: '/',
-    maxAge: sessionDays * 24 * 3600,
-  })
-}
 
 const longestBody = 1_000_000
 const refuseLength = (context: Context) => context.json(failure('内容太长，无法提交'))

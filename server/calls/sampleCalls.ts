@@ -364,6 +364,8 @@ const special: Record<string, (team: SampleTeam) => Needs> = {
   '/crm/lead/createFromExternal': () => ({ body: { cusName: 'b' } }),
   '/crm/marketActCus/create': ({ other }) => ({ body: { cusId: other } }),
   '/crm/marketActCus/delete': ({ id }) => ({ body: { actId: id } }),
+  '/crm/remind/create': () => ({ body: { detail: 'b' } }),
+  '/crm/remind/update': () => ({ body: { detail: 'b' } }),
   '/filing/file/create': () => ({ steps: [empty(cabinetItem)] }),
   '/filing/folder/updatePFolder': ({ other }) => ({ body: { pFolderId: other } }),
   '/forum/rec/getInfo': () => ({ body: { recId: helpPosts[0]!.recId } }),

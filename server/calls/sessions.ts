@@ -45,7 +45,10 @@ const sessionOf = prepared((db) =>
     .prepare('session_of_token'),
 )
 
-/** Who calls, and the state of the database before anything else of the call is read; see database/outdated.ts. */
+/**
+ * Who calls, whether their session lasts longer from now on, and the state of the database before anything else of the call
+ * is read; see database/outdated.ts.
+ */
 export async function findSignedIn(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })
@@ -55,5 +58,5 @@ export async function findSignedIn(db: Database, token: string) {
       .set({ seenAt: sql`localtimestamp` })
       .where(eq(session.tokenHash, tokenHash))
   }
-  return found && { userId: found.userId, asOf: found.asOf }
+  return found && { userId: found.userId, asOf: found.asOf, isRenewed: found.rested }
 }

@@ -1,6 +1,8 @@
 import { serveStatic } from '@hono/node-server/serve-static'
+import type { Context } from 'hono'
 import { readFileSync } from 'node:fs'
 import type { Server } from '../calls/http'
+import { noteStranger } from '../calls/sessionCookie'
 
 const root = 'dist/app'
 
@@ -13,6 +15,10 @@ export function serveApp(server: Server) {
     const files = links.find(({ address }) => new RegExp(address).test(path))?.files ?? []
     return document.replace('</head>', `${files.map(preload).join('')}</head>`)
   }
+  const sendDocument = (context: Context) => {
+    noteStranger(context)
+    return context.html(documentFor(context.req.path), 200, { 'cache-control': 'no-cache' })
+  }
   server.get(
     '/assets/*',
     serveStatic({
@@ -21,12 +27,9 @@ export function serveApp(server: Server) {
       onFound: (_path, context) => context.header('cache-control', 'public, max-age=31536000, immutable'),
     }),
   )
+  server.get('/', sendDocument)
   server.get('/*', serveStatic({ root, onFound: (_path, context) => context.header('cache-control', 'no-cache') }))
-  server.get('/*', (context) =>
-    /\.\w+$/.test(context.req.path)
-      ? context.notFound()
-      : context.html(documentFor(context.req.path), 200, { 'cache-control': 'no-cache' }),
-  )
+  server.get('/*', (context) => (/\.\w+$/.test(context.req.path) ? context.notFound() : sendDocument(context)))
 }
 
 const preload = (file: string) =>

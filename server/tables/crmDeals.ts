@@ -45,6 +45,9 @@ export const reminder = pgTable(
     detail: text().notNull(),
     ifFinish: yesNo('N'),
     ifNoticed: yesNo('N'),
+    /** When telling it was first and last tried; both are empty again once it is moved. */
+    firstTriedAt: dateTime(),
+    lastTriedAt: dateTime(),
   },
   (table) => [
     index('reminder_of_person').on(table.teamId, table.userId, table.remindDate),

@@ -8,7 +8,7 @@ import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { seesOppt } from '../../subjects/crm/opportunities'
 import { sees, seesWorkOf } from '../../subjects/crm/records'
-import { countTodays, pageOfReminders, selectReminders, type When } from '../../subjects/crm/reminders'
+import { countTodays, pageOfReminders, selectReminders, untold, type When } from '../../subjects/crm/reminders'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
 
@@ -54,6 +54,10 @@ function refusePast(remindDate: string) {
   if (remindDate < now().slice(0, 16)) refuse('提醒时间已经过了，请重新选择', 'remindDate')
 }
 
+function refuseEmpty(subject: string, detail: string) {
+  if (!subject && !detail) refuse('请填写主题或跟进内容', 'detail')
+}
+
 /** Ends the call unless the member sees the record that the reminder is about. */
 async function requireDocument(db: Database, membership: Membership, docType: string, docId: string) {
   const { teamId } = membership.team
@@ -79,6 +83,7 @@ export const create = command(
     docId: fields.optionalId,
   },
   async ({ db, ...membership }, { docType, docId, subject, remindDate, detail }) => {
+    refuseEmpty(subject, detail)
     refusePast(remindDate)
     if (docId) await requireDocument(db, membership, docType, docId)
     const about = docId ? { docId, docType: docType === 'oppt' ? docType : ('cus' as const) } : {}
@@ -92,11 +97,12 @@ export const create = command(
 )
 
 export const update = overwrite(owner, content, async ({ db, record }, { subject, remindDate, detail }) => {
+  refuseEmpty(subject, detail)
   const isMoved = remindDate.slice(0, 16) !== record.remindDate.slice(0, 16)
   if (isMoved) refusePast(remindDate)
   await db
     .update(reminder)
-    .set({ subject, detail, ...(isMoved && { remindDate, ifNoticed: 'N' }) })
+    .set({ subject, detail, ...(isMoved && { remindDate, ...untold }) })
     .where(eq(reminder.remindId, record.remindId))
   return saved()
 })

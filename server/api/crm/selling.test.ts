@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest'
-import { addDays, today } from '../../../rules/dates'
+import { eq, sql, type SQL } from 'drizzle-orm'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { addDays, spokenDate, today } from '../../../rules/dates'
 import { sentThings } from '../../outside/standIns'
+import { settings } from '../../settings'
 import { sendReminders } from '../../subjects/crm/reminders'
 import { reminder } from '../../tables/crmDeals'
 import { openSampleTeam, type Caller } from '../../testing/server'
@@ -101,25 +103,104 @@ test('a report stays as it was, whoever gets the customers and whatever becomes 
   expect(list).toMatchObject([{ 业务员: '周白露', 合计: 1 }])
 })
 
-test('a reminder reaches its owner once, at its time, and none is set for the past', async () => {
+test('a reminder is seen by its owner and supervisors, holds some text, and none is set for the past', async () => {
   const cusId = await createCustomer(sun)
   const remind = { teamId, docType: 'cus', docId: cusId, subject: '试吃', detail: '带样品' }
   const past = `${addDays(today(), -1)} 09:00`
   expect((await sun('/crm/remind/create', { ...remind, remindDate: past })).msg).toContain('已经过了')
-  const tomorrow = `${addDays(today(), 1)} 09:00`
-  expect((await zhou('/crm/remind/create', { ...remind, remindDate: tomorrow })).state).toBe('noPermit')
-  const { remindId } = (await sun('/crm/remind/create', { ...remind, remindDate: tomorrow })).obj
+  const remindDate = `${addDays(today(), 1)} 09:00`
+  expect((await zhou('/crm/remind/create', { ...remind, remindDate })).state).toBe('noPermit')
+  expect((await sun('/crm/remind/create', { ...remind, remindDate, subject: ' ', detail: '' })).field).toBe('detail')
+  const { remindId } = (await sun('/crm/remind/create', { ...remind, remindDate, subject: '' })).obj
+  expect((await sun('/crm/remind/update', { remindId, remindDate, subject: '', detail: '' })).field).toBe('detail')
   const listed = (await zhao('/crm/remind/getUnExpiredList', { teamId, userId: sun.userId })).obj.list
   expect(listed.map((each: any) => each.remindId)).toContain(remindId)
   expect((await zhou('/crm/remind/getUnExpiredList', { teamId, userId: sun.userId })).state).toBe('noPermit')
-
-  const notices = () => sentThings.filter(({ text }) => text.includes('试吃，带样品'))
-  await sendReminders(testServer.db)
-  expect(notices()).toHaveLength(0)
-  await testServer.db.update(reminder).set({ remindDate: past })
-  await Promise.all([sendReminders(testServer.db), sendReminders(testServer.db)])
-  expect(notices()).toMatchObject([{ to: '孙芒种' }])
   expect((await zhao('/crm/remind/delete', { remindId })).state).toBe('noPermit')
+})
+
+describe('reminders that are due', () => {
+  const { db } = testServer
+  const later = `${addDays(today(), 1)} 09:00`
+  const justNow = sql`date_trunc('second', localtimestamp)`
+  const create = async (detail: string, caller = sun) =>
+    (await caller('/crm/remind/create', { teamId, detail, remindDate: later })).obj.remindId as string
+  const timePasses = (remindId: string, remindDate: SQL | string = justNow) =>
+    db.update(reminder).set({ remindDate }).where(eq(reminder.remindId, remindId))
+  const sinceLastTry = (time: string) =>
+    db.update(reminder).set({
+      firstTriedAt: sql`${reminder.firstTriedAt} - ${time}::interval`,
+      lastTriedAt: sql`${reminder.lastTriedAt} - ${time}::interval`,
+    })
+  /** What is told when two servers look at once. */
+  async function told() {
+    const before = [...sentThings]
+    await Promise.all([sendReminders(db), sendReminders(db)])
+    const sent = sentThings.filter((each) => !before.includes(each))
+    return sent.map(({ to, text }) => `${to}: ${text.replace(/^\d\d:\d\d/, '').split('\n')[0]}`).sort()
+  }
+  beforeEach(() => db.delete(reminder))
+
+  test('reach their owner once, and again when they are moved', async () => {
+    const remindId = await create('带样品')
+    expect(await told()).toEqual([])
+    await timePasses(remindId)
+    expect(await told()).toEqual(['孙芒种: 提醒：带样品'])
+    await sinceLastTry('10 minutes')
+    expect(await told()).toEqual([])
+    await sun('/crm/remind/update', { remindId, detail: '带新样品', remindDate: later })
+    expect(await told()).toEqual([])
+    await timePasses(remindId)
+    expect(await told()).toEqual(['孙芒种: 提醒：带新样品'])
+
+    const left = async () => (await sun('/crm/remind/getTodayQty', { teamId })).obj
+    expect(await left()).toBe(1)
+    await sun('/crm/remind/setFinish', { remindId })
+    expect(await left()).toBe(0)
+  })
+
+  test('are tried again for a day when the gateway fails, unless they were finished or moved meanwhile', async () => {
+    const names = ['试吃', '完成了', '改期了', '删掉了']
+    const [, finished, moved, deleted] = await Promise.all(names.map((name) => create(name)))
+    await db.update(reminder).set({ remindDate: justNow })
+    const { notices } = settings
+    const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const failing = { address: 'http://127.0.0.1:1', secret: 'secret' }
+    settings.notices = failing
+    expect(await told()).toEqual([])
+    settings.notices = notices
+    // Another server may still be waiting for the gateway's answer.
+    expect(await told()).toEqual([])
+    await sun('/crm/remind/setFinish', { remindId: finished })
+    await sun('/crm/remind/update', { remindId: moved, detail: '改期了', remindDate: later })
+    await sun('/crm/remind/delete', { remindId: deleted })
+    await sinceLastTry('10 minutes')
+    expect(await told()).toEqual(['孙芒种: 提醒：试吃'])
+    await timePasses(moved!)
+    expect(await told()).toEqual(['孙芒种: 提醒：改期了'])
+
+    await timePasses(await create('太久了'))
+    settings.notices = failing
+    await told()
+    await db.update(reminder).set({ firstTriedAt: sql`localtimestamp - interval '25 hours'` })
+    settings.notices = notices
+    await sinceLastTry('10 minutes')
+    expect(await told()).toEqual([])
+    complaint.mockRestore()
+  })
+
+  test('come as one notice for each person when they were missed on earlier days', async () => {
+    const days = [-9, -8, -7, -6, -5, -2].map((count) => addDays(today(), count))
+    for (const day of days) await timePasses(await create(`${day}的${'长'.repeat(3000)}`), `${day} 15:00:00`)
+    await timePasses(await create('周露的', zhou), `${days[0]} 09:30:00`)
+    await timePasses(await create('今天的'))
+    const [ofZhou, ofSun, ofToday, ...others] = await told()
+    expect(others).toEqual([])
+    expect(ofToday).toBe('孙芒种: 提醒：今天的')
+    expect(ofZhou).toBe(`周白露: 您错过了1条提醒：${spokenDate(days[0]!)} 09:30 周露的`)
+    expect(ofSun).toMatch(new RegExp(`您错过了6条提醒：${spokenDate(days[5]!)} 15:00 ${days[5]}的长+…；`))
+    expect(ofSun!.length).toBeLessThan(300)
+  })
 })
 
 test('no agent comes to stand below itself, and none with others below it is deleted', async () => {

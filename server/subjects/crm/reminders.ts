@@ -1,5 +1,5 @@
-import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
-import { formatDate } from '../../../rules/dates'
+import { and, asc, desc, eq, inArray, isNotNull, notExists, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { formatDate, spokenDate } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
@@ -7,7 +7,6 @@ import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
-import { inTransaction } from '../../database/inTransaction'
 import { logFailure } from '../../log'
 
 /** When reminders are due, with the order in which people look at them. */
@@ -61,40 +60,103 @@ export const pageOfReminders = (db: Database, membership: Membership, when: When
 export const countTodays = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
-/** Tells people what they wanted to be told by now. */
+/** What makes a reminder be told at its time, whatever became of it before. */
+export const untold = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
+
+const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`)
+const isMissed = sql`${reminder.remindDate} < current_date`
+
+/**
+ * Tells people what they wanted to be told by now. What the gateway doesn't take, or a crash cuts off, is tried again some
+ * minutes later, for a day. What was missed on earlier days, because the server was off, comes as one notice.
+ */
 export async function sendReminders(db: Database) {
-  const sending = await inTransaction(db, async (open) => {
-    // Taken by whoever marks them first, where several servers share the database.
-    const due = await open
-      .update(reminder)
-      .set({ ifNoticed: 'Y' })
-      .where(and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`))
-      .returning()
-    const steps = []
-    for (const { remindId, teamId, userId, subject, detail, remindDate, ifFinish } of due) {
-      if (ifFinish === 'Y' || !(await isStillMember(open, teamId, userId))) continue
-      const text = `${formatDate(remindDate, 'HH:mm')}提醒：${[subject, detail].filter(Boolean).join('，')}`
-      const page = `/crm/remind/info?remindId=${remindId}&teamId=${teamId}`
-      steps.push(await noticeTo(open, [userId], { text, page }))
-    }
-    return steps
-  })
-  for (const send of sending) await send().catch((error) => logFailure('reminder not sent', error))
+  await dropReminders(db)
+  const notices = await db
+    .select({ teamId: reminder.teamId, userId: reminder.userId, remindId: ofToday })
+    .from(reminder)
+    .where(isDue)
+    .groupBy(reminder.teamId, reminder.userId, ofToday)
+    .having(rested(sql`max(${reminder.lastTriedAt})`))
+    .orderBy(sql`min(${reminder.remindDate})`)
+  for (const notice of notices) await sendNotice(db, notice).catch((error) => logFailure('reminder not sent', error))
 }
 
-const isStillMember = (db: Database, teamId: string, userId: string) =>
-  db
+/** Those of earlier days share a notice, which has no reminder of its own. */
+const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
+
+/** Nobody can be sending it at this moment: a gateway is given far less time to answer. */
+const rested = (lastTriedAt: SQLWrapper) => sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
+
+/** Nobody is told what is finished, was tried for a whole day, or belongs to a team that they have left. */
+async function dropReminders(db: Database) {
+  const membership = db
     .select({ userId: teamMember.userId })
     .from(teamMember)
     .innerJoin(teams, eq(teams.teamId, teamMember.teamId))
     .where(
       and(
-        eq(teamMember.teamId, teamId),
-        eq(teamMember.userId, userId),
+        eq(teamMember.teamId, reminder.teamId),
+        eq(teamMember.userId, reminder.userId),
         eq(teamMember.ifValue, 'Y'),
         eq(teams.ifValue, 'Y'),
       ),
     )
-    .then((found) => found.length > 0)
+  const wasTriedEnough = sql`${reminder.lastTriedAt} >= ${reminder.firstTriedAt} + interval '1 day'`
+  await db
+    .update(reminder)
+    .set({ ifNoticed: 'Y' })
+    .where(and(isDue, or(eq(reminder.ifFinish, 'Y'), wasTriedEnough, notExists(membership))))
+}
+
+interface ReminderNotice {
+  teamId: string
+  userId: string
+  remindId: string | null
+}
+
+async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNotice) {
+  const isToTell = remindId
+    ? eq(reminder.remindId, remindId)
+    : and(eq(reminder.teamId, teamId), eq(reminder.userId, userId), isMissed)
+  // Taken by whoever notes the try first, where several servers share the database.
+  const taken = await db
+    .update(reminder)
+    .set({
+      firstTriedAt: sql`coalesce(${reminder.firstTriedAt}, localtimestamp)`,
+      lastTriedAt: sql`localtimestamp`,
+    })
+    .where(and(isDue, eq(reminder.ifFinish, 'N'), isToTell, rested(reminder.lastTriedAt)))
+    .returning()
+  if (!taken.length) return
+  const notice = remindId
+    ? { text: textOf(taken[0]!), page: `/crm/remind/info?remindId=${remindId}&teamId=${teamId}` }
+    : { text: textOfMissed(taken), page: `/crm/remind/main?teamId=${teamId}&ifPast=Y` }
+  const send = await noticeTo(db, [userId], notice)
+  await send()
+  const remindIds = taken.map((told) => told.remindId)
+  await db
+    .update(reminder)
+    .set({ ifNoticed: 'Y' })
+    // One that was moved while it was being sent is told again at its new time.
+    .where(and(inArray(reminder.remindId, remindIds), isNotNull(reminder.lastTriedAt)))
+}
+
+type Reminder = typeof reminder.$inferSelect
+
+const contentOf = ({ subject, detail }: Reminder) => [subject, detail].filter(Boolean).join('，')
+
+const textOf = (told: Reminder) => `${formatDate(told.remindDate, 'HH:mm')}提醒：${contentOf(told)}`
+
+/** The latest of them, each in a few words: the list that it leads to has them all. */
+function textOfMissed(missed: Reminder[]) {
+  const latest = missed.sort((one, other) => (one.remindDate < other.remindDate ? 1 : -1)).slice(0, 5)
+  const lines = latest.map((each) => {
+    const content = [...contentOf(each)]
+    const words = content.length > 20 ? `${content.slice(0, 20).join('')}…` : content.join('')
+    return `${spokenDate(each.remindDate)} ${formatDate(each.remindDate, 'HH:mm')} ${words}`
+  })
+  return `您错过了${missed.length}条提醒：${lines.join('；')}${missed.length > latest.length ? '；…' : ''}`
+}
 
 export const removeRemindersOf = (db: Database, docId: string) => db.delete(reminder).where(eq(reminder.docId, docId))
