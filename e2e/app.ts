@@ -147,12 +147,19 @@ export function phoneWith(page: Page) {
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => shown(text).last().click(),
-    /** With a quick thumb. */
-    async doubleTap(text: string) {
+    /** With a quick thumb: the second half comes a tenth of a second after the first, however long `between` takes here. */
+    async doubleTap(text: string, between = async () => {}) {
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
-      const middle = [x + width / 2, y + height / 2] as const
-      await page.touchscreen.tap(...middle)
-      await page.touchscreen.tap(...middle)
+      const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+      const browser = await page.context().newCDPSession(page)
+      const tap = async (timestamp: number) => {
+        await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+        await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
+      }
+      const now = Date.now() / 1000
+      await tap(now)
+      await between()
+      await tap(now + 0.1)
     },
     type: (placeholder: string, text: string) =>
       page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),

@@ -47,10 +47,13 @@ test('a comment with a mention and a picture is read by the colleague', async ()
 
   await colleague.open(notice)
   await colleague.sees(/带上本子 @孙芒种/)
-  await colleague.tap('图片.jpg')
   const picture = colleague.page.locator('.van-image-preview img')
+  await colleague.doubleTap('图片.jpg', () => picture.waitFor())
   const size = () => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])
   await expect.poll(size).toEqual([800, 2400])
+  // A tap on a picture would shut it after a moment.
+  await colleague.page.waitForTimeout(1000)
+  expect(await picture.isVisible()).toBe(true)
 })
 
 test('photos outlast a lost connection, and the record waits for them', async () => {
