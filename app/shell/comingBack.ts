@@ -16,18 +16,18 @@ export function refreshOnComingBack() {
 }
 
 let seenAt = Date.now()
-let dueSince = 0
-/** A phone that has just woken often has no line: it gets a second one. */
+/** A phone that has just woken often has no line: it tries twice. On a new day it does so again each minute. */
 let triesLeft = 0
+let triesSince = 0
 let isAsking = false
 
 async function look() {
   if (document.hidden) return
   const now = Date.now()
-  const isNewDay = today() !== currentDay.value && now - dueSince > minute
-  if (now - seenAt > minute || isNewDay) [dueSince, triesLeft] = [now, 2]
+  const isNewDay = today() !== currentDay.value && now - triesSince > minute
+  if (now - seenAt > minute || isNewDay) [triesSince, triesLeft] = [now, 2]
   seenAt = now
-  // Nothing changes beneath a sheet or dialog, which may have sent the person to the camera: its turn is when that has closed.
+  // Nothing changes beneath a sheet or dialog, which may have sent the person to the camera, until it has closed.
   if (!triesLeft || isAsking || !currentPage() || shownLayers().length) return
   triesLeft--
   isAsking = true
