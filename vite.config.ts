@@ -9,6 +9,7 @@ import { fillIn } from './scripts/fill-in.ts'
 import { oldestBrowsers } from './scripts/oldestPhones.mjs'
 import { pagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
+import { usedIcons } from './scripts/used-icons.ts'
 
 const vantStyles = readdirSync('node_modules/vant/es')
   .filter((name) => existsSync(`node_modules/vant/es/${name}/style/index.mjs`))
@@ -33,6 +34,7 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
     serveApi(),
     fillIn(),
+    usedIcons(),
   ],
   // A package that is prepared only when a page first needs it would reload the app under one's eyes.
   optimizeDeps: { entries: ['index.html', 'app/**/*.vue'], include: ['vant/es', ...vantStyles] },

@@ -3,6 +3,7 @@ import 'vant/es/style/base.css'
 import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
+import { refreshOnComingBack } from './shell/comingBack'
 import { ignoreSecondHalves } from './shell/doubleTaps'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
@@ -24,6 +25,7 @@ app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
 ignoreSecondHalves()
+refreshOnComingBack()
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startOnPhone }) => startOnPhone())
 else start()

@@ -83,3 +83,20 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await phone.tap('损益表')
   await expect.poll(() => row('四、净利润').innerText()).toMatch(/\s800\.00$/)
 })
+
+test('while one scrolls through the accounts, nothing above them grows and pushes them away', async () => {
+  await phone.open(`/acct/ac/main?teamId=${teamId}`)
+  await phone.hasLoaded()
+  const heights = await onTop()
+    .locator('main')
+    .evaluate(async (content) => {
+      const seen = new Set<number>()
+      for (let top = content.scrollHeight; top > 0; top -= 200) {
+        content.scrollTop = top
+        await new Promise((drawn) => setTimeout(drawn, 50))
+        seen.add(content.scrollHeight)
+      }
+      return [...seen]
+    })
+  expect(heights).toHaveLength(1)
+})

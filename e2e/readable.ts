@@ -38,6 +38,13 @@ function deadRows() {
     .map((row) => `swallows taps: ${row.innerText}`)
 }
 
+/** The built app has only the icons that its code names in full. Runs in the page. */
+function missingIcons() {
+  return [...document.querySelectorAll('.van-icon:not(:has(img))')]
+    .filter((icon) => getComputedStyle(icon, '::before').content === 'none')
+    .map((icon) => `draws nothing: ${icon.className}`)
+}
+
 export function everybodyReads(part: Part) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
@@ -86,7 +93,7 @@ export function everybodyReads(part: Part) {
           .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`)),
       ]
     }, options)
-    found.push(...(await phone.page.evaluate(deadRows)))
+    found.push(...(await phone.page.evaluate(deadRows)), ...(await phone.page.evaluate(missingIcons)))
     const { pathname } = new URL(phone.page.url())
     if (!address.startsWith(pathname)) found.push(`leads to ${pathname}`)
     return found.map((fault) => `${address} ${fault}`)

@@ -105,4 +105,14 @@ test('a table of five hundred colleagues draws those in sight, and none of its c
     expect(await rows.count()).toBeLessThan(60)
     expect(await right()).toBe(before)
   }
+
+  // Far down and at the other end, each number still stands under its day.
+  await content.evaluate((main) => main.scrollTo(0, main.scrollHeight / 2))
+  const number = rows.filter({ hasText: '同事250' }).getByRole('cell').last()
+  await number.evaluate((cell) => cell.scrollIntoView({ block: 'center', inline: 'end' }))
+  const day = top(colleague).locator('[aria-hidden] th').last()
+  const placeOf = async (part: typeof day) => (await part.boundingBox())!
+  await expect.poll(async () => (await placeOf(day)).x - (await placeOf(number)).x).toBe(0)
+  expect((await placeOf(day)).y).toBeGreaterThan(0)
+  expect((await placeOf(day)).y).toBeLessThan((await placeOf(number)).y)
 })

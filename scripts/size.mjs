@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 
 /** What people on a poor line wait for: each file, and each byte on its way. */
-const most = { weightOfHome: 120_000, filesOfHome: 12, filesOfLink: 16 }
+const most = { weightOfHome: 100_000, filesOfHome: 12, filesOfLink: 16 }
 
 const read = (file) => JSON.parse(readFileSync(`dist/app/.vite/${file}`, 'utf8'))
 const manifest = read('manifest.json')

@@ -196,6 +196,19 @@ router.afterEach((to, _from, failure) => {
 /** Lets the page on top show what has changed since it was last seen. */
 export const refreshShown = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
 
+let isQuiet = false
+/** Nobody waits for what is asked right now: without a connection, the page stays as it was and nothing is said. */
+export const asksQuietly = () => isQuiet
+
+export function refreshQuietly() {
+  isQuiet = true
+  try {
+    return refreshShown()
+  } finally {
+    isQuiet = false
+  }
+}
+
 function pageAt(to: RouteLocationNormalized, key: string, position: number, title = ''): StackedPage {
   return {
     key,

@@ -1,7 +1,7 @@
 import { onUnmounted, shallowReactive, watchEffect } from 'vue'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
-import { back, currentPage } from '../shell/stack'
+import { asksQuietly, back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
 import { withState, type Seen } from './seen'
 
@@ -50,6 +50,7 @@ export function useAsking<Shown extends object>(shown: Shown) {
 
   async function askServer<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
+    const mayStay = asksQuietly() && !asked.hasFailed && (asked as Partial<Asked>).isThere !== false
     Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
     try {
       const { reply, asOf } = await withState(load)
@@ -59,7 +60,9 @@ export function useAsking<Shown extends object>(shown: Shown) {
       await take(reply)
     } catch (error) {
       const reason = error instanceof HandledError ? error.reason : ''
-      if (mine === latest) Object.assign(asked, { hasFailed: true, isRefused: reason === 'noPermit' })
+      // What is there holds, for those as well who wait for it.
+      if (mine === latest && mayStay && reason === 'network') asked.answer = undefined
+      else if (mine === latest) Object.assign(asked, { hasFailed: true, isRefused: reason === 'noPermit' })
       if (error instanceof HandledError && reason === 'gone') closeGone(error)
       throw error
     } finally {

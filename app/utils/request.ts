@@ -4,7 +4,7 @@ import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { tellFailure } from '../shell/failures'
-import { stack } from '../shell/stack'
+import { asksQuietly, stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
 import { hear, stateOn, withOwnChanges, type Seen } from './seen'
 
@@ -80,6 +80,7 @@ export const request = <Path extends string>(
 
 /** The same for a path that is only known while the app runs. */
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
+  const isQuiet = asksQuietly()
   const state = (body as Seen).asOf ?? stateOn(stack)
   const sent = { ...body, asOf: state && withOwnChanges(state) }
   const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch((error: Error) =>
@@ -88,6 +89,7 @@ export async function send(path: string, body: object, { silent = false }: Reque
   if (reply) hear(reply)
   const failure = failureOf(reply)
   if (!failure) return reply!
+  if (isQuiet && failure.reason === 'network') failure.isTold = true
   if (!silent) setTimeout(() => failure.isTold || tellFailure(failure.reason, failure.message))
   throw failure
 }

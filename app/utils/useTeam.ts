@@ -50,7 +50,12 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     setValue(teamId, 'teamInfo', record.value)
   }
 
-  const { asked, ask } = useAsking({ isAround: true })
+  const { asked, ask } = useAsking({
+    isAround: true,
+    get isThere(): boolean {
+      return !!record.value
+    },
+  })
   const reload = () => ask(() => request(`/${projectId}/team/getInfo`, { teamId }), take)
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {

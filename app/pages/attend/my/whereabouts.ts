@@ -15,7 +15,8 @@ const pause = (milliseconds: number) => new Promise<undefined>((resolve) => setT
  */
 export function useWhereabouts() {
   const { page } = useFrame()
-  const found = reactive({ longitude: '', latitude: '', location: '', ssid: '', bssid: '' })
+  const nowhere = { longitude: '', latitude: '', location: '', ssid: '', bssid: '' }
+  const found = reactive({ ...nowhere })
 
   // Much gets well by itself within a second: once, nobody is bothered with it.
   let mayTryAgain = true
@@ -97,7 +98,10 @@ export function useWhereabouts() {
       if (position) take(position)
     },
     /** `names` are those of the team's networks. */
-    find: (method: string, names: string) =>
-      method === 'WIFI' ? findNetwork(names) : method ? findPlace() : undefined,
+    find(method: string, names: string) {
+      if (!isHere()) return
+      Object.assign(found, nowhere)
+      return method === 'WIFI' ? findNetwork(names) : method ? findPlace() : undefined
+    },
   }
 }

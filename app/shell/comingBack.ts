@@ -1,0 +1,39 @@
+import { today } from '@/rules/dates'
+import { currentDay } from '../utils/currentDay'
+import { HandledError } from '../utils/request'
+import { shownLayers } from './overlays'
+import { currentPage, refreshQuietly } from './stack'
+
+const minute = 60_000
+
+/**
+ * People put the phone away for hours and find the app as they have left it: the page on top then shows what has changed
+ * meanwhile. So does one that is in sight when a new day begins.
+ */
+export function refreshOnComingBack() {
+  document.addEventListener('visibilitychange', look)
+  setInterval(look, 5000)
+}
+
+let seenAt = Date.now()
+/** A phone that has just woken often has no line: it tries twice. On a new day it does so again each minute. */
+let triesLeft = 0
+let triesSince = 0
+let isAsking = false
+
+async function look() {
+  if (document.hidden) return
+  const now = Date.now()
+  const isNewDay = today() !== currentDay.value && now - triesSince > minute
+  if (now - seenAt > minute || isNewDay) [triesSince, triesLeft] = [now, 2]
+  seenAt = now
+  // Nothing changes beneath a sheet or dialog, which may have sent the person to the camera, until it has closed.
+  if (!triesLeft || isAsking || !currentPage() || shownLayers().length) return
+  triesLeft--
+  isAsking = true
+  const error = await refreshQuietly().catch((error: unknown) => error)
+  isAsking = false
+  if (error instanceof HandledError && error.reason === 'network') return
+  triesLeft = 0
+  currentDay.value = today()
+}

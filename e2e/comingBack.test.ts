@@ -1,0 +1,54 @@
+import type { Request } from 'playwright'
+import { beforeAll, expect, test } from 'vitest'
+import { dateBefore, formatDate, monthStart, today } from '../rules/dates'
+import { startApp, type Phone } from './app'
+
+let phone: Phone
+let teamId: string
+beforeAll(async () => {
+  const app = await startApp()
+  phone = await app.phone()
+  await phone.signIn('吴霜降')
+  const session = (await phone.page.context().cookies())[0]!.value
+  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
+  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept').teamId
+})
+
+const putAway = (isAway: boolean) =>
+  phone.page.evaluate((hidden) => {
+    Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, isAway)
+
+test('who left a page open last month finds today on it, as soon as the phone has a line', async () => {
+  const { page } = phone
+  const lastDay = dateBefore(monthStart())
+  const [thisMonth, lastMonth] = [today(), lastDay].map((day) => formatDate(day, 'YYYY年M月'))
+  await page.clock.install({ time: new Date(`${lastDay}T20:00`) })
+  await phone.open(`/workrept/home/main?teamId=${teamId}`)
+  await phone.hasLoaded()
+  await phone.tap(lastMonth!)
+  await phone.sees('取消')
+
+  await putAway(true)
+  await page.context().setOffline(true)
+  await page.clock.fastForward(Date.now() - new Date(`${lastDay}T20:00`).getTime())
+  const asks = (request: Request) => request.url().includes('/workrept/')
+  const questions: Request[] = []
+  page.on('request', (request) => asks(request) && questions.push(request))
+  await putAway(false)
+  await page.clock.runFor(20_000)
+  expect(questions, 'beneath a sheet').toEqual([])
+
+  const failed = page.waitForEvent('requestfailed', asks)
+  await phone.tap('取消')
+  await failed
+  await page.clock.runFor(3000)
+  expect(await phone.shown(/网络连接失败|加载失败/).count()).toBe(0)
+  await phone.sees(lastMonth!)
+
+  await page.context().setOffline(false)
+  await phone.sees(thisMonth!)
+  await phone.sees(new RegExp(`^${formatDate(today(), 'D日')} `))
+})
