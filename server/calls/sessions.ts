@@ -1,6 +1,7 @@
 import { and, eq, lt, sql } from 'drizzle-orm'
 import { createHash, randomBytes } from 'node:crypto'
 import type { Database } from '../database'
+import { rowsOf } from '../database/rowsOf'
 import { samplePeople } from '../demo/shared/people'
 import { settings } from '../settings'
 import { account, accountLogin, session } from '../tables/people'
@@ -14,12 +15,12 @@ const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 /** Opens a session in place of the one that the caller had; none for an account that doesn't exist. */
 export async function openSession(db: Database, userId: string, replaced = '') {
   const token = randomBytes(24).toString('base64url')
-  const { rows } = (await db.execute(sql`
-    with ended as (delete from ${session} where ${session.tokenHash} = ${hash(replaced)})
-    insert into ${session} (token_hash, user_id)
-    select ${hash(token)}, user_id from ${account} where ${account.userId} = ${userId} returning user_id`)) as unknown as {
-    rows: unknown[]
-  }
+  const rows = await rowsOf(
+    db,
+    sql`with ended as (delete from ${session} where ${session.tokenHash} = ${hash(replaced)})
+      insert into ${session} (token_hash, user_id)
+      select ${hash(token)}, user_id from ${account} where ${account.userId} = ${userId} returning user_id`,
+  )
   return rows.length ? token : undefined
 }
 

@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { Database } from '.'
+import type { Database } from './handle'
 import { rowsOf } from './rowsOf'
 
 const bytesAtOnce = 4_000_000

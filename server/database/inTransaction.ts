@@ -1,4 +1,4 @@
-import type { Database } from '.'
+import type { Database } from './handle'
 
 /** All that `work` writes is kept or, when it fails, nothing. It is given the database as everything else knows it. */
 export const inTransaction = <Result>(db: Database, work: (db: Database) => Promise<Result>) =>

@@ -1,26 +1,12 @@
 import { sql } from 'drizzle-orm'
-import type { PgDatabase, PgQueryResultHKT } from 'drizzle-orm/pg-core'
 import { existsSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { settings } from '../settings'
+import type { Database } from './handle'
 import { migrate } from './migrations'
 import { rowsOf } from './rowsOf'
 
-/** The handle that endpoints and helpers are given: the open transaction, when there is one. */
-export type Database = PgDatabase<PgQueryResultHKT, Record<string, never>>
-
-export interface OpenDatabase {
-  db: Database
-  close(): Promise<void>
-}
-
-export const casing = 'snake_case'
-
-/**
- * By itself the database takes rows here and there for as slow as on a turning disk, and reads all the lines that a
- * company ever wrote rather than those of a month.
- */
-export const randomPageCost = 1.1
+export type { Database }
 
 export interface Place {
   url?: string

@@ -1,5 +1,5 @@
 import { sql, type SQL } from 'drizzle-orm'
-import type { Database } from '.'
+import type { Database } from './handle'
 import { inTransaction } from './inTransaction'
 import { namedFiles } from './namedFiles'
 import { rowsOf } from './rowsOf'

@@ -1,7 +1,7 @@
 import { and, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { setImmediate } from 'node:timers/promises'
-import type { Database } from '.'
+import type { Database } from './handle'
 
 const rowsAtOnce = 20_000
 /** For how many milliseconds a query may look: most searches end with the first. Others wait for several of the rest. */

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
-import type { Database } from '.'
+import type { Database } from './handle'
 import { inTransaction } from './inTransaction'
 import { recount } from './keptTotals'
 import { countNamedFiles } from './namedFiles'

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import type { Database } from '.'
+import type { Database } from './handle'
 import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/filing'
 import { storedFile } from '../tables/files'
 import { accessLog } from '../tables/traces'

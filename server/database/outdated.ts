@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import type { Database } from '.'
+import type { Database } from './handle'
 import { apprFavorForm } from '../tables/appr'
 import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/filing'
 import { like } from '../tables/comments'

@@ -1,6 +1,6 @@
 import { drizzle } from 'drizzle-orm/node-postgres'
 import pg from 'pg'
-import { casing, randomPageCost, type Database, type OpenDatabase } from '.'
+import { casing, randomPageCost, type Database, type OpenDatabase } from './handle'
 import { settings } from '../settings'
 import { logFailure } from '../log'
 

@@ -1,6 +1,6 @@
 import { getTableName, sql, type SQL } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
-import type { Database } from '.'
+import type { Database } from './handle'
 import { rowsOf } from './rowsOf'
 
 /** Gives each of these tables the trigger, and takes it from all others. Says whether any of them is new to it. */
