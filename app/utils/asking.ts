@@ -80,10 +80,10 @@ export function useAsking<Shown extends object>(shown: Shown) {
   return { asked, ask }
 }
 
-/** For what only helps, such as a proposal in a new form: nothing waits for it, and the page asks again where it fails. */
+/** For what only helps, such as a proposal in a new form: nothing has to wait for it, and the page asks again where it fails. */
 export function askInBackground(work: () => Promise<unknown>) {
   const { ask } = useAsking({ isAround: true })
-  void ask(work, () => undefined)
+  return ask(work, () => undefined)
 }
 
 interface Questions {
