@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
+import { metresBetween } from '../rules/places'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -95,6 +96,24 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   // What told of the lead leads to the customer now.
   await manager.open(manager.page.url().replace('/crm/cus/', '/crm/lead/'))
   await manager.sees('H001')
+
+  // Its first place was that of the phone on which it was written.
+  const customer = async () => (await post(manager, '/crm/cus/getList', { teamId, keyword: '云上花店' })).obj.list[0]
+  const placeOf = ({ gpsJd, gpsWd }: Record<string, string>) => ({ longitude: Number(gpsJd), latitude: Number(gpsWd) })
+  const written = await customer()
+  await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${written.cusId}`)
+  await top(manager).getByLabel('选择位置').click()
+  await top(manager).getByRole('radio', { checked: true }).waitFor()
+  await manager.page.mouse.move(300, 250)
+  await manager.page.mouse.down()
+  await manager.page.mouse.move(50, 250, { steps: 5 })
+  await manager.page.mouse.up()
+  await top(manager).getByRole('button', { name: '确定' }).click()
+  await manager.hasLoaded()
+  await manager.tap('保存')
+  await manager.sees('保存成功')
+  expect(metresBetween(placeOf(written), placeOf(await customer()))).toBeGreaterThan(400)
+
   const customers = '**/crm/cus/getList'
   await manager.page.route(customers, (route) => route.abort())
   await manager.open(`/crm/cus/map?teamId=${teamId}`)
