@@ -31,6 +31,13 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   expect(await applicant.shown('上级主管').count()).toBe(0)
   await applicant.tap('孙芒种')
   await expect.poll(applicant.title).toBe('请假')
+  await page.getByRole('button', { name: '添加抄送人' }).click()
+  await applicant.tap('孙芒种')
+  await applicant.tap('保存为草稿')
+  await applicant.sees('保存成功')
+  await applicant.open(`/attend/work/main?teamId=${teamId}`)
+  await applicant.tap('年假')
+  await applicant.tap('编辑')
   await applicant.tap('提交审批')
   await applicant.sees('提交成功')
 
@@ -42,6 +49,7 @@ test('leave is applied for and approved, and its span moved afterwards', async (
 
   await applicant.open(`/attend/work/main?teamId=${teamId}`)
   await applicant.tap('年假')
+  await applicant.sees('抄送')
   await applicant.tap('时间')
   await expect.poll(applicant.title).toBe('起止时间')
   await applicant.tap('下午')

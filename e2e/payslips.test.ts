@@ -38,12 +38,17 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await manager.tap('表中隐藏了1人，要上传吗')
   await manager.tap('也上传')
   await manager.sees('已匹配（3人）')
+  await top(manager).locator('.van-cell', { hasText: '实发:' }).first().click()
+  await manager.tap('吴霜降')
+  await manager.sees('吴霜降')
 
   await chooseFile('工资.xlsx', 'months.xlsx')
   await manager.tap('选择工作表')
   await manager.tap('11月')
   await manager.sees('没有姓名或实发金额，不会上传（4行）')
   await manager.sees('实发:4,741.67')
+  // Who was chosen for the other sheet gets nothing of this one.
+  expect(await manager.shown('吴霜降').count()).toBe(0)
   // Whom the sheet calls by another name.
   await manager.tap('小周')
   await manager.tap('周白露')
