@@ -33,6 +33,7 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await expect.poll(applicant.title).toBe('请假')
   await page.getByRole('button', { name: '添加抄送人' }).click()
   await applicant.tap('孙芒种')
+  await applicant.type('备注', '回老家')
   await applicant.tap('保存为草稿')
   await applicant.sees('保存成功')
   await applicant.open(`/attend/work/main?teamId=${teamId}`)
@@ -44,6 +45,7 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await approver.open(`/attend/work/main?teamId=${teamId}`)
   await approver.tap('我的审批')
   await approver.tap('年假')
+  await approver.sees('回老家')
   await approver.tap('同意')
   await approver.sees('已通过')
 

@@ -53,7 +53,7 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await applicant.tap('确定')
   await applicant.sees('库存数量不足')
   await applicant.tap('确认')
-  await applicant.page.getByLabel('数量', { exact: true }).fill('2')
+  await applicant.page.getByLabel('数量', { exact: true }).fill('1')
   await applicant.page.locator('.popup-form').getByLabel('备注').fill('带盖子')
   await applicant.tap('确定')
   await applicant.tap('保存')
@@ -84,6 +84,8 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await manager.page.goBack()
   await manager.sees('明天归还')
   await manager.tap('审批')
+  // One more than was asked for.
+  await manager.page.locator('.van-stepper__plus').filter({ visible: true }).click()
   await manager.tap('同意')
   await manager.sees('待出库')
   await manager.tap('出库')

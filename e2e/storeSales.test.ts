@@ -99,6 +99,10 @@ test('an order is shipped and paid back, and the evening’s report says what th
   await answer('还款金额', '216.20')
   await page.goBack()
   await lin.shown('陈小美').waitFor({ state: 'detached' })
+  // She owes nothing any more.
+  await tap('待付款')
+  await lin.hasLoaded()
+  expect(await lin.shown('陈小美').count()).toBe(0)
 
   await tap('全部')
   await tap('筛选')
