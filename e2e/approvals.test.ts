@@ -61,10 +61,10 @@ async function add(phone: Phone, what: string) {
   await expect.poll(phone.title).not.toBe(title)
 }
 
-/** Chooses another approver, on whatever page asks for one. */
-async function addApprover(phone: Phone, name: string) {
+/** Chooses another approver, on whatever page asks for one, or somebody who gets a copy. */
+async function addApprover(phone: Phone, name: string, what = '审批人') {
   const title = await phone.title()
-  await add(phone, '审批人')
+  await add(phone, what)
   await phone.tap(name)
   await expect.poll(phone.title).toBe(title)
 }
@@ -102,6 +102,7 @@ test('an application is forwarded, sent back, changed, signed and passed, and th
   await price(applicant).fill('8000')
   // The more expensive it is, the more people decide.
   await applicant.sees(/赵立春/)
+  await addApprover(applicant, '林小满', '抄送人')
   await applicant.page.getByLabel('主题').fill('烤箱')
   await applicant.tap('提交申请')
   await applicant.tap('提交')
@@ -123,6 +124,7 @@ test('an application is forwarded, sent back, changed, signed and passed, and th
   await go(applicant, '我的申请', '我的申请')
   await applicant.tap('烤箱')
   await applicant.sees('请写明型号')
+  await applicant.sees('林小满')
   await applicant.tap('编辑')
   await applicant.page.getByLabel('主题').filter({ visible: true }).fill('烤箱（DKX-30）')
   await applicant.tap('提交申请')

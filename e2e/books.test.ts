@@ -11,6 +11,8 @@ beforeAll(async () => {
   await phone.signIn('林小满')
   const created = await phone.page.request.post('/acct/team/create', { data: { teamName: '新账本' } })
   teamId = (await created.json()).obj.teamId
+  await phone.page.request.post('/acct/team/updateIfEnableProject', { data: { teamId, ifEnableProject: 'Y' } })
+  await phone.page.request.post('/acct/assit/create', { data: { teamId, entryType: '项目', entryName: '老店' } })
   await phone.open(`/acct/home/main?teamId=${teamId}`)
 })
 
@@ -46,6 +48,9 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await addLine('1001 库存现金')
   await phone.type('摘要', '卖出面包')
   await onTop().getByLabel('借方').fill('930')
+  await phone.tap('请选择')
+  await phone.tap('老店')
+  await phone.page.getByLabel('清除项目').click()
   await addLine('560202 管理费用-办公费')
   await phone.tap('同上')
   await onTop().getByLabel('借方').fill('200')
@@ -59,6 +64,10 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await phone.tap('贷方差额 130.00')
   await phone.tap('保存')
   await expect.poll(phone.title).toBe('新账本')
+  await phone.tap('记账凭证')
+  await phone.sees('卖出面包')
+  expect(await phone.shown('老店').count()).toBe(0)
+  await goBack()
   await approve(1)
 
   await phone.tap('结帐')

@@ -35,15 +35,19 @@ test('one person writes records one after another, the other finds them in the m
 
   await owner.tap('报表')
   await owner.tap('收入合计')
-  const total = () => owner.page.locator('.page:not(.under) .income').innerText()
-  const before = await total()
+  /** What the accounts hold, what came in, and what went out, in cents. */
+  const totals = async () => {
+    const texts = await owner.page.locator('.page:not(.under) .sections b').allInnerTexts()
+    return texts.map((text) => Number(text.replace(/[￥,.]/g, '')))
+  }
+  const [held, income, expenses] = await totals()
   await owner.page.goBack()
   await record(owner, '第一笔').click()
   await owner.tap('删除')
   await owner.tap('删除')
   await expect.poll(() => record(owner, '第一笔').count()).toBe(0)
   await owner.tap('报表')
-  await expect.poll(total).not.toBe(before)
+  await expect.poll(totals).toEqual([held! - 100050, income! - 100050, expenses])
   await owner.page.goBack()
 })
 

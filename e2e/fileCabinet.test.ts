@@ -73,7 +73,9 @@ test('a reader who is taken off the list again sees nothing of the folder', asyn
   await manager.tap('周白露')
   await manager.tap('确定(2)')
   await page.getByLabel('移除周白露').click()
+  const created = page.waitForRequest('**/filing/root/create')
   await manager.tap('保存')
+  expect((await created).postDataJSON()).toMatchObject({ readerIds: expect.stringMatching(/^\d+$/), editorIds: '' })
   await manager.sees('合同草稿')
 
   const removed = await app.phone()

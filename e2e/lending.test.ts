@@ -53,7 +53,9 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await applicant.tap('确定')
   await applicant.sees('库存数量不足')
   await applicant.tap('确认')
-  await applicant.tap('取消')
+  await applicant.page.getByLabel('数量', { exact: true }).fill('1')
+  await applicant.page.locator('.popup-form').getByLabel('备注').fill('带盖子')
+  await applicant.tap('确定')
   await applicant.tap('保存')
   await applicant.sees('保存成功')
   await expect.poll(applicant.title).toBe('小满借用')
@@ -71,6 +73,7 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await applicant.type('请输入', '明天归还')
   await applicant.tap('保存')
   await applicant.sees('待审批')
+  await applicant.sees('带盖子')
 
   // The manager still sees the refused request.
   await manager.tap('审批')
@@ -81,6 +84,8 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await manager.page.goBack()
   await manager.sees('明天归还')
   await manager.tap('审批')
+  // One more than was asked for.
+  await manager.page.locator('.van-stepper__plus').filter({ visible: true }).click()
   await manager.tap('同意')
   await manager.sees('待出库')
   await manager.tap('出库')

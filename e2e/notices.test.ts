@@ -22,7 +22,7 @@ async function phoneOf(name: string) {
 test('a notice with a picture is read by two of three people, and the third is reminded', async () => {
   await author.tap('小满通知')
   await author.page.getByLabel('新增').click()
-  await author.type('主题', '国庆放假')
+  await author.type('主题', '国庆')
   const text = author.page.getByLabel('图文内容')
   await text.pressSequentially('三号到五号休息')
   const photo = sharp({ create: { width: 900, height: 600, channels: 3, background: '#b87' } }).jpeg()
@@ -39,7 +39,11 @@ test('a notice with a picture is read by two of three people, and the third is r
   await author.sees('3人')
   await author.tap('发布')
   await author.tap('小满通知')
-  await author.tap('国庆放假')
+  await author.tap('国庆')
+  await author.tap('编辑')
+  await author.type('主题', '国庆放假')
+  await author.tap('发布')
+  await author.sees('国庆放假')
   await author.sees('已读0人,未读3人')
 
   for (const reader of readers) {

@@ -16,6 +16,7 @@ test('a new member of a new level charges both cards, and takes one charge back'
   const ask = async (path: string, data: object) => (await page.request.post(path, { data })).json()
   const { teamId } = (await ask('/vip/team/create', { teamName: '新店' })).obj
   await ask('/vip/prod/create', { teamId, prodName: '生日布置', ifGoods: 'N' })
+  await ask('/vip/cus/create', { teamId, cusName: '李雷' })
   for (const card of ['Amt', 'Times']) await ask(`/vip/team/setEnable${card}Card`, { teamId })
   await lin.open(`/vip/home/main?teamId=${teamId}`)
 
@@ -38,7 +39,12 @@ test('a new member of a new level charges both cards, and takes one charge back'
 
   await tap('充储值卡')
   await tap('选择会员')
+  await tap('李雷')
+  await type('充值金额', '300')
+  await tap('李雷')
   await tap('王芳')
+  // What was written for one member is never charged to another.
+  await expect.poll(() => page.getByPlaceholder('充值金额', { exact: true }).inputValue()).toBe('')
   // At a computer, whoever comes back by the keyboard types over what was pasted.
   await type('充值金额', '￥5,000.00 元')
   for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key)

@@ -15,6 +15,8 @@ test('goods are given out, counted and corrected, and a partner reads his note',
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await tap('小满货栈宝')
   await tap('出库')
+  await tap('请选择')
+  await tap('河坊街门店')
   await tap('手动添加')
   const confirmLine = async () => {
     const popup = page.locator('.line-popup').filter({ visible: true })
@@ -51,6 +53,7 @@ test('goods are given out, counted and corrected, and a partner reads his note',
   await shown(/^No\.CK/)
     .first()
     .click()
+  await sees('河坊街门店')
   await tap('转发')
   await tap('分享给好友')
   await sees('链接已复制，请粘贴发给好友')

@@ -27,6 +27,13 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.page.getByPlaceholder('请输入内容').first().fill('12.5')
   await accountant.tap('请选择')
   await accountant.tap('孙芒种')
+  await accountant.page.getByLabel('添加抄送人').click()
+  await accountant.tap('赵立春')
+  await accountant.tap('确定(1)')
+  accountant.page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await accountant.tap('附件')
+  await accountant.tap('拍照或相册')
+  await top(accountant).locator('.files img').waitFor()
 
   await accountant.page.context().setOffline(true)
   await accountant.tap('提交上传')
@@ -37,6 +44,12 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.tap('提交上传')
   await accountant.sees(/主送：孙芒种/)
   await accountant.sees('12.5')
+  await accountant.tap('编辑')
+  await accountant.type('报告内容', '对完本月的账，发票都找到了')
+  await accountant.tap('提交上传')
+  await accountant.sees('对完本月的账，发票都找到了')
+  await accountant.sees(/抄送：赵立春/)
+  expect(await top(accountant).locator('.files img').count()).toBe(1)
 
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
   // As on pages without https.

@@ -6,6 +6,7 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import type { FoundDocument } from './documents'
 import { requireFiles } from './files'
+import { isInTeam } from './members'
 import { groupBy } from '../groupBy'
 import { noticeTo } from '../outside/notices'
 import { fileAddress } from '../outside/storage'
@@ -130,8 +131,7 @@ async function peopleMentioned(db: Database, { team, member, kind, document }: C
     .from(teamMember)
     .where(
       and(
-        eq(teamMember.teamId, team.teamId),
-        eq(teamMember.ifValue, 'Y'),
+        isInTeam(team.teamId),
         sql`strpos(${detail}, '@' || ${teamMember.userName}) > 0`,
         ne(teamMember.userId, member.userId),
       ),

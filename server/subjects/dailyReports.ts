@@ -9,6 +9,7 @@ import { noticeTo } from '../outside/notices'
 import { productWork } from '../products'
 import type { Entered } from '../products/types'
 import { reportReader, team as teams, teamMember } from '../tables/teams'
+import { isInTeam } from './members'
 import { timeAt } from './teamRecord'
 import { logFailure } from '../log'
 
@@ -74,9 +75,8 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
 async function prepare(db: Database, team: Team, { userId }: Reader, entered: Entered) {
   const { teamId, teamName, projectId } = team
   const { dailyReport, subscribedReport } = productWork[projectId]!
-  const isOfTeam = and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'))
-  const isReader = userId === everybody ? undefined : eq(teamMember.userId, userId)
-  const members = team.ifValue === 'Y' ? await db.select().from(teamMember).where(and(isOfTeam, isReader)) : []
+  const isReader = and(isInTeam(teamId), userId === everybody ? undefined : eq(teamMember.userId, userId))
+  const members = team.ifValue === 'Y' ? await db.select().from(teamMember).where(isReader) : []
   if (!members.length) return
   const report =
     userId === everybody

@@ -5,6 +5,7 @@ import type { Database } from '../database'
 import type { Endpoint } from '../calls/endpoint'
 import { allEndpoints } from '../calls/endpoints'
 import { Refusal } from '../calls/refusal'
+import { sentThings } from '../outside/standIns'
 import { account } from '../tables/people'
 import { teamApply, teamMember } from '../tables/teams'
 import { openTestServer, teamOf } from '../testing/server'
@@ -176,6 +177,33 @@ test('who left comes back where joining is free; who was disabled waits', async 
   await lin('/workrept/user/setValue', { teamId, userId: zhao.userId })
   expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('success')
   expect((await lin('/workrept/user/getApplyList', { teamId })).obj).toEqual([])
+})
+
+test('who has left is told nothing, given nothing and asked for nothing', async () => {
+  const zhou = await testServer.signIn('zhou')
+  const [notice, star, check] = [await teamOf(lin, 'notice'), await teamOf(lin, 'star'), await teamOf(lin, 'check')]
+  const { obj: reporting } = await lin('/workrept/team/create', { teamName: '新团队' })
+  await lin('/workrept/user/importFromOtherTeam', { ...reporting, userId: zhou.userId, userName: '周白露' })
+  const { noticeId } = (await lin('/notice/notice/create', { teamId: notice, subject: '盘点' })).obj
+  const patrol = { teamId: check, groupName: '夜班', pointIds: '', userIds: zhou.userId }
+  const { groupId } = (await lin('/check/group/create', patrol)).obj
+
+  async function findZhou() {
+    sentThings.length = 0
+    await lin('/notice/reply/create', { teamId: notice, docType: 'notice', docId: noticeId, detail: '@周白露 看一下' })
+    const { noReadUserList } = (await lin('/notice/notice/getInfo', { noticeId })).obj
+    const flower = { teamId: star, receiverId: zhou.userId, reason: '谢谢', ifRealName: 'Y' }
+    return {
+      mentioned: sentThings.length,
+      unread: noReadUserList.filter(({ userId }: { userId: string }) => userId === zhou.userId).length,
+      flower: (await lin('/star/star/send', flower)).state,
+      onPatrol: (await lin('/check/group/getInfo', { groupId })).obj.userList.length,
+      owing: (await lin('/workrept/rept/getTodayInfo', reporting)).obj.missingQty,
+    }
+  }
+  expect(await findZhou()).toEqual({ mentioned: 1, unread: 1, flower: 'success', onPatrol: 1, owing: 2 })
+  await testServer.db.update(teamMember).set({ ifValue: 'N' }).where(eq(teamMember.userId, zhou.userId))
+  expect(await findZhou()).toEqual({ mentioned: 0, unread: 0, flower: 'error', onPatrol: 0, owing: 1 })
 })
 
 test('what is granted holds at once, also for supervisors where permissions bind them', async () => {

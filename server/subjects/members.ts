@@ -1,5 +1,5 @@
 import { and, eq, inArray, ne, sql } from 'drizzle-orm'
-import { alias, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
+import { alias, type PgColumn, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import { formatDate } from '../../rules/dates'
 import type { Database } from '../database'
@@ -53,13 +53,7 @@ export const selectPeople = (db: Database, teamId: string, userIds?: readonly st
     })
     .from(teamMember)
     .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(
-      and(
-        eq(teamMember.teamId, teamId),
-        eq(teamMember.ifValue, 'Y'),
-        userIds && inArray(teamMember.userId, [...userIds]),
-      ),
-    )
+    .where(and(isInTeam(teamId), userIds && inArray(teamMember.userId, [...userIds])))
 
 /** Who of these is in the team, in the order given. */
 export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
@@ -77,6 +71,9 @@ export async function namesOf(db: Database, teamId: string, userIds: readonly st
   return (userId: string) => found.find((one) => one.userId === userId)?.userName ?? ''
 }
 
+/** Former members keep their rows, so that old records have their names. */
+export const isInTeam = (teamId: string | PgColumn) => and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'))
+
 export const memberRow = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
 
@@ -90,7 +87,7 @@ export async function updateMember(
   const changed = await db
     .update(teamMember)
     .set(values)
-    .where(and(memberRow(team.teamId, userId), eq(teamMember.ifValue, 'Y')))
+    .where(and(isInTeam(team.teamId), eq(teamMember.userId, userId)))
     .returning({ userId: teamMember.userId })
   if (!changed.length) refuse('该用户已不是团队成员')
 }
@@ -100,7 +97,7 @@ export async function requireMember(db: Database, team: Team, userId: string) {
   const [member] = await db
     .select({ userId: teamMember.userId })
     .from(teamMember)
-    .where(and(memberRow(team.teamId, userId), eq(teamMember.ifValue, 'Y')))
+    .where(and(isInTeam(team.teamId), eq(teamMember.userId, userId)))
     .for('update')
   if (!member) refuse('该用户已不是团队成员')
 }

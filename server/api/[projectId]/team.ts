@@ -6,7 +6,7 @@ import { companiesOf } from '../../subjects/companies'
 import { command, deleted, errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, findMembership, invited, signedIn } from '../../calls/guards'
-import { requireMember, updateMember } from '../../subjects/members'
+import { isInTeam, requireMember, updateMember } from '../../subjects/members'
 import { startTeam } from '../../subjects/newTeam'
 import { bindPrinter } from '../../outside/printers'
 import { refuse, refuseRight } from '../../calls/refusal'
@@ -104,7 +104,7 @@ export const getGroupList = query(anyMember, {}, async ({ db }, { teamId }) => {
   const groups = await db
     .selectDistinct({ groupName: teamMember.groupName })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), ne(teamMember.groupName, '')))
+    .where(and(isInTeam(teamId), ne(teamMember.groupName, '')))
     .orderBy(teamMember.groupName)
   return groups.map(({ groupName }) => groupName)
 })

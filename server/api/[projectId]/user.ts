@@ -20,6 +20,7 @@ import {
   addMember,
   backIn,
   endMembership,
+  isInTeam,
   memberRow,
   named,
   selectMembers,
@@ -232,7 +233,7 @@ export const getUserList = query(
       })
       .from(teamMember)
       .leftJoin(joined, and(eq(joined.teamId, teamId), eq(joined.userId, teamMember.userId)))
-      .where(and(eq(teamMember.teamId, fromTeamId), eq(teamMember.ifValue, 'Y')))
+      .where(isInTeam(fromTeamId))
       .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
   },
 )

@@ -3,6 +3,7 @@ import { products } from '../../../products'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { staff } from '../../calls/guards'
+import { isInTeam } from '../../subjects/members'
 import { account } from '../../tables/people'
 import { company, team, teamMember } from '../../tables/teams'
 
@@ -19,7 +20,7 @@ export const getList = query(
         coName: company.coName,
         adminId: team.adminId,
         adminName: account.userName,
-        userQty: db.$count(teamMember, and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y'))),
+        userQty: db.$count(teamMember, isInTeam(team.teamId)),
       })
       .from(team)
       .innerJoin(account, eq(account.userId, team.adminId))

@@ -10,6 +10,7 @@ import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../
 import { commentsOn } from '../../subjects/comments'
 import { planFlow, recallFlow, removeFlow, submitFlow, tell } from '../../subjects/flow/steps'
 import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../subjects/flow/reading'
+import { isInTeam } from '../../subjects/members'
 import { attendBuka } from '../../tables/attend'
 import { flow as flowTable } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
@@ -57,8 +58,7 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
     .where(and(eq(attendBuka.teamId, team.teamId), eq(flowTable.applicantId, member.userId)))
     .orderBy(desc(attendBuka.bukaId))
     .limit(1)
-  const isActive = and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y'))
-  const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(isActive)
+  const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(isInTeam(team.teamId))
   const isThere = (userId: string) => members.some((member) => member.userId === userId)
   const approvers = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
   const copies = last ? (await copiesOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []

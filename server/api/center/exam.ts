@@ -6,6 +6,7 @@ import { exams } from '../../content'
 import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
+import { isInTeam } from '../../subjects/members'
 import { examScore } from '../../tables/portal'
 import { teamMember } from '../../tables/teams'
 
@@ -53,7 +54,7 @@ export const getTeamProjectScore = query(anyMember, {}, async ({ db, team }) => 
     .select({ userId: teamMember.userId, userName: teamMember.userName, score: examScore.score })
     .from(teamMember)
     .leftJoin(examScore, and(eq(examScore.userId, teamMember.userId), eq(examScore.projectId, team.projectId)))
-    .where(and(eq(teamMember.teamId, team.teamId), eq(teamMember.ifValue, 'Y')))
+    .where(isInTeam(team.teamId))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
   return members.map((member) => ({ ...member, level: member.score === null ? '' : examLevel(member.score) }))
 })

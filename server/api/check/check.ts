@@ -9,6 +9,7 @@ import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { mayDelete, selectChecks } from '../../subjects/check/inspections'
+import { isInTeam } from '../../subjects/members'
 import { settingsOf } from '../../subjects/teamRecord'
 import { checkPoint, checkRecord } from '../../tables/check'
 import { teamMember } from '../../tables/teams'
@@ -109,7 +110,7 @@ async function otherSupervisors(db: Database, { teamId, adminId }: Team, userId:
   const found = await db
     .select({ userId: teamMember.userId })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), ne(teamMember.userId, userId), isSupervisor))
+    .where(and(isInTeam(teamId), ne(teamMember.userId, userId), isSupervisor))
   return found.map((member) => member.userId)
 }
 

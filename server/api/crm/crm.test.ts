@@ -22,6 +22,8 @@ const infoOf = async (cusId: string) => (await lin('/crm/cus/getInfo', { cusId }
 test('a record that was given away while its form was open is no longer changed by who had it', async () => {
   const cusId = await create(sun, 'cus', { remark: '原来的' })
   expect((await zhou('/crm/cus/getInfo', { cusId })).state).toBe('noPermit')
+  // What one sells to a customer would tell who it is.
+  expect((await zhou('/crm/oppt/create', { cusId, opptName: '探听' })).state).toBe('noPermit')
   await zhao('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId: zhou.userId })
   expect((await sun('/crm/cus/update', { cusId, remark: '晚了', salesId: sun.userId })).state).toBe('noPermit')
   expect(await infoOf(cusId)).toMatchObject({ remark: '原来的', salesName: '周白露' })

@@ -16,7 +16,7 @@ import {
 import { releaseRecords } from '../../subjects/crm/owners'
 import { recordCalls } from '../../subjects/crm/recordCalls'
 import { recordEditor, recordReader } from '../../subjects/crm/records'
-import { memberRow } from '../../subjects/members'
+import { isInTeam } from '../../subjects/members'
 import { crmClaim, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -35,7 +35,7 @@ export const createFromExternal = command(
   invited,
   { ...outsiderFields, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
   async ({ db, team, userId, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
-    const isMember = and(memberRow(team.teamId, inviterId), eq(teamMember.ifValue, 'Y'))
+    const isMember = and(isInTeam(team.teamId), eq(teamMember.userId, inviterId))
     const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId
     const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId, inviterId: salesId }
     const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)

@@ -101,6 +101,13 @@ test('who may upload may not read, and who may read may not upload', async () =>
   expect((await ask(wu, 'favor/getList')).list).toHaveLength(1)
   await ask(lin, 'root/updatePermit', { rootId, rootName: '图纸', readerIds: '', editorIds: 'all' })
   expect((await ask(wu, 'favor/getList')).list).toHaveLength(0)
+
+  // What one has put there oneself goes with the right to upload.
+  const { fileId: own } = await upload(wu, rootId)
+  await ask(lin, 'root/updatePermit', { rootId, rootName: '图纸', readerIds: 'all', editorIds: '' })
+  expect((await call(wu, 'file/delete', { fileId: own })).state).toBe('noPermit')
+  const { fileId: personal } = await upload(wu, await addRoot(wu))
+  expect((await call(wu, 'file/updateFolder', { fileId: personal, folderId: rootId })).state).toBe('noPermit')
 })
 
 test('folders move with all that is in them, and never below themselves', async () => {

@@ -64,7 +64,9 @@ test('an outsider fills in a form, and those who manage it work on with the reco
   expect(await valuesOf(lin, recId)).toMatchObject({ title: '婚礼蛋糕', score: '1' })
 
   await outsider('/form/recReply/create', { recId, detail: '几点能取？' })
-  expect((await lin('/form/rec/getInfo', { recId })).obj.replyList).toMatchObject([{ detail: '几点能取？' }])
+  const { replyList } = (await lin('/form/rec/getInfo', { recId })).obj
+  expect(replyList).toMatchObject([{ detail: '几点能取？' }])
+  expect((await sun('/form/recReply/delete', { replyId: replyList[0].replyId })).state).toBe('noPermit')
 })
 
 test('private values are in no list, filter or report of those who may not know them', async () => {
@@ -92,6 +94,20 @@ test('whoever may not read finds nothing but their own', async () => {
   const hidden = await outsider('/form/rec/getInfo', { recId })
   expect(hidden.obj).toMatchObject({ formId, rights: { mayRead: false } })
   expect(JSON.stringify(hidden)).not.toContain('机密')
+})
+
+test('who manages a form by name does so for as long as they are in the team', async () => {
+  const { formId } = await design({ ownerUserId: sun.userId })
+  const recId = await fillIn(lin, formId, { title: '机密' })
+  const answers = async () => [
+    JSON.stringify(await sun('/form/rec/getInfo', { recId })).includes('机密'),
+    (await sun('/form/rec/update', { recId, recStatus: '已做' })).state,
+    (await sun('/form/rec/delete', { recId })).state,
+  ]
+  await lin('/form/user/setUnValue', { teamId, userId: sun.userId })
+  expect(await answers()).toEqual([false, 'noPermit', 'noPermit'])
+  await lin('/form/user/setValue', { teamId, userId: sun.userId })
+  expect(await answers()).toEqual([true, 'success', 'success'])
 })
 
 test('of two records of one person at the same moment, a once-only form takes one', async () => {

@@ -6,6 +6,7 @@ import { narrowed, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { canNotify, noticeTo } from '../../outside/notices'
 import { formManager, rightsOn } from '../../subjects/form/records'
+import { isInTeam } from '../../subjects/members'
 import { customForm, formNotice, formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
@@ -27,14 +28,7 @@ export const create = command(
     const people = await db
       .select({ userId: teamMember.userId })
       .from(teamMember)
-      .where(
-        and(
-          eq(teamMember.teamId, teamId),
-          eq(teamMember.ifValue, 'Y'),
-          inArray(teamMember.userId, userList),
-          inArray(teamMember.userId, creators),
-        ),
-      )
+      .where(and(isInTeam(teamId), inArray(teamMember.userId, userList), inArray(teamMember.userId, creators)))
     if (!people.length) refuse('暂无可通知的人员')
     const userIds = people.map(({ userId }) => userId)
     const [notice] = await db

@@ -26,6 +26,7 @@ import {
 import { fieldValues, problemWith, requireReadable } from '../../subjects/definedFields'
 import { requireFiles } from '../../subjects/files'
 import { reportOn } from '../../subjects/form/report'
+import { isInTeam } from '../../subjects/members'
 import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
@@ -198,7 +199,7 @@ export const getCreateUserList = query(formManager, recordFilter, async ({ db, r
   const list = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, form.teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, creators)))
+    .where(and(isInTeam(form.teamId), inArray(teamMember.userId, creators)))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
   return { list }
 })

@@ -9,6 +9,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { canNotify, noticeTo } from '../../outside/notices'
 import { orEmpty } from '../../database/sqlText'
+import { isInTeam } from '../../subjects/members'
 import { dateAmongNamesakes, wholeSlip } from '../../subjects/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
@@ -197,7 +198,7 @@ async function checkOwners(db: Database, teamId: string, userIds: string[]) {
   const members = await db
     .select({ userId: teamMember.userId })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), inArray(teamMember.userId, userIds)))
+    .where(and(isInTeam(teamId), inArray(teamMember.userId, userIds)))
   if (members.length < userIds.length) refuse('有人已经不是团队成员，请重新匹配')
 }
 

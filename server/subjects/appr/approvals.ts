@@ -11,6 +11,7 @@ import { hasOptions } from '../../../rules/definedFields'
 import type { Member, Team } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { isInTeam } from '../members'
 import { apprForm, apprFormVersion } from '../../tables/appr'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -98,11 +99,7 @@ export async function peopleFor(
 
 async function findSupervisor(db: Database, { teamId, supervisorUserId }: Member) {
   if (!supervisorUserId) return
-  const isActive = and(
-    eq(teamMember.teamId, teamId),
-    eq(teamMember.userId, supervisorUserId),
-    eq(teamMember.ifValue, 'Y'),
-  )
+  const isActive = and(isInTeam(teamId), eq(teamMember.userId, supervisorUserId))
   return (await db.$count(teamMember, isActive)) ? supervisorUserId : undefined
 }
 

@@ -3,6 +3,7 @@ import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { groupBy } from '../../groupBy'
 import { orEmpty } from '../../database/sqlText'
+import { isInTeam } from '../members'
 import { checkGroup, checkPoint, checkRecord } from '../../tables/check'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -42,8 +43,7 @@ export async function wholeGroups(db: Database, groups: readonly Group[]) {
     .innerJoin(account, eq(account.userId, teamMember.userId))
     .where(
       and(
-        eq(teamMember.teamId, groups[0]?.teamId ?? '0'),
-        eq(teamMember.ifValue, 'Y'),
+        isInTeam(groups[0]?.teamId ?? '0'),
         inArray(
           teamMember.userId,
           groups.flatMap(({ userIds }) => userIds),

@@ -8,6 +8,7 @@ import { refuseGone, refuseRight } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { fileAddress } from '../../outside/storage'
+import { isInTeam } from '../members'
 import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } from '../../tables/filing'
 import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
@@ -33,7 +34,7 @@ export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
 
 /** Who is told of an upload: the owner, or all who may open the file; never whoever uploaded it. */
 export async function listenersOf(db: Database, { team, member }: Membership, rootId: string) {
-  const { userId, role, ifValue, teamId } = teamMember
+  const { userId, role, teamId } = teamMember
   const { noticeAfterUpload, ownerId } = cabinetRoot
   const isListening = or(
     and(eq(noticeAfterUpload, 'owner'), eq(ownerId, userId)),
@@ -43,7 +44,7 @@ export async function listenersOf(db: Database, { team, member }: Membership, ro
     .select({ userId, rootName: cabinetRoot.rootName })
     .from(teamMember)
     .innerJoin(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), eq(cabinetRoot.teamId, teamId)))
-    .where(and(eq(teamId, team.teamId), eq(ifValue, 'Y'), ne(userId, member.userId), isListening))
+    .where(and(isInTeam(team.teamId), ne(userId, member.userId), isListening))
   return { userIds: found.map((one) => one.userId), rootName: found[0]?.rootName ?? '' }
 }
 

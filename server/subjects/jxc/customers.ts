@@ -6,7 +6,7 @@ import { crmRecord } from '../../tables/crm'
 import { inventoryCustomer, inventoryLevel, inventorySale } from '../../tables/jxc'
 import { team as teams, teamMember } from '../../tables/teams'
 import { seenBy } from '../crm/records'
-import { memberRow } from '../members'
+import { isInTeam } from '../members'
 import { contains, orEmpty } from '../../database/sqlText'
 
 /** The inventory team that a CRM team is bound to, while it exists. */
@@ -102,7 +102,7 @@ export async function addInventoryCustomer(db: Database, customer: typeof invent
   const { teamId, cusNo, salesId, levelId } = customer
   const another = and(eq(inventoryCustomer.teamId, teamId), eq(inventoryCustomer.cusNo, cusNo))
   if (await db.$count(inventoryCustomer, another)) refuse(`进销存中已有编号“${cusNo}”`, 'cusNo')
-  const isSales = salesId && and(memberRow(teamId, salesId), eq(teamMember.ifValue, 'Y'))
+  const isSales = salesId && and(isInTeam(teamId), eq(teamMember.userId, salesId))
   if (isSales && !(await db.$count(teamMember, isSales))) refuse('该业务员不在进销存团队中', 'salesId')
   const isLevel = levelId && and(eq(inventoryLevel.teamId, teamId), eq(inventoryLevel.levelId, levelId))
   if (isLevel && !(await db.$count(inventoryLevel, isLevel))) refuse('进销存中没有这个等级', 'levelId')

@@ -8,6 +8,7 @@ import { teamMember } from '../../tables/teams'
 import { workReport, workReportItem } from '../../tables/workrept'
 import { withComments, withLikes } from '../comments'
 import { fileList as filesOfRecord, withFiles, type FileRecord } from '../files'
+import { isInTeam } from '../members'
 
 type WorkReport = typeof workReport.$inferSelect
 
@@ -145,7 +146,7 @@ export async function countReports(db: Database, teamId: string, day: string) {
   const { reptDate } = reportPeriod('日报', day)
   const isOfDay = and(ofTeam, eq(workReport.reptType, '日报'), eq(workReport.reptDate, reptDate))
   const hasReported = sql`exists (select from ${workReport} where ${isOfDay} and ${workReport.creatorId} = ${teamMember.userId})`
-  const owes = and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), sql`not ${hasReported}`)
+  const owes = and(isInTeam(teamId), sql`not ${hasReported}`)
   return {
     writtenQty: await db.$count(
       workReport,
@@ -173,7 +174,7 @@ export async function peopleToTell(db: Database, { teamId, creatorId, toUserId, 
   const members = await db
     .select({ userId: teamMember.userId })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'), ne(teamMember.userId, creatorId), told))
+    .where(and(isInTeam(teamId), ne(teamMember.userId, creatorId), told))
   return members.map(({ userId }) => userId)
 }
 
