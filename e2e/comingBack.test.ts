@@ -4,16 +4,21 @@ import { dateBefore, formatDate, monthStart, today } from '../rules/dates'
 import { startApp, type Phone } from './app'
 
 let phone: Phone
-let teamId: string
+let teams: { projectId: string; teamId: string }[]
 beforeAll(async () => {
   const app = await startApp()
   phone = await app.phone()
   await phone.signIn('吴霜降')
   const session = (await phone.page.context().cookies())[0]!.value
   const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept').teamId
+  teams = companies.flatMap(({ teamList }: { teamList: typeof teams }) => teamList)
 })
+
+const home = (product: string) =>
+  `/${product}/home/main?teamId=${teams.find(({ projectId }) => projectId === product)!.teamId}`
+
+const lastDay = dateBefore(monthStart())
+const evening = new Date(`${lastDay}T20:00`)
 
 const putAway = (isAway: boolean) =>
   phone.page.evaluate((hidden) => {
@@ -23,17 +28,16 @@ const putAway = (isAway: boolean) =>
 
 test('who left a page open last month finds today on it, as soon as the phone has a line', async () => {
   const { page } = phone
-  const lastDay = dateBefore(monthStart())
   const [thisMonth, lastMonth] = [today(), lastDay].map((day) => formatDate(day, 'YYYY年M月'))
-  await page.clock.install({ time: new Date(`${lastDay}T20:00`) })
-  await phone.open(`/workrept/home/main?teamId=${teamId}`)
+  await page.clock.install({ time: evening })
+  await phone.open(home('workrept'))
   await phone.hasLoaded()
   await phone.tap(lastMonth!)
   await phone.sees('取消')
 
   await putAway(true)
   await page.context().setOffline(true)
-  await page.clock.fastForward(Date.now() - new Date(`${lastDay}T20:00`).getTime())
+  await page.clock.fastForward(Date.now() - evening.getTime())
   const asks = (request: Request) => request.url().includes('/workrept/')
   const questions: Request[] = []
   page.on('request', (request) => asks(request) && questions.push(request))
@@ -51,4 +55,26 @@ test('who left a page open last month finds today on it, as soon as the phone ha
   await page.context().setOffline(false)
   await phone.sees(thisMonth!)
   await phone.sees(new RegExp(`^${formatDate(today(), 'D日')} `))
+})
+
+test('what lies below a form stays until the phone has a line', async () => {
+  const { page } = phone
+  await page.clock.setSystemTime(evening)
+  await phone.open(home('cash'))
+  const lastMonth = formatDate(lastDay, 'MM月')
+  await phone.sees(lastMonth)
+  await phone.tap('新增支出')
+  await expect.poll(phone.title).toBe('新增支出')
+
+  await putAway(true)
+  await page.context().setOffline(true)
+  await page.clock.fastForward(Date.now() - evening.getTime())
+  await putAway(false)
+  await page.clock.runFor(20_000)
+  await page.goBack()
+  await phone.sees(lastMonth)
+
+  await page.context().setOffline(false)
+  await page.clock.runFor(120_000)
+  await phone.sees(formatDate(today(), 'MM月'))
 })

@@ -27,8 +27,9 @@ async function look() {
   const isNewDay = today() !== currentDay.value && now - triesSince > minute
   if (now - seenAt > minute || isNewDay) [triesSince, triesLeft] = [now, 2]
   seenAt = now
-  // Nothing changes beneath a sheet or dialog, which may have sent the person to the camera, until it has closed.
-  if (!triesLeft || isAsking || !currentPage() || shownLayers().length) return
+  // Nothing changes beneath a sheet or dialog, which may have sent the person to the camera, until it has closed. Nor below
+  // a form that asks for nothing: whether there is a line shows only when it has closed.
+  if (!triesLeft || isAsking || !currentPage()?.onShow.length || shownLayers().length) return
   triesLeft--
   isAsking = true
   const error = await refreshQuietly().catch((error: unknown) => error)

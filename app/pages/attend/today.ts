@@ -1,4 +1,5 @@
 import { request } from '@/app/utils/request'
+import { today } from '@/rules/dates'
 import { capital, type Slot } from './clocks'
 
 /** One of today's clocks of the signed-in member, with what the team asks of it, whichever of the day's times it is. */
@@ -9,6 +10,7 @@ export async function loadToday(teamId: string, { way, pair }: Slot) {
   const of = fields as Record<string, string | number | undefined>
   const text = (field: string) => String(of[field] ?? '')
   return {
+    day: today(),
     pointType,
     wifiSSID,
     isDone: of[`ifAttend${name}`] === 'Y',
