@@ -32,10 +32,19 @@ test('a visit is recorded once the position is allowed, under the place that was
   await phone.sees('签到成功')
   expect(await phone.page.getByPlaceholder('备注').inputValue()).toBe('')
 
-  const { obj } = await app.server.post('/attend/outsign/getList', { teamId }, session)
-  const [signIn] = obj.list
+  const newest = async () => (await app.server.post('/attend/outsign/getList', { teamId }, session)).obj.list[0]
+  const signIn = await newest()
   expect(signIn).toMatchObject({ location: '示例茶馆1(示例路3号)', detail: '送样品 & 100%' })
   // Chinese maps lie half a kilometre from what phones tell.
   expect(Number(signIn.gpsJD)).toBeCloseTo(120.1547, 3)
   expect(Number(signIn.gpsWD)).toBeCloseTo(30.2477, 3)
+
+  // At the next customer, whoever has left the page open is where they are now.
+  await phone.tap('历史签到记录')
+  await expect.poll(phone.title).not.toBe('签到')
+  await context.setGeolocation({ latitude: 30.35, longitude: 120.15 })
+  await phone.page.goBack()
+  await phone.sees('示例便利店1(示例路1号)')
+  await phone.page.getByRole('button', { name: '签到', exact: true }).click()
+  await expect.poll(async () => Number((await newest()).gpsWD)).toBeCloseTo(30.3477, 3)
 })
