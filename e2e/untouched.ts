@@ -1,3 +1,4 @@
+import type { Response } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
 import { openSamples } from './samples'
@@ -27,9 +28,48 @@ async function nameRecord(product: string, [address, list, which]: [string, stri
   return `${address}=${found[idName]}`
 }
 
+/** They make something else of what they show, or want more first. */
+const changing = ['lead/edittocus?cusId', 'sd/edit?saleId', 'user/editsuper?userId']
+
+/** What saving writes anew: who has saved, and when. */
+const writtenAnew = /^(asOf|edit(Date|or.*)|replyList)$/
+/** Goods that weren't there at first are worth what one pays for them. */
+const worthNothing = 'initPrice'
+const isEmpty = (value: unknown) => value === '' || value === null || (value as { value?: string }).value === ''
+
+/** What a record holds, whether its empty fields are there or not. */
+const contentOf = (record: unknown) =>
+  JSON.parse(
+    JSON.stringify(record, (name, value) => {
+      if (writtenAnew.test(name) || name === worthNothing) return undefined
+      return value instanceof Array ? value.filter((each) => !isEmpty(each)) : isEmpty(value) ? undefined : value
+    }),
+  )
+
+/** Presses "保存" on the page on top, and gives the records that it shows as they were and as they are then. */
+async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
+  const loaded: [path: string, body: object, record: unknown][] = []
+  const load = async (response: Response) => {
+    const path = new URL(response.url()).pathname
+    if (!/(?<!team|my)\/getInfo$/i.test(path)) return
+    const { obj } = await response.json()
+    loaded.push([path, response.request().postDataJSON(), obj])
+  }
+  page.on('response', load)
+  await open()
+  page.off('response', load)
+  const button = page.locator('.page:not(.under)').getByRole('button', { name: /^(保存|发布|提交上传)$/ })
+  if (!loaded.length || !(await button.count())) return
+  const isUpdate = (response: Response) => /\/(update|save)\w*$/i.test(response.url())
+  const [answer] = await Promise.all([page.waitForResponse(isUpdate), button.click()])
+  expect(await answer.json()).toMatchObject({ state: 'success' })
+  const now = await Promise.all(loaded.map(async ([path, body]) => (await samples.ask(path, body)).obj))
+  return { before: loaded.map(([, , record]) => contentOf(record)), now: now.map(contentOf) }
+}
+
 export function leavesUnasked(editors: Editors) {
   test.each(Object.keys(editors))(
-    'whoever opens an editor of %s and touches nothing leaves unasked',
+    'whoever opens an editor of %s and touches nothing leaves unasked, and saves the record as it was',
     async (product) => {
       const asking: string[] = []
       const left = editors[product]!.slice()
@@ -38,18 +78,20 @@ export function leavesUnasked(editors: Editors) {
           const [address, list, which] =
             typeof editor === 'string' ? [editor, `${editor.split('/')[0]}/getList`] : editor
           const named = await nameRecord(product, [address, list, which])
-          await phone.openWithin(
-            `/${product}/${named}${named.includes('?') ? '&' : '?'}teamId=${samples.teamOf(product)}`,
-          )
-          await phone.hasLoaded()
+          const inTeam = `/${product}/${named}${named.includes('?') ? '&' : '?'}teamId=${samples.teamOf(product)}`
+          const open = () => phone.openWithin(inTeam).then(() => phone.hasLoaded())
+          await open()
           const page = phone.page.locator('.page:not(.under)')
           await page.locator('input, textarea, .van-button').first().waitFor()
           await page.getByLabel('返回').click()
           const asked = phone.page.getByRole('dialog').filter({ hasText: '还没有保存' })
           const hasLeft = phone.page.waitForURL('**/office/home/main*').then(() => false)
-          if (!(await Promise.race([hasLeft, asked.waitFor().then(() => true)]))) continue
-          asking.push(address)
-          await phone.tap('离开')
+          if (await Promise.race([hasLeft, asked.waitFor().then(() => true)])) {
+            asking.push(address)
+            await phone.tap('离开')
+          }
+          const saved = named !== address && !changing.includes(address) && (await saveUntouched(phone, open))
+          if (saved) expect(saved.now, `${address}, saved as it was`).toEqual(saved.before)
         }
       }
       await Promise.all(phones.map(look))

@@ -3,7 +3,7 @@ import { leavesUnasked } from './untouched'
 leavesUnasked({
   vip: [
     'cus/edit',
-    'cus/edit?cusId',
+    ['cus/edit?cusId', 'cus/getList', { ifSanke: 'N' }],
     'cuslevel/edit',
     'cuslevel/edit?levelId',
     'prod/edit',
