@@ -30,7 +30,11 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     pagesByFolder(),
     // Addresses such as /lanhe/… are answered by the server, not bundled.
     // A comment beside a view's only element would keep it from taking the class that its page gives it.
-    vue({ template: { transformAssetUrls: { includeAbsolute: false }, compilerOptions: { comments: false } } }),
+    vue({
+      template: { transformAssetUrls: { includeAbsolute: false }, compilerOptions: { comments: false } },
+      // Neither the app nor its packages have components of the older kind, whose code would weigh 2 kB.
+      features: { optionsAPI: false },
+    }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
     serveApi(),
     fillIn(),

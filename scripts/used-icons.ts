@@ -7,7 +7,7 @@ const sources = ['app', 'products', 'rules', 'node_modules/vant/es']
 const icon = /\.van-icon-([\w-]+):before\{content:"\\(\w+)"\}/g
 const font = /url\(data:font\/woff2;[^,]*,([^)]+)\) format\("woff2"\),url\([^)]+\) format\("woff"\)/
 
-/** Of Vant's icons the built app has those whose whole name stands in quotes somewhere: all would weigh 25 kB. */
+/** The built app has those of Vant's icons whose whole name is quoted somewhere, but as a class: all weigh 25 kB. */
 export function usedIcons(): Plugin {
   return {
     name: 'used-icons',
@@ -34,7 +34,9 @@ export function usedIcons(): Plugin {
 function namesInQuotes() {
   const files = sources
     .flatMap((folder) => readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)))
-    .filter((file) => /\.(vue|ts|mjs)$/.test(file) && statSync(file).isFile())
-  const names = files.flatMap((file) => readFileSync(file, 'utf8').match(/(?<=["'`])[a-z-]+(?=["'`])/g) ?? [])
+    .filter((file) => /(?<!\.test)\.(vue|ts|mjs)$/.test(file) && statSync(file).isFile())
+  const names = files.flatMap(
+    (file) => readFileSync(file, 'utf8').match(/(?<=(?<!class=)["'`])[a-z-]+(?=["'`])/g) ?? [],
+  )
   return new Set(names)
 }
