@@ -48,23 +48,22 @@ const contentOf = (record: unknown) =>
 
 /** Presses "保存" on the page on top, and gives the records that it shows as they were and as they are then. */
 async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
-  const loaded: [path: string, body: object, record: unknown][] = []
-  const load = async (response: Response) => {
+  const loaded: [path: string, body: object, reply: Promise<{ obj: unknown }>][] = []
+  const load = (response: Response) => {
     const path = new URL(response.url()).pathname
-    if (!/(?<!team|my)\/getInfo$/i.test(path)) return
-    const { obj } = await response.json()
-    loaded.push([path, response.request().postDataJSON(), obj])
+    if (/(?<!team|my)\/getInfo$/i.test(path)) loaded.push([path, response.request().postDataJSON(), response.json()])
   }
   page.on('response', load)
   await open()
   page.off('response', load)
   const button = page.locator('.page:not(.under)').getByRole('button', { name: /^(保存|发布|提交上传)$/ })
   if (!loaded.length || !(await button.count())) return
+  const before = await Promise.all(loaded.map(async ([, , reply]) => contentOf((await reply).obj)))
   const isUpdate = (response: Response) => /\/(update|save)\w*$/i.test(response.url())
   const [answer] = await Promise.all([page.waitForResponse(isUpdate), button.click()])
   expect(await answer.json()).toMatchObject({ state: 'success' })
-  const now = await Promise.all(loaded.map(async ([path, body]) => (await samples.ask(path, body)).obj))
-  return { before: loaded.map(([, , record]) => contentOf(record)), now: now.map(contentOf) }
+  const now = await Promise.all(loaded.map(async ([path, body]) => contentOf((await samples.ask(path, body)).obj)))
+  return { before, now }
 }
 
 export function leavesUnasked(editors: Editors) {

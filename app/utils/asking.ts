@@ -80,7 +80,7 @@ export function useAsking<Shown extends object>(shown: Shown) {
   return { asked, ask }
 }
 
-/** For what only helps, such as a proposal in a new form: nothing has to wait for it, and the page asks again where it fails. */
+/** For what only helps, such as a proposal in a new form: nothing has to wait for it, and the page asks again if it fails. */
 export function askInBackground(work: () => Promise<unknown>) {
   const { ask } = useAsking({ isAround: true })
   return ask(work, () => undefined)

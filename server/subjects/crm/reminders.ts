@@ -8,6 +8,7 @@ import { crmRecord } from '../../tables/crm'
 import { reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
 import { logFailure } from '../../log'
+import { isInTeam } from '../members'
 
 /** When reminders are due, with the order in which people look at them. */
 const whens = {
@@ -94,14 +95,7 @@ async function dropReminders(db: Database) {
     .select({ userId: teamMember.userId })
     .from(teamMember)
     .innerJoin(teams, eq(teams.teamId, teamMember.teamId))
-    .where(
-      and(
-        eq(teamMember.teamId, reminder.teamId),
-        eq(teamMember.userId, reminder.userId),
-        eq(teamMember.ifValue, 'Y'),
-        eq(teams.ifValue, 'Y'),
-      ),
-    )
+    .where(and(isInTeam(reminder.teamId), eq(teamMember.userId, reminder.userId), eq(teams.ifValue, 'Y')))
   const wasTriedEnough = sql`${reminder.lastTriedAt} >= ${reminder.firstTriedAt} + interval '1 day'`
   await db
     .update(reminder)
