@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from './salary'
 
 test('the table is found below its heading, without what is empty', () => {
-  const sheet = readPaySheet([
+  const cells = [
     ['小满烘焙坊2026年11月工资表'],
     [],
     ['序号', '姓 名', '补贴', '补贴', '备注', '', '实发工资'],
@@ -10,7 +10,8 @@ test('the table is found below its heading, without what is empty', () => {
     [],
     [2, '李\n娜', undefined, 0.1 + 0.2, '  ', undefined, 24370 / 3],
     ...Array<[]>(200_000).fill([]),
-  ])
+  ]
+  const sheet = readPaySheet(cells, [{ column: 12, top: 0, bottom: 2 }])
   expect(sheet).toEqual({
     titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资'],
     rows: [

@@ -36,7 +36,8 @@ export function readPaySheet(
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
   const texts = written.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
   const nameColumnsOf = findNameTitles(texts)
-  fillMerged(texts, merged, new Set(texts.flatMap(nameColumnsOf)))
+  const mergedTexts = merged.filter(({ column }) => column < width)
+  fillMerged(texts, mergedTexts, new Set(texts.flatMap(nameColumnsOf)))
 
   // Who hides titles still means them.
   const isShown = (row: string[], place: number) => !hiddenRows.has(place) || nameColumnsOf(row).length > 0
