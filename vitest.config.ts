@@ -12,12 +12,20 @@ const patient = { testTimeout: 1_800_000, hookTimeout: 1_800_000 }
 // Files share their process: what one changes there, it sets back.
 const server = { ...patient, isolate: false, globalSetup: 'server/testing/prepare.ts' }
 
+/** On another day PostgreSQL's timers don't ring: of two calls that wait for each other, none would ever go on. */
+const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
+
 /** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
 const serverTests: TestProjectConfiguration[] = findPostgres()
   ? [
       {
         extends: true,
-        test: { ...server, name: 'server', include: ['server/**/*.test.ts'] },
+        test: {
+          ...server,
+          name: 'server',
+          include: ['server/**/*.test.ts'],
+          exclude: process.env.FAKETIME ? needsTimers : [],
+        },
       },
       {
         extends: true,

@@ -13,11 +13,11 @@ if (!hasPostgres) console.log('No PostgreSQL here: the server is tested with the
 
 const args = process.argv.slice(2)
 const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']
-// On another day, for this process and all that it starts. PostgreSQL's timers don't ring then, nor are browsers made for it.
+// On another day, for this process and all that it starts; browsers aren't made for it.
 if (args[0] === '--on') {
   installFaketime()
   command.unshift('faketime', args.splice(0, 2)[1])
-  command.push('--project=!journeys', '--exclude=server/database/postgres.test.ts')
+  command.push('--project=!journeys')
   process.env.TZ = 'Asia/Shanghai'
 }
 
