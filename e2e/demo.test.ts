@@ -16,7 +16,7 @@ test('a demo is there when it is wanted, and what was begun in it waits meanwhil
   await startWith('off')
   await phone.open('/')
   await phone.tap('微信登录')
-  await phone.sees(/请管理员在 settings.env 中填写 PUBLIC_URL、WECHAT_WEB_APP_ID/)
+  await phone.sees(/请管理员在 settings.local.env 中填写 PUBLIC_URL、WECHAT_WEB_APP_ID/)
   expect(await phone.shown('登录演示帐号').count()).toBe(0)
 
   await startWith('on')

@@ -13,7 +13,7 @@ test.each([
 ])('a server %s with %j and names each mistake', (outcome, settings: Record<string, string>, named) => {
   const told = vi.spyOn(console, 'error').mockReturnValue()
   const ended = vi.spyOn(process, 'exit').mockReturnValue(undefined as never)
-  checkSettings((name) => settings[name] ?? '')
+  checkSettings((name, usual = '') => settings[name] ?? usual)
   expect(told.mock.calls.map(([line]) => line.split(' ')[1])).toEqual(named)
   expect(ended).toHaveBeenCalledTimes(outcome === 'ends' ? 1 : 0)
   vi.restoreAllMocks()

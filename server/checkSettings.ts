@@ -50,7 +50,9 @@ export function checkSettings(setting: (name: string) => string) {
     checks
       .filter(([name, isRight]) => setting(name) && !isRight(setting(name)))
       .map(([name, , example]) => `设置 ${name} 不正确，应类似 ${example}`)
-  const halves = together.filter((names) => names.some(setting) && !names.every(setting))
+  const halves = together.filter(
+    (names) => names.some((name) => setting(name)) && !names.every((name) => setting(name)),
+  )
 
   const mistakes = mistakesIn(needed)
   const told = [...mistakes, ...mistakesIn(others), ...halves.map((names) => `设置 ${names.join('、')} 需要一起填写`)]

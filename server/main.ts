@@ -17,10 +17,10 @@ server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
   if (maySignInAsSample()) {
     console.log(
-      `注意：在 settings.env 中设置 PUBLIC_URL 之前，能访问端口${settings.port}的任何人都可以用示例人员的身份登录。`,
+      `注意：在 settings.local.env 中设置 PUBLIC_URL 之前，能访问端口${settings.port}的任何人都可以用示例人员的身份登录。`,
     )
   } else if (settings.demo.isOpen) {
-    console.log('注意：任何人都可以用“登录演示帐号”进入示例公司。不需要时，在 settings.env 中设置 DEMO=off。')
+    console.log('注意：任何人都可以用“登录演示帐号”进入示例公司。不需要时，在 settings.local.env 中设置 DEMO=off。')
   }
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })

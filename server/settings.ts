@@ -1,9 +1,7 @@
-import { readFileSync } from 'node:fs'
-import { parseEnv } from 'node:util'
 import { checkSettings } from './checkSettings'
+import { readSettings } from './readSettings.mjs'
 
-const file = parseEnv(readFileSync(process.env.SETTINGS_FILE ?? 'settings.env', 'utf8')) as Record<string, string>
-const setting = (name: string, usual = '') => process.env[name] ?? file[name] ?? usual
+const setting = readSettings()
 
 /** Older settings name the demo account: whoever had emptied one of these lines wanted no demo. */
 const usualDemo = ['DEMO_USER_ID', 'DEMO_PASSWORD'].every((name) => setting(name, 'usual')) ? 'on' : 'off'

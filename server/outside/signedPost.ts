@@ -6,7 +6,7 @@ export interface Gateway {
 }
 
 /**
- * Posts JSON to a gateway that settings.env names. `x-dizi-signature` is the HMAC-SHA256, in hexadecimal, of
+ * Posts JSON to a gateway that the settings name. `x-dizi-signature` is the HMAC-SHA256, in hexadecimal, of
  * the seconds in `x-dizi-time`, a dot and the body; a gateway refuses old times, and so repeated messages.
  */
 export async function postSigned({ address, secret }: Gateway, message: object) {

@@ -49,7 +49,7 @@ export function missingForLogin(via: WeChatProof['via']) {
   const app = `WECHAT_${via.toUpperCase()}_APP`
   const needed = { PUBLIC_URL: settings.publicUrl, [`${app}_ID`]: appId, [`${app}_SECRET`]: secret }
   const missing = Object.keys(needed).filter((name) => !needed[name as keyof typeof needed])
-  return missing.length ? `这台服务器还不能用微信登录：请管理员在 settings.env 中填写 ${missing.join('、')}` : ''
+  return missing.length ? `这台服务器还不能用微信登录：请管理员在 settings.local.env 中填写 ${missing.join('、')}` : ''
 }
 
 /** The page on which a browser signs in; it comes back to `returnTo` with `code` and `state`. */

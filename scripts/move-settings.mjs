@@ -1,0 +1,33 @@
+// Moves what a company has changed in settings.env to its own file, and gives settings.env back to git.
+import { execFileSync } from 'node:child_process'
+import { chownSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { parseEnv } from 'node:util'
+import './prepare.mjs'
+import { isConflictMarker, ownFile } from '../server/readSettings.mjs'
+
+const git = (...args) => execFileSync('git', args, { encoding: 'utf8' })
+
+/** During a merge, HEAD still has the company's lines if they were committed. */
+const shipped = existsSync(git('rev-parse', '--git-path', 'MERGE_HEAD').trim()) ? 'MERGE_HEAD' : 'HEAD'
+const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'))
+const ownLines = readFileSync('settings.env', 'utf8')
+  .split(/\r?\n/)
+  .filter((line) => !shippedLines.has(line) && !isConflictMarker(line))
+
+if (ownLines.length) {
+  const isNew = !existsSync(ownFile)
+  // In a file the last line of a name counts: what the company's own file says already stays valid.
+  const text = [...ownLines, isNew ? '' : readFileSync(ownFile, 'utf8')].join('\n')
+  const { mode, uid, gid } = statSync('settings.env')
+  writeFileSync(ownFile, text, { mode })
+  // The server's user may read the new file as far as the old one.
+  if (isNew) chownSync(ownFile, uid, gid)
+}
+git('checkout', shipped, '--', './settings.env')
+
+const names = Object.keys(parseEnv(ownLines.join('\n')))
+console.log(
+  names.length
+    ? `Moved to ${ownFile}: ${names.join(', ')}. From now on, save this file with your backups.`
+    : 'Nothing to move: git knows of no changed setting in settings.env.',
+)
