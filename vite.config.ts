@@ -6,6 +6,7 @@ import VueRouter from 'vue-router/vite'
 import { existsSync, readdirSync } from 'node:fs'
 import { limitToProducts } from './scripts/family-routes.ts'
 import { fillIn } from './scripts/fill-in.ts'
+import { completeLicenses, licenseFile } from './scripts/licenses.ts'
 import { oldestBrowsers } from './scripts/oldestPhones.mjs'
 import { pagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
@@ -39,6 +40,7 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     serveApi(),
     fillIn(),
     usedIcons(),
+    completeLicenses(),
   ],
   // A package that is prepared only when a page first needs it would reload the app under one's eyes.
   optimizeDeps: { entries: ['index.html', 'app/**/*.vue'], include: ['vant/es', ...vantStyles] },
@@ -67,6 +69,7 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     : {
         outDir: mode === 'phone' ? 'dist/phone' : 'dist/app',
         manifest: mode !== 'phone',
+        license: { fileName: licenseFile },
         target: oldestBrowsers,
         cssCodeSplit: true,
         chunkSizeWarningLimit: 1200,

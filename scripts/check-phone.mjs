@@ -30,7 +30,11 @@ const projects = {
 for (const [project, { files, plugins }] of Object.entries(projects)) {
   assert.equal(read(`${files}/public/index.html`).match(/<script type="module"/g)?.length, 1, `${project}: the app`)
   assert(textsIn(`phone/${files}/public/assets`).includes(site), `${project}: the server's address`)
-  for (const plugin of used) assert(read(plugins).includes(plugin), `${project}: ${plugin}`)
+  const licenses = read(`${files}/public/licenses.md`)
+  for (const plugin of used) {
+    assert(read(plugins).includes(plugin), `${project}: ${plugin}`)
+    assert(licenses.includes(`## ${plugin} - `), `${project}: license of ${plugin}`)
+  }
   const { CapacitorUpdater: updater } = JSON.parse(read(`${files}/capacitor.config.json`)).plugins
   const { autoUpdate, updateUrl, statsUrl, channelUrl } = updater
   assert.deepEqual([autoUpdate, updateUrl, statsUrl, channelUrl], [false, '', '', ''], `${project}: silent updater`)

@@ -28,7 +28,17 @@ export function serveApp(server: Server) {
     }),
   )
   server.get('/', sendDocument)
-  server.get('/*', serveStatic({ root, onFound: (_path, context) => context.header('cache-control', 'no-cache') }))
+  server.get(
+    '/*',
+    serveStatic({
+      root,
+      onFound(path, context) {
+        context.header('cache-control', 'no-cache')
+        // Browsers would save the licenses instead of showing them.
+        if (path.endsWith('.md')) context.header('content-type', 'text/plain; charset=utf-8')
+      },
+    }),
+  )
   server.get('/*', (context) => (/\.\w+$/.test(context.req.path) ? context.notFound() : sendDocument(context)))
 }
 
