@@ -6,7 +6,9 @@ export const setting = readSettings()
 export async function buildPhoneApp() {
   const site = setting('PUBLIC_URL').replace(/\/+$/, '')
   if (!/^https:\/\/[^/]+$/.test(site)) {
-    console.error('Phones need to know their server: set PUBLIC_URL in settings.local.env, such as https://dizi.example.com')
+    console.error(
+      'Phones need to know their server: set PUBLIC_URL in settings.local.env, such as https://dizi.example.com',
+    )
     process.exit(1)
   }
   process.env.VITE_SITE_ADDRESS = site

@@ -5,7 +5,7 @@ export const licenseFile = 'licenses.md'
 
 const read = (path: string) => readFileSync(`node_modules/${path}`, 'utf8').trim()
 
-/** Vite lists the packages whose scripts are in the app. What else browsers and phones receive is added here. */
+/** Vite lists the packages whose scripts are in the app. This adds the other parts that browsers and phones receive. */
 export function completeLicenses(): Plugin {
   return {
     name: 'complete-licenses',

@@ -16,7 +16,7 @@ const ownLines = readFileSync('settings.env', 'utf8')
 
 if (ownLines.length) {
   const isNew = !existsSync(ownFile)
-  // In a file the last line of a name counts: what the company's own file says already stays valid.
+  // The last line of a name counts, so lines that the company's own file has already stay valid.
   const text = [...ownLines, isNew ? '' : readFileSync(ownFile, 'utf8')].join('\n')
   const { mode, uid, gid } = statSync('settings.env')
   writeFileSync(ownFile, text, { mode })

@@ -69,7 +69,7 @@ test.each(['edited', 'edited, in conflict with an update', 'committed, in confli
       clone.git('pull', '--autostash', '--no-rebase')
       expect(clone.settings()).toMatch(/^settings\.env 第1行是 git 留下的冲突标记.* npm run move-settings/)
     }
-    // What the own file says already stays valid.
+    // Lines that the own file has already stay valid.
     clone.write('settings.local.env', 'TIME_ZONE=Asia/Urumqi')
     clone.move()
     expect(clone.settings()).toBe('https://dizi.example.com|Asia/Urumqi||')
