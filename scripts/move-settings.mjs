@@ -11,6 +11,8 @@ const git = (...args) => execFileSync('git', args, { encoding: 'utf8' })
 const shipped = existsSync(git('rev-parse', '--git-path', 'MERGE_HEAD').trim()) ? 'MERGE_HEAD' : 'HEAD'
 const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'))
 const ownLines = readFileSync('settings.env', 'utf8')
+  // With diff3 markers, a conflict also shows the former text: its lines would win over the company's.
+  .replace(/^\|{7}.*?^(?=={7})/gms, '')
   .split(/\r?\n/)
   .filter((line) => !shippedLines.has(line) && !isConflictMarker(line))
 
