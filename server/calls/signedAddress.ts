@@ -1,10 +1,8 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import { ownSecret } from '../secret'
 
-const minutes = 10
-
-/** Lets whoever opens the address within some minutes read what `userId` may read there, and only there. */
-export function signAddress(address: string, userId: string) {
+/** Lets whoever opens the address within these minutes read what `userId` may read there, and only there. */
+export function signAddress(address: string, userId: string, minutes = 10) {
   const { pathname, searchParams } = new URL(`http://localhost${address}`)
   searchParams.set('reader', userId)
   searchParams.set('until', String(Date.now() + minutes * 60_000))

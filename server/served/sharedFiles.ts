@@ -105,8 +105,12 @@ async function openedPage(db: Database, shared: Shared) {
   )
   // Whoever loads the page again and again doesn't fill the log.
   if (!(await db.$count(cabinetLog, isFresh))) await db.insert(cabinetLog).values({ teamId, fileId, actType })
-  return filePage(shared, signAddress(`/shared/file?linkId=${linkId}`, linkId))
+  const isPlayed = ['video', 'sound'].includes(fileKind(fileId))
+  return filePage(shared, signAddress(`/shared/file?linkId=${linkId}`, linkId, isPlayed ? playingMinutes : undefined))
 }
+
+/** Browsers fetch films and recordings in parts while they play: an address that ends earlier stops them midway. */
+const playingMinutes = 12 * 60
 
 const pageHeaders = {
   'content-security-policy':

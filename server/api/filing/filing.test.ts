@@ -206,6 +206,22 @@ test('a link opens the file for strangers for as long as its sharer may', async 
   expect([(await open(linkId)).status, (await download()).status]).toEqual([404, 404])
 })
 
+test('a film is fetched in parts for hours, another file only opens for minutes', async () => {
+  const rootId = await addRoot(sun, { rootType: 'personal' })
+  const openLater = async (fileName: string, hours: number) => {
+    const { fileId } = await upload(sun, rootId, fileName, '0123456789')
+    const { address } = await open((await ask(sun, 'sharelink/create', { fileId })).linkId)
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + hours * 3_600_000 })
+    const part = await testServer.server.request(address!, { headers: { range: 'bytes=4-6' } })
+    vi.useRealTimers()
+    return [part.status, part.status === 206 && (await part.text())]
+  }
+  expect(await openLater('开业.mp4', 4)).toEqual([206, '456'])
+  expect(await openLater('会议.mp3', 4)).toEqual([206, '456'])
+  expect(await openLater('开业.mp4', 13)).toEqual([302, false])
+  expect(await openLater('合同.pdf', 0.2)).toEqual([302, false])
+})
+
 test('a password is asked for, kept unreadable, and cannot be tried for ever', async () => {
   const { fileId } = await upload(sun, await addRoot(sun, { rootType: 'personal' }))
   const { linkId, password } = await ask(sun, 'sharelink/create', { fileId, password: 'k3x9' })
