@@ -4,6 +4,7 @@ import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone, applicant: Phone, zhou: Phone, wu: Phone
+let teamId: string
 beforeAll(async () => {
   app = await startApp()
   const names = ['赵立春', '孙芒种', '周白露', '吴霜降']
@@ -14,7 +15,7 @@ beforeAll(async () => {
   const path = '/center/userTeam/getJoinedTeamListByCo2'
   const { obj: companies } = await app.server.post(path, {}, await sessionOf(manager))
   const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string }[] }) => teamList)
-  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'appr')
+  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'appr').teamId
   for (const phone of phones) await phone.open(`/appr/home/main?teamId=${teamId}`)
 })
 
@@ -174,4 +175,32 @@ test('whoever submits a draft that was saved unheard finds it, and submits that 
   await go(applicant, '我的申请', '我的申请')
   await applicant.tap('打蛋器')
   await applicant.sees('周白露审批中')
+})
+
+test('an open application gets the field that a new rule looks at, and keeps what was typed', async () => {
+  await applicant.open(`/appr/home/main?teamId=${teamId}`)
+  await applicant.tap('买设备')
+  await price(applicant).fill('100')
+  await applicant.page.getByLabel('主题').fill('量杯')
+
+  const session = await sessionOf(manager)
+  const post = async (path: string, body: object) => (await app.server.post(`/appr/form/${path}`, body, session)).obj
+  const { list } = await post('getList', { teamId })
+  const { formId } = list.find(({ formName }: { formName: string }) => formName === '买设备')
+  const form = await post('getInfo', { formId, ifForm: 'Y' })
+  const approverIds = form.approverList.map(({ userId }: { userId: string }) => userId).join()
+  const quantity = { fieldId: 'quantity', fieldName: '数量', fieldType: 'digit', ifRequire: 'Y' }
+  const rule = { fieldId: 'quantity', op: '大于', val: '10', approverIds: 'supervisor' }
+  await post('update', { ...form, approverIds, mainList: [quantity, ...form.mainList], ruleList: [rule] })
+
+  await applicant.tap('提交申请')
+  await applicant.tap('提交')
+  await applicant.sees('该流程增加了“数量”，请填写后再提交')
+  expect(await price(applicant).inputValue()).toBe('100')
+  expect(await applicant.page.getByLabel('主题').filter({ visible: true }).inputValue()).toBe('量杯')
+  await applicant.page.getByLabel('数量').fill('12')
+  await applicant.sees(/赵立春/)
+  await applicant.tap('提交申请')
+  await applicant.tap('提交')
+  await applicant.sees('提交成功')
 })

@@ -73,6 +73,32 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
   }
 }
 
+export const isSame = (field: ApprovalField) => (other: ApprovalField) => other.fieldId === field.fieldId
+
+/**
+ * The fields of an application whose form has been changed since it was begun. Numbers and choices take today's type and
+ * options, because rules go by them; fields added since come last, as far as `isTaken` says so.
+ */
+export function renewFields(
+  begun: readonly ApprovalField[],
+  today: readonly ApprovalField[],
+  isTaken: (field: ApprovalField) => boolean,
+): ApprovalField[] {
+  const renewed = begun.map((field) => {
+    const now = today.find(isSame(field))
+    return now && /digit|select/.test(now.fieldType)
+      ? { ...field, fieldType: now.fieldType, fieldData: now.fieldData }
+      : field
+  })
+  return [...renewed, ...today.filter((field) => !begun.some(isSame(field)) && isTaken(field))]
+}
+
+/** Values with an empty one for each field that they lack: an application then has that field. */
+export const withBlanks = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
+  ...Object.fromEntries(fields.map(({ fieldId }) => [fieldId, ''])),
+  ...values,
+})
+
 /** What the fields of a new application hold before anybody has typed. */
 export const startValues = (fields: readonly ApprovalField[], today: string) =>
   Object.fromEntries(

@@ -9,14 +9,13 @@ import { applicationNote } from '../../subjects/appr/printed'
 import {
   applicationContent,
   applicationFilter,
+  contentToday,
   fixedPeople,
   listApplications,
-  namedBy,
   renewContent,
-  withTodaysNames,
   writeOwnContent,
 } from '../../subjects/appr/applications'
-import { fieldsWithOptions, formOf, withStepNames } from '../../subjects/appr/approvals'
+import { fieldsOfApplication, formOf, withStepNames } from '../../subjects/appr/approvals'
 import { commentsOn } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
 import { planFlow, recallFlow, removeFlow } from '../../subjects/flow/steps'
@@ -36,7 +35,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
 const { reader, applicant, remover } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
 
 export const getInfo = query(reader, {}, async ({ db, record }) => {
-  const { applyId, teamId, formId, versionId, subject } = record
+  const { applyId, teamId, formId, subject } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   const form = await formOf(db, formId)
@@ -45,13 +44,14 @@ export const getInfo = query(reader, {}, async ({ db, record }) => {
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
   // What is with its applicant can be chosen anew, as the form is today; what is running or finished keeps its text.
   const isWithApplicant = found.applyStatus === '草稿' || found.applyStatus === '已退回'
-  const optionVersionId = isWithApplicant ? form.versionId : namedBy(record)
-  const { main, items } = isWithApplicant ? await withTodaysNames(db, form, record, namedBy(record)) : record
+  const content = isWithApplicant ? await contentToday(db, form, record) : record
+  const { versionId, main, items } = content
   return {
-    ...{ applyId, teamId, formId, versionId, optionVersionId, subject, ruleList },
+    ...{ applyId, teamId, formId, versionId, subject, ruleList },
+    optionVersionId: content.optionVersionId ?? versionId,
     form: {
       ...{ formName, remark, ifFixApprover, ifFixCcer, ifNeedSign },
-      ...(await fieldsWithOptions(db, { versionId, optionVersionId })),
+      ...(await fieldsOfApplication(db, content)),
     },
     applyerId: found.applicantId,
     applyerName: found.applicantName,

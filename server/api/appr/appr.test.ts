@@ -344,6 +344,70 @@ test('whoever a rule names is asked by the new name of an option too, wherever t
   )
 })
 
+test('whoever has begun before a rule got its field fills that in before others decide', async () => {
+  const purpose = { fieldId: 'purpose', fieldName: '用途', fieldType: 'textbox' }
+  const fixed = { formName: '付款', groupName: '测试', ifFixApprover: 'Y', approverIds: zhao.userId }
+  formId = await design({ ...fixed, mainList: [purpose] })
+  const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
+  const typed = {
+    mainList: [{ fieldId: 'purpose', value: '烤箱' }],
+    itemList: [{ itemId: 1, fieldId: 'day', value: '' }],
+  }
+  const [draft, returned, running] = [
+    await apply('', { ...typed, ifDraft: 'Y' }),
+    await apply('', typed),
+    await apply('', typed),
+  ]
+  await zhao('/appr/applyApprove/back', { applyId: returned })
+  const ruleList = [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: lin.userId }]
+  const change = async (mainList: object[]) =>
+    expect((await lin('/appr/form/update', { formId, ...fixed, mainList, itemList: [day], ruleList })).msg).toBe(
+      '保存成功',
+    )
+  await change([amount, purpose])
+
+  const byForm = '该流程增加了“金额”，请先保存为草稿，再打开草稿填写后提交'
+  expect(await submit({ ...typed, versionId })).toMatchObject({ msg: byForm, field: 'amount' })
+  const openMeanwhile = await apply('', { ...typed, versionId, ifDraft: 'Y' })
+  const correction = { applyId: running, ...contentFor('', typed) }
+  expect((await zhao('/appr/applyApprove/update', correction)).msg).toBe('保存成功')
+  expect((await read(running)).form.mainList).toHaveLength(1)
+
+  const filledIn = { ...typed, mainList: [...typed.mainList, { fieldId: 'amount', value: '6000' }] }
+  for (const applyId of [draft, returned, openMeanwhile]) {
+    expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('该流程增加了“金额”，请点“编辑”，填写后再提交')
+    const send = (content: object) => sun('/appr/apply/update', { applyId, ...contentFor('', content) })
+    expect((await send(typed)).msg).toBe(byForm)
+    const { form, mainList } = await read(applyId)
+    expect(form.mainList.map((field: any) => field.fieldName)).toEqual(['用途', '金额'])
+    expect(mainList).toContainEqual(typed.mainList[0])
+    expect((await send(filledIn)).msg).toBe('提交成功')
+    expect(await standing(applyId)).toBe('审批中林小满 林审批中')
+  }
+
+  // Another name, another place and one more field are no reason to stop anybody.
+  await sun('/appr/apply/recall', { applyId: draft })
+  await change([purpose, { ...kind, ifRequire: 'Y' }, { ...amount, fieldName: '总价' }])
+  expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
+  // Nor is a field that has left the form; what was typed there stays with applications on their way.
+  await sun('/appr/apply/recall', { applyId: draft })
+  ruleList.pop()
+  await change([purpose])
+  expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
+  expect((await read(returned)).form.mainList.map((field: any) => field.fieldName)).toEqual(['用途', '金额'])
+})
+
+test('a value that a rule looks at is what the form asks for today', async () => {
+  const text = { ...amount, fieldType: 'textbox', ifRequire: 'N' }
+  formId = await design({ mainList: [text] })
+  const draft = (value: string) => apply('zhao', { mainList: [{ fieldId: 'amount', value }], ifDraft: 'Y' })
+  const drafts = [await draft('六千'), await draft(''), await draft('6000')]
+  const ruleList = [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: lin.userId }]
+  await lin('/appr/form/update', { formId, formName: '付款', groupName: '测试', mainList: [amount], ruleList })
+  const replies = await Promise.all(drafts.map((applyId) => sun('/appr/apply/submit', { applyId })))
+  expect(replies.map(({ msg }) => msg)).toEqual(['“金额”必须是数字', '请填写“金额”', '提交成功'])
+})
+
 test('applications keep their fields while their form is changed, renamed or deleted', async () => {
   const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
   const other = { ...amount, fieldId: 'other', fieldName: '数量' }

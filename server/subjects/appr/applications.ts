@@ -1,7 +1,8 @@
 import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
-import type { RuledApprover } from '../../../rules/appr'
+import { isSame, startValues, withBlanks, type ApprovalField, type RuledApprover } from '../../../rules/appr'
+import { today } from '../../../rules/dates'
 import { hasOptions, withNewNames } from '../../../rules/definedFields'
 import { applyStatuses } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
@@ -13,7 +14,15 @@ import { apprApply, apprForm } from '../../tables/appr'
 import { flow, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
-import { fieldsWithOptions, peopleFor, renamedSince, type ApprovalForm, type Versions } from './approvals'
+import {
+  fieldsOf,
+  fieldsOfApplication,
+  peopleFor,
+  renamedSince,
+  type ApprovalForm,
+  type Held,
+  type Versions,
+} from './approvals'
 import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
@@ -80,7 +89,11 @@ export async function writeOwnContent(
 ) {
   const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
   const isDraft = sent.ifDraft === 'Y'
-  await writeContent(db, team, { ...application, optionVersionId: form.versionId }, content, { isDraft, isOwn: true })
+  const renewed = { ...application, optionVersionId: form.versionId }
+  if (!isDraft) {
+    await requireRuledValues(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
+  }
+  await writeContent(db, team, renewed, content, { isDraft, isOwn: true })
   return content
 }
 
@@ -92,14 +105,56 @@ export const correctContent = (db: Database, team: Team, application: Applicatio
 export async function renewContent(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
-  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true })
+  await requireRuledValues(db, form, { ...application, ...renewed }, '请点“编辑”，填写后再提交')
+  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true, isStored: true })
   await db.update(apprApply).set(renewed).where(eq(apprApply.applyId, application.applyId))
   return renewed
 }
 
-export const namedBy = ({ versionId, optionVersionId }: Versions) => optionVersionId ?? versionId
+/**
+ * Ends the call when the applicant hasn't filled in, as the form asks today, what its rules look at: the wrong people would
+ * decide. `way` tells how to reach a field that was added since.
+ */
+async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & Held, way: string) {
+  const missing = await findMissing(db, form, application)
+  if (missing) refuse(`该流程增加了“${missing.fieldName}”，${way}`, missing.fieldId)
+  const { mainList } = await fieldsOf(db, form.versionId)
+  const values = { ...startValues(mainList, today()), ...application.main }
+  for (const field of mainList.filter(isRuled(form))) {
+    // New applications begin with an option: none has been chosen only where the field was added.
+    const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
+    const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
+    if (problem) refuse(problem, field.fieldId)
+  }
+}
 
-export async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
+/** A field that the form's rules look at, and that the application lacks. */
+async function findMissing(db: Database, form: ApprovalForm, application: Versions & Held) {
+  const { mainList } = await fieldsOf(db, form.versionId)
+  const held = await fieldsOfApplication(db, application)
+  return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(isSame(field)))
+}
+
+const isRuled =
+  ({ ruleList }: ApprovalForm) =>
+  ({ fieldId }: ApprovalField) =>
+    ruleList.some((rule) => rule.fieldId === fieldId)
+
+/**
+ * What the applicant goes on with: options by today's names and, where the form's rules look at a field that the application
+ * lacks, all fields that were added to the form.
+ */
+export async function contentToday(db: Database, form: ApprovalForm, application: Application) {
+  const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
+  const renewed = { main, items, versionId: application.versionId, optionVersionId: form.versionId }
+  if (!(await findMissing(db, form, renewed))) return renewed
+  const { mainList, itemList } = await fieldsOf(db, form.versionId)
+  return { ...renewed, main: withBlanks(mainList, main), items: items.map((row) => withBlanks(itemList, row)) }
+}
+
+const namedBy = ({ versionId, optionVersionId }: Versions) => optionVersionId ?? versionId
+
+async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   db: Database,
   form: ApprovalForm,
   content: Held,
@@ -180,6 +235,8 @@ type Content = Pick<Application, 'subject' | 'main' | 'items'>
 interface Checks {
   isDraft?: boolean
   isOwn?: boolean
+  /** Was checked when it was saved: values of fields that have left the form since aren't the applicant's mistake. */
+  isStored?: boolean
 }
 
 /**
@@ -190,9 +247,9 @@ async function checkContent(
   db: Database,
   team: Team,
   { subject, main, items, ...versions }: Versions & Content,
-  { isDraft, isOwn }: Checks,
+  { isDraft, isOwn, isStored }: Checks,
 ) {
-  const { mainList, itemList } = await fieldsWithOptions(db, versions)
+  const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
   if (!subject && !isDraft) refuse('请输入主题', 'subject')
   const parts = [
     { list: mainList, values: main, place: '' },
@@ -200,7 +257,7 @@ async function checkContent(
   ]
   for (const { list, values, place } of parts) {
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
-    if (!Object.keys(values).every(isKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
+    if (!isStored && !Object.keys(values).every(isKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
     for (const field of list) {
       const value = values[field.fieldId] ?? ''
       const mayStay = hasOptions(field) && (isDraft || !isOwn)

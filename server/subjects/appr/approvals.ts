@@ -1,13 +1,13 @@
 import { and, asc, eq, gt, inArray } from 'drizzle-orm'
 import {
   choosePeople,
+  renewFields,
   startValues,
   type ApprovalField,
   type ChosenPeople,
   type RuledApprover,
 } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
-import { hasOptions } from '../../../rules/definedFields'
 import type { Member, Team } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -29,17 +29,15 @@ export async function fieldsOf(db: Database, versionId: string) {
   return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
 }
 
-/** The fields of an application, with the options of another version as far as it has these fields. */
-export async function fieldsWithOptions(db: Database, { versionId, optionVersionId }: Versions) {
+/** The fields of an application: those of the version with which it was begun, and newer ones for which it has values. */
+export async function fieldsOfApplication(db: Database, { versionId, optionVersionId, main, items }: Versions & Held) {
   const begun = await fieldsOf(db, versionId)
   if (!optionVersionId || optionVersionId === versionId) return begun
-  const other = await fieldsOf(db, optionVersionId)
-  const withOptions = (list: 'mainList' | 'itemList') =>
-    begun[list].map((field) => {
-      const same = other[list].find(({ fieldId }) => fieldId === field.fieldId)
-      return same && hasOptions(field) && hasOptions(same) ? { ...field, fieldData: same.fieldData } : field
-    })
-  return { mainList: withOptions('mainList'), itemList: withOptions('itemList') }
+  const newer = await fieldsOf(db, optionVersionId)
+  return {
+    mainList: renewFields(begun.mainList, newer.mainList, ({ fieldId }) => fieldId in main),
+    itemList: renewFields(begun.itemList, newer.itemList, ({ fieldId }) => items.some((row) => fieldId in row)),
+  }
 }
 export interface Versions {
   versionId: string
@@ -47,6 +45,10 @@ export interface Versions {
 }
 
 type Values = Readonly<Record<string, string>>
+export interface Held {
+  main: Values
+  items: readonly Values[]
+}
 
 /** Which options have got another name since a version of the form, or ever, the earliest first. */
 export async function renamedSince(db: Database, { teamId, formId }: ApprovalForm, since = '0') {

@@ -9,7 +9,7 @@ import { readStored } from '../../outside/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
 import { redraw } from '../../pictures/redraw'
 import type { apprApply } from '../../tables/appr'
-import { fieldsOf, formOf } from './approvals'
+import { fieldsOfApplication, formOf } from './approvals'
 import { withFiles } from '../files'
 import { copiesOf, flows, stepsOf } from '../flow/reading'
 
@@ -19,10 +19,11 @@ const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
 export async function applicationNote(
   db: Database,
   team: Team,
-  { applyId, formId, versionId, subject, main, items }: typeof apprApply.$inferSelect,
+  application: typeof apprApply.$inferSelect,
 ): Promise<PrintedNote> {
+  const { applyId, formId, subject, main, items } = application
   const { formName } = await formOf(db, formId)
-  const { mainList, itemList } = await fieldsOf(db, versionId)
+  const { mainList, itemList } = await fieldsOfApplication(db, application)
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   const steps = await stepsOf(db, applyId, '')
