@@ -60,7 +60,10 @@ export const apprApply = pgTable(
     teamId: id().notNull(),
     formId: id().notNull(),
     versionId: id().notNull(),
-    /** The version of the form by whose names its options are called; that with which it was begun where there is none. */
+    /**
+     * The version of the form by whose names its options are called, and from which it has later fields; that with which it
+     * was begun where there is none.
+     */
     optionVersionId: id(),
     subject: text().notNull(),
     /** Values by the ids of their fields. */

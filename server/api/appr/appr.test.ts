@@ -344,7 +344,7 @@ test('whoever a rule names is asked by the new name of an option too, wherever t
   )
 })
 
-test('whoever has begun before a rule got its field fills that in before others decide', async () => {
+test('an application begun before a rule got its field can’t be handed in without it', async () => {
   const purpose = { fieldId: 'purpose', fieldName: '用途', fieldType: 'textbox' }
   const fixed = { formName: '付款', groupName: '测试', ifFixApprover: 'Y', approverIds: zhao.userId }
   formId = await design({ ...fixed, mainList: [purpose] })
@@ -359,12 +359,12 @@ test('whoever has begun before a rule got its field fills that in before others 
     await apply('', typed),
   ]
   await zhao('/appr/applyApprove/back', { applyId: returned })
+  const change = async (mainList: object[], more: object = {}) => {
+    const changed = { formId, ...fixed, mainList, itemList: [day], ...more }
+    expect((await lin('/appr/form/update', changed)).msg).toBe('保存成功')
+  }
   const ruleList = [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: lin.userId }]
-  const change = async (mainList: object[]) =>
-    expect((await lin('/appr/form/update', { formId, ...fixed, mainList, itemList: [day], ruleList })).msg).toBe(
-      '保存成功',
-    )
-  await change([amount, purpose])
+  await change([amount, purpose], { ruleList })
 
   const byForm = '该流程增加了“金额”，请先保存为草稿，再打开草稿填写后提交'
   expect(await submit({ ...typed, versionId })).toMatchObject({ msg: byForm, field: 'amount' })
@@ -387,17 +387,16 @@ test('whoever has begun before a rule got its field fills that in before others 
 
   // Another name, another place and one more field are no reason to stop anybody.
   await sun('/appr/apply/recall', { applyId: draft })
-  await change([purpose, { ...kind, ifRequire: 'Y' }, { ...amount, fieldName: '总价' }])
+  await change([purpose, { ...kind, ifRequire: 'Y' }, { ...amount, fieldName: '总价' }], { ruleList })
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
   // Nor is a field that has left the form; what was typed there stays with applications on their way.
   await sun('/appr/apply/recall', { applyId: draft })
-  ruleList.pop()
   await change([purpose])
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
   expect((await read(returned)).form.mainList.map((field: any) => field.fieldName)).toEqual(['用途', '金额'])
 })
 
-test('a value that a rule looks at is what the form asks for today', async () => {
+test('values that a rule looks at are checked as the form asks today', async () => {
   const text = { ...amount, fieldType: 'textbox', ifRequire: 'N' }
   formId = await design({ mainList: [text] })
   const draft = (value: string) => apply('zhao', { mainList: [{ fieldId: 'amount', value }], ifDraft: 'Y' })

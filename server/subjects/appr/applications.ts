@@ -20,7 +20,7 @@ import {
   peopleFor,
   renamedSince,
   type ApprovalForm,
-  type Held,
+  type HeldValues,
   type Versions,
 } from './approvals'
 import { fieldValue, fieldValues, problemWith } from '../definedFields'
@@ -115,7 +115,7 @@ export async function renewContent(db: Database, team: Team, application: Applic
  * Ends the call when the applicant hasn't filled in, as the form asks today, what its rules look at: the wrong people would
  * decide. `way` tells how to reach a field that was added since.
  */
-async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & Held, way: string) {
+async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & HeldValues, way: string) {
   const missing = await findMissing(db, form, application)
   if (missing) refuse(`该流程增加了“${missing.fieldName}”，${way}`, missing.fieldId)
   const { mainList } = await fieldsOf(db, form.versionId)
@@ -129,7 +129,7 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
 }
 
 /** A field that the form's rules look at, and that the application lacks. */
-async function findMissing(db: Database, form: ApprovalForm, application: Versions & Held) {
+async function findMissing(db: Database, form: ApprovalForm, application: Versions & HeldValues) {
   const { mainList } = await fieldsOf(db, form.versionId)
   const held = await fieldsOfApplication(db, application)
   return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(isSame(field)))
@@ -141,8 +141,8 @@ const isRuled =
     ruleList.some((rule) => rule.fieldId === fieldId)
 
 /**
- * What the applicant goes on with: options by today's names and, where the form's rules look at a field that the application
- * lacks, all fields that were added to the form.
+ * Content of a draft or returned application as its applicant goes on with it: options have today's names. If the form's
+ * rules look at a field that the application lacks, all fields that were added to the form come with it.
  */
 export async function contentToday(db: Database, form: ApprovalForm, application: Application) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
@@ -235,7 +235,7 @@ type Content = Pick<Application, 'subject' | 'main' | 'items'>
 interface Checks {
   isDraft?: boolean
   isOwn?: boolean
-  /** Was checked when it was saved: values of fields that have left the form since aren't the applicant's mistake. */
+  /** Stored content may have values of fields that have left the form since, which readers no longer see. */
   isStored?: boolean
 }
 

@@ -30,7 +30,10 @@ export async function fieldsOf(db: Database, versionId: string) {
 }
 
 /** The fields of an application: those of the version with which it was begun, and newer ones for which it has values. */
-export async function fieldsOfApplication(db: Database, { versionId, optionVersionId, main, items }: Versions & Held) {
+export async function fieldsOfApplication(
+  db: Database,
+  { versionId, optionVersionId, main, items }: Versions & HeldValues,
+) {
   const begun = await fieldsOf(db, versionId)
   if (!optionVersionId || optionVersionId === versionId) return begun
   const newer = await fieldsOf(db, optionVersionId)
@@ -45,7 +48,7 @@ export interface Versions {
 }
 
 type Values = Readonly<Record<string, string>>
-export interface Held {
+export interface HeldValues {
   main: Values
   items: readonly Values[]
 }
