@@ -47,6 +47,10 @@ export default typescript.config(
     },
   },
   {
+    files: ['**/*.cjs'],
+    rules: { '@typescript-eslint/no-require-imports': 'off' },
+  },
+  {
     files: ['app/components/RichText.vue'],
     rules: { 'vue/no-v-html': 'off' },
   },

@@ -1,3 +1,4 @@
+import './nodeVersion.cjs'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 
 const endpointFiles = readdirSync('server/api', { recursive: true })
