@@ -7,6 +7,7 @@ import { forgetOldAllowances } from './calls/allowance'
 import { forgetOldTries } from './calls/passwordTries'
 import { forgetOldForms } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
+import { prepareFolders } from './dataFolder'
 import { findSecret } from './secret'
 import { removeCutUploads } from './outside/storage'
 import { tidyFiles } from './subjects/files'
@@ -22,6 +23,7 @@ export interface ServerData {
 
 export async function openServerData(place?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
   const { db, close } = await openDatabase(place)
+  prepareFolders()
   const secret = await inTransaction(db, async (open) => {
     // Of several servers that start together, one begins the data.
     await open.execute(sql`select pg_advisory_xact_lock(hashtext('first start'))`)

@@ -31,6 +31,7 @@ function stop() {
   // Ctrl-C comes from the terminal and once more from npm.
   if (isStopping) return
   isStopping = true
+  console.log('dizi: 正在停止')
   server.close(async () => {
     await data.close()
     process.exit(0)

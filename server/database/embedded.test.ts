@@ -1,10 +1,11 @@
 import { sql } from 'drizzle-orm'
-import fs, { mkdtempSync, rmSync } from 'node:fs'
+import fs, { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { openDatabase } from '.'
+import { reasonInWords } from '../endWith'
 
 /** With a longer path than a socket's address may have. */
 const folder = join(mkdtempSync(join(tmpdir(), 'dizi-embedded-')), 'data'.repeat(50))
@@ -24,4 +25,19 @@ test('each write is forced to disk before it is answered, in a folder that only 
 
   await expect(openDatabase({ url: '', folder })).rejects.toThrow('另一个服务进程正在使用数据目录')
   await close()
+})
+
+test('an existing database is closed to other users, and says why it can’t open', async () => {
+  const database = join(folder, 'database')
+  chmodSync(database, 0o755)
+  const write = vi.spyOn(fs, 'writeSync').mockImplementation(() => {
+    throw Object.assign(new Error(), { code: 'ENOSPC' })
+  })
+  const reason = () => openDatabase({ url: '', folder }).then(({ close }) => close(), reasonInWords)
+  expect(await reason()).toBe(`磁盘已满（${database}）`)
+  expect(statSync(database).mode & 0o777).toBe(0o750)
+  write.mockRestore()
+
+  rmSync(join(database, 'base/5/PG_VERSION'))
+  expect(await reason()).toBe('"base/5" is not a valid data directory')
 })

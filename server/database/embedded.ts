@@ -1,11 +1,12 @@
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { drizzle } from 'drizzle-orm/pglite'
-import { existsSync, fdatasyncSync, mkdirSync } from 'node:fs'
+import { accessSync, constants, existsSync, fdatasyncSync, mkdirSync } from 'node:fs'
 import { open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { casing, randomPageCost, type Database, type OpenDatabase } from './handle'
 import { settings } from '../settings'
+import { closeToOthers } from '../dataFolder'
 import { lockFolder } from './folderLock'
 import { logFailure } from '../log'
 
@@ -14,7 +15,11 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
   const inMemory = folder === 'memory'
   if (!inMemory) mkdirSync(folder, { recursive: true })
   const unlock = inMemory ? () => {} : await lockFolder(folder)
-  const client = await (inMemory ? PGlite.create('memory://') : openOnDisk(join(folder, 'database')))
+  const opening = inMemory ? PGlite.create('memory://') : openOnDisk(join(folder, 'database'))
+  const client = await opening.catch((error) => {
+    unlock()
+    throw error
+  })
   // It has one connection, which may sort more in memory than one of many: large reports take a fifth less.
   await client.exec(
     `set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = ${randomPageCost}`,
@@ -33,17 +38,42 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
 
 /** What was answered survives a power cut: by itself the database leaves its writes to the system's memory. */
 async function openOnDisk(folder: string) {
-  const isNew = !existsSync(folder)
+  const isNew = !existsSync(join(folder, 'PG_VERSION'))
+  mkdirSync(folder, { recursive: true })
+  closeToOthers(folder)
+  await requireAccess(folder)
   const quickButUnsafe = '-F'
+  let lastWords = ''
   const client = await PGlite.create({
     fs: new SyncedFiles(folder),
     startParams: [
       ...PGlite.defaultStartParams.filter((param) => param !== quickButUnsafe),
       ...['-c', 'wal_sync_method=fsync'],
     ],
+    onStderr(line) {
+      lastWords = /(?:FATAL|PANIC): +(.+)/.exec(line)?.[1] ?? lastWords
+      return true
+    },
+  }).catch((error) => {
+    throw reasonOf(error, lastWords, folder)
   })
   if (isNew) await syncAll(folder)
   return client
+}
+
+/** The database itself would end with "Aborted()" at the first file that belongs to another user. */
+async function requireAccess(folder: string) {
+  for (const name of ['', ...(await readdir(folder, { recursive: true }))]) {
+    accessSync(join(folder, name), constants.R_OK | constants.W_OK)
+  }
+}
+
+/** PGlite's own error doesn't say why the database ended: PostgreSQL's last words do, or a number of the system. */
+function reasonOf(error: Error & { errno?: number }, lastWords: string, path: string) {
+  // As WebAssembly numbers it.
+  const noSpace = 51
+  const isDiskFull = error.errno === noSpace || lastWords.includes('No space left on device')
+  return isDiskFull ? Object.assign(new Error(), { code: 'ENOSPC', path }) : new Error(lastWords || error.message)
 }
 
 async function syncAll(folder: string) {
