@@ -1,3 +1,5 @@
+// Services start this file directly.
+import './nodeVersion.cjs'
 import { buildIfChanged } from './prepare.mjs'
 
 buildIfChanged()

@@ -1,4 +1,3 @@
-import './nodeVersion.cjs'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 
 const endpointFiles = readdirSync('server/api', { recursive: true })
