@@ -23,14 +23,21 @@ beforeAll(async () => {
 const carryPhotos = ({ page }: Phone, count: number) =>
   page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(Array(count).fill(photo)))
 
-test('a comment with a mention and a picture is read by the colleague', async () => {
-  const session = (await owner.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
+const sessionOf = async ({ page }: Phone) =>
+  (await page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
+
+async function createNotice(subject: string) {
+  const session = await sessionOf(owner)
   const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
   const { teamId } = companies
     .flatMap(({ teamList }: { teamList: object[] }) => teamList)
     .find(({ projectId }: { projectId: string }) => projectId === 'notice')
-  const { obj } = await app.server.post('/notice/notice/create', { teamId, subject: '周五盘点' }, session)
-  const notice = `/notice/notice/info?teamId=${teamId}&noticeId=${obj.noticeId}`
+  const { obj } = await app.server.post('/notice/notice/create', { teamId, subject }, session)
+  return { noticeId: obj.noticeId, notice: `/notice/notice/info?teamId=${teamId}&noticeId=${obj.noticeId}` }
+}
+
+test('a comment with a mention and a picture is read by the colleague', async () => {
+  const { notice } = await createNotice('周五盘点')
 
   carryPhotos(owner, 1)
   await owner.open(notice)
@@ -54,6 +61,47 @@ test('a comment with a mention and a picture is read by the colleague', async ()
   // A tap on a picture would shut it after a moment.
   await colleague.page.waitForTimeout(1000)
   expect(await picture.isVisible()).toBe(true)
+})
+
+test('older comments come on demand, and stay complete while a colleague writes and deletes', async () => {
+  const { noticeId, notice } = await createNotice('年会报名')
+  const session = await sessionOf(colleague)
+  const about = { docType: 'notice', docId: noticeId }
+  let written = 0
+  const write = async (count: number) => {
+    for (const last = written + count; written < last;) {
+      await app.server.post('/notice/reply/create', { ...about, detail: `第${++written}位` }, session)
+    }
+  }
+  const shown = async () => {
+    const text = await owner.page.locator('.page:not(.under)').innerText()
+    return [...text.matchAll(/第(\d+)位/g)].map(([, number]) => Number(number))
+  }
+  const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, place) => from + place)
+
+  await write(230)
+  await owner.open(notice)
+  await owner.sees(/第230位/)
+  expect(await shown()).toEqual(numbers(131, 230))
+  await owner.tap('显示更多')
+  await expect.poll(shown).toEqual(numbers(31, 230))
+
+  await write(5)
+  const { obj: older } = await app.server.post('/notice/reply/getInfoList', { ...about }, session)
+  const { obj: oldest } = await app.server.post(
+    '/notice/reply/getInfoList',
+    { ...about, beforeReplyId: older[0].replyId },
+    session,
+  )
+  const deleted = oldest.find(({ detail }: { detail: string }) => detail === '第100位')
+  await app.server.post('/notice/reply/delete', { replyId: deleted.replyId }, session)
+  await owner.tap('评论')
+  await owner.type('回复内容', '第236位')
+  await owner.tap('发表')
+  await expect.poll(shown).toEqual(numbers(31, 236).filter((number) => number !== 100))
+  await owner.tap('显示更多')
+  await expect.poll(shown).toEqual(numbers(1, 236).filter((number) => number !== 100))
+  expect(await owner.shown('显示更多').count()).toBe(0)
 })
 
 test('photos outlast a lost connection, and the record waits for them', async () => {

@@ -1,9 +1,18 @@
+import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import { withComments, withLikes } from './comments'
 import { sentThings } from '../outside/standIns'
 import { productWork } from '../products'
 import { documentKind, type ProductWork } from '../products/types'
+import { apprApply } from '../tables/appr'
+import { attendBuka } from '../tables/attend'
 import { cashRecord } from '../tables/cash'
+import { comment } from '../tables/comments'
+import { crmAct } from '../tables/crmDeals'
+import { formRecord } from '../tables/form'
+import { notice as noticeTable } from '../tables/notice'
+import { projectTask } from '../tables/proj'
+import { workReport } from '../tables/workrept'
 import { openTestServer, teamOf, type Caller } from '../testing/server'
 
 const server = await openTestServer()
@@ -70,6 +79,56 @@ test('strangers neither write nor read, and only authors and the administrator d
   expect((await sun('/notice/reply/delete', { replyId: ofLin.replyId })).state).toBe('noPermit')
   expect((await lin('/notice/reply/delete', { replyId: ofSun.replyId })).state).toBe('success')
   expect((await read(sun)).replyList.at(-1).detail).toBe('老板写的')
+})
+
+test('a list shares out the room that one document may fill, and leaves none without its newest comment', async () => {
+  const [busy, alsoBusy, quiet] = ['7001', '7002', '7003']
+  const row = { teamId, docType: 'notice', userId: lin.userId }
+  const long = Array.from({ length: 101 }, (_, place) => String(place).padEnd(5000, '长'))
+  const written = [busy, alsoBusy].flatMap((docId) => long.map((detail) => ({ ...row, docId, detail })))
+  await server.db.insert(comment).values([{ ...row, docId: quiet, detail: '早' }, ...written])
+
+  const [alone] = await withComments(server.db, [{ docId: busy }], 'docId')
+  expect(alone!.replyList.map(({ detail }) => detail)).toEqual(long.slice(1))
+  const listed = await withComments(server.db, [{ docId: busy }, { docId: alsoBusy }, { docId: quiet }], 'docId')
+  const shares = listed.map(({ replyList }) => [replyList.length, replyList[0]!.hasOlder])
+  expect(shares).toEqual([
+    [50, true],
+    [49, true],
+    [1, false],
+  ])
+  expect(listed[0]!.replyList.at(-1)!.detail).toBe(long.at(-1))
+})
+
+test.each([
+  ['/appr/apply/getInfo', apprApply, 'applyId', 'applyId'],
+  ['/attend/buka/getInfo', attendBuka, 'bukaId', 'bukaId'],
+  ['/crm/reply/getInfoList', crmAct, 'actId', 'docId'],
+  ['/form/rec/getInfo', formRecord, 'recId', 'recId'],
+  ['/notice/notice/getInfo', noticeTable, 'noticeId', 'noticeId'],
+  ['/proj/task/getFullInfo', projectTask, 'taskId', 'taskId'],
+  ['/workrept/rept/getInfoByGuid', workReport, 'recId', 'guid'],
+])('%s gives the newest comments, and those before one of them', async (path, table, key, sentAs) => {
+  const ofTeam = eq(table.teamId, await teamOf(lin, path.split('/')[1]!))
+  const [document] = (await server.db.select().from(table).where(ofTeam).limit(1)) as Record<string, any>[]
+  const docId = document![key]
+  await server.db.delete(comment).where(eq(comment.docId, docId))
+  const written = Array.from({ length: 102 }, (_, place) => ({ docType: '', detail: `第${place + 1}条` }))
+  await server.db
+    .insert(comment)
+    .values(written.map((each) => ({ ...each, docId, teamId: document!.teamId, userId: lin.userId })))
+
+  const read = async (more = {}) => {
+    const { obj } = await lin(path, { docType: 'act', [sentAs]: document![sentAs] ?? docId, ...more })
+    return Array.isArray(obj) ? obj : (obj.replyList ?? (obj.task ?? obj.buka).replyList)
+  }
+  const newest = await read()
+  const older = await read({ beforeReplyId: newest[0].replyId })
+  expect([newest.length, newest[0].detail, newest[0].hasOlder]).toEqual([100, '第3条', true])
+  expect(older).toMatchObject([
+    { detail: '第1条', hasOlder: false },
+    { detail: '第2条', hasOlder: true },
+  ])
 })
 
 test('a product that names its one kind of document by recId can hide some, and have them liked', async () => {

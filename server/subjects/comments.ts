@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, ne, sql } from 'drizzle-orm'
+import { and, asc, eq, inArray, lt, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import * as fields from '../calls/fields'
 import type { Member } from '../calls/guards'
@@ -14,25 +14,38 @@ import { comment, like } from '../tables/comments'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 
-/** The comments on these documents, oldest first. */
-export async function commentsOn(db: Database, docIds: readonly string[]) {
+/** How many comments on a document a reply holds. */
+const mostComments = 100
+/** Room for as many comments of the greatest length, each with the names around its text. */
+const mostBytes = mostComments * 16_000
+
+/** For calls that give the comments on one document: with it they give those before this comment. */
+export const olderComments = { beforeReplyId: fields.optionalId }
+
+/**
+ * The newest comments on each of these documents, oldest first. A list shares `mostBytes` among its documents, but each
+ * keeps at least its newest comment, whose `hasOlder` offers the others.
+ */
+export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
   if (!docIds.length) return []
   const found = await db
     .select({
       comment,
+      hasOlder: sql<boolean>`newest.has_older`,
       userName: teamMember.userName,
       accountName: account.userName,
       avatarUrl: account.smallAvatarUrl,
     })
     .from(comment)
+    .innerJoin(newestOn(docIds, beforeReplyId), sql`newest.reply_id = ${comment.replyId}`)
     .innerJoin(account, eq(account.userId, comment.userId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, comment.teamId), eq(teamMember.userId, comment.userId)))
-    .where(inArray(comment.docId, [...docIds]))
     .orderBy(asc(comment.replyId))
-  return found.map(({ comment: { userId, fileId, teamId, ...written }, avatarUrl, ...names }) => {
+  return found.map(({ comment: { userId, fileId, teamId, ...written }, hasOlder, avatarUrl, ...names }) => {
     const userName = names.userName ?? names.accountName
     return {
       ...written,
+      hasOlder,
       fileUrl: fileId && fileAddress(teamId, fileId),
       // Products have different words for the author.
       replyUserId: userId,
@@ -45,9 +58,29 @@ export async function commentsOn(db: Database, docIds: readonly string[]) {
     }
   })
 }
+
+/**
+ * Chooses the comments without reading their texts. Every document gets its newest comment before any gets a second,
+ * until `mostBytes` are used up.
+ */
+const newestOn = (docIds: readonly string[], beforeReplyId?: string) => sql`(
+  select reply_id, has_older from (
+    select reply_id, place, place < count(*) over (partition by doc_id) as has_older,
+      sum(bytes) over (order by place, reply_id) as bytes
+    from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
+      select ${comment.replyId}, octet_length(${comment.detail}) + 1000 as bytes,
+        row_number() over (order by ${comment.replyId} desc) as place
+      from ${comment}
+      where ${comment.docId} = document.doc_id and ${beforeReplyId ? lt(comment.replyId, beforeReplyId) : sql`true`}
+      order by ${comment.replyId} desc limit ${mostComments + 1}
+    ) of_document
+  ) found
+  where place <= ${mostComments} and (place = 1 or bytes <= ${mostBytes})
+) newest`
+
 export type CommentRecord = Awaited<ReturnType<typeof commentsOn>>[number]
 
-/** Each document with its `replyList`, by one query. */
+/** Each document with its newest comments as `replyList`, by one query. */
 export async function withComments<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],

@@ -17,7 +17,10 @@ export const comment = pgTable(
     ifSys: yesNo('N'),
     replyDate: writtenAt(),
   },
-  (table) => [index('comment_document').on(table.docId), index('comment_team').on(table.teamId, table.replyDate)],
+  (table) => [
+    index('comment_document').on(table.docId, table.replyId),
+    index('comment_team').on(table.teamId, table.replyDate),
+  ],
 )
 
 export const like = pgTable(

@@ -1,11 +1,13 @@
-import { addComment, commentContent, commentsOn } from '../../subjects/comments'
+import { addComment, commentContent, commentsOn, olderComments } from '../../subjects/comments'
 import { readerOfDocument, seesDocument } from '../../subjects/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import { isAdministrator, narrowed, ownerOf } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
 import { comment } from '../../tables/comments'
 
-export const getInfoList = query(readerOfDocument, {}, ({ db, docId }) => commentsOn(db, [docId]))
+export const getInfoList = query(readerOfDocument, olderComments, ({ db, docId }, { beforeReplyId }) =>
+  commentsOn(db, [docId], beforeReplyId),
+)
 
 export const create = command(
   readerOfDocument,

@@ -16,7 +16,7 @@ import {
   writeOwnContent,
 } from '../../subjects/appr/applications'
 import { fieldsOfApplication, formOf, withStepNames } from '../../subjects/appr/approvals'
-import { commentsOn } from '../../subjects/comments'
+import { commentsOn, olderComments } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
 import { planFlow, recallFlow, removeFlow } from '../../subjects/flow/steps'
 import { copiesOf, flows, flowGuards, stepsOf } from '../../subjects/flow/reading'
@@ -34,7 +34,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
 
 const { reader, applicant, remover } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
 
-export const getInfo = query(reader, {}, async ({ db, record }) => {
+export const getInfo = query(reader, olderComments, async ({ db, record }, { beforeReplyId }) => {
   const { applyId, teamId, formId, subject } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
@@ -66,7 +66,7 @@ export const getInfo = query(reader, {}, async ({ db, record }) => {
     fileList: withAttachments!.fileList,
     approveList: await stepsOf(db, applyId, '审批中'),
     ccerList: await copiesOf(db, applyId),
-    replyList: await commentsOn(db, [applyId]),
+    replyList: await commentsOn(db, [applyId], beforeReplyId),
   }
 })
 

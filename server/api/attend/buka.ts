@@ -7,7 +7,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attend/applications'
-import { commentsOn } from '../../subjects/comments'
+import { commentsOn, olderComments } from '../../subjects/comments'
 import { planFlow, recallFlow, removeFlow, submitFlow, tell } from '../../subjects/flow/steps'
 import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../subjects/flow/reading'
 import { isInTeam } from '../../subjects/members'
@@ -29,7 +29,7 @@ const anyBuka = ownerOf(attendBuka, 'bukaId')
 const { applicant, remover } = flowGuards(anyBuka, ({ bukaId }) => bukaId)
 
 /** Open to every member: the records of a month lead to the applications behind them. */
-export const getInfo = query(anyBuka, {}, async ({ db, record, team }) => {
+export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
   const { bukaId, bukaType, remark } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, bukaId))
@@ -42,7 +42,7 @@ export const getInfo = query(anyBuka, {}, async ({ db, record, team }) => {
       applyDate: appliedAt,
       applierId: applicantId,
       applierName: applicantName,
-      replyList: await commentsOn(db, [bukaId]),
+      replyList: await commentsOn(db, [bukaId], beforeReplyId),
     },
     approverUsers: await stepsOf(db, bukaId, '待审批'),
     copyToUsers: await copiesOf(db, bukaId),

@@ -9,7 +9,7 @@ import * as fields from '../../calls/fields'
 import { refuse, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
-import { commentsOn, removeReactions } from '../../subjects/comments'
+import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
 import {
   countFound,
   fieldsSeen,
@@ -77,7 +77,7 @@ async function readRecords(db: Database, found: SQL, rows: number, offset: numbe
 export { getList as getPublicList }
 
 /** Who may not read the record learns which form it is of, so that the page can say so. */
-export const getInfo = query(recordVisitor, {}, async ({ db, record, ...visitor }) => {
+export const getInfo = query(recordVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { form, rights } = await formOfRecord(db, record, visitor)
   const { fieldValues, ...rest } = record
   if (!rights.mayRead) {
@@ -87,7 +87,7 @@ export const getInfo = query(recordVisitor, {}, async ({ db, record, ...visitor 
   return {
     ...rest,
     valueList: fieldsSeen(form, rights).map(({ fieldId }) => ({ fieldId, value: fieldValues[fieldId] ?? '' })),
-    replyList: await commentsOn(db, [record.recId]),
+    replyList: await commentsOn(db, [record.recId], beforeReplyId),
     rights,
   }
 })

@@ -1,6 +1,6 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { removeReactions, withComments } from '../../subjects/comments'
+import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { attachFiles, openPictures, fileList, withFiles } from '../../subjects/files'
@@ -51,16 +51,17 @@ const reader = {
 } satisfies Guard<typeof linked.fields, unknown>
 
 /** Members who open a notice have read it. Who else has is told to those who may remind them. */
-export const getInfo = command(reader, {}, async ({ db, opened, team, member }) => {
+export const getInfo = command(reader, olderComments, async ({ db, opened, team, member }, { beforeReplyId }) => {
   const { readerIds, creatorId, linkFormId, ...shown } = opened
   const isMember = member?.ifValue === 'Y'
   if (isMember) await noteReading(db, opened, member.userId)
   const readers = isMember && isSupervisor({ team, member }) ? await readersOf(db, opened) : []
-  const [whole] = await withComments(db, await withFiles(db, [shown], 'noticeId'), 'noticeId')
+  const [whole] = await withFiles(db, [shown], 'noticeId')
   const [creator] = await selectMembers(db).where(memberRow(team.teamId, creatorId))
   const [form] = linkFormId ? await db.select().from(customForm).where(eq(customForm.formId, linkFormId)) : []
   return {
     ...whole!,
+    replyList: await commentsOn(db, [shown.noticeId], beforeReplyId),
     editDate: shown.editDate ?? shown.createDate,
     creatorName: creator?.userName ?? '',
     linkFormId: form?.formId ?? '',

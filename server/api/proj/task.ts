@@ -7,7 +7,7 @@ import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
-import { commentsOn } from '../../subjects/comments'
+import { commentsOn, olderComments } from '../../subjects/comments'
 import { withFiles } from '../../subjects/files'
 import { deleteTasks } from '../../subjects/proj/boards'
 import {
@@ -53,7 +53,7 @@ export const getList = listed(() => undefined)
 export const getMyOwnList = listed(({ member }) => eq(projectTask.ownerUserId, member.userId))
 export const getMyJoinList = listed(({ member }) => holdsPerson(projectTask.memberUserIds, member.userId))
 
-export const getFullInfo = query(taskReader, {}, async ({ db, record, ...visitor }) => {
+export const getFullInfo = query(taskReader, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
   const memberList = await peopleOf(db, teamId, record.memberUserIds)
   const nameOf = await namesOf(db, teamId, [ownerUserId, creatorId])
@@ -73,7 +73,7 @@ export const getFullInfo = query(taskReader, {}, async ({ db, record, ...visitor
       creatorName: nameOf(creatorId),
       fileList,
       billList,
-      replyList: await commentsOn(db, [taskId]),
+      replyList: await commentsOn(db, [taskId], beforeReplyId),
     },
     permit: {
       ifCanEdit: (await mayEditTask(db, visitor, record)) ? ('Y' as const) : ('N' as const),

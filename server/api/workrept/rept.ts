@@ -10,7 +10,7 @@ import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { randomSecretId } from '../../randomIds'
 import { contains } from '../../database/sqlText'
-import { removeReactions } from '../../subjects/comments'
+import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
 import { attachFiles } from '../../subjects/files'
 import { requirePeople } from '../../subjects/flow/steps'
 import { settingsOf } from '../../subjects/teamRecord'
@@ -88,8 +88,8 @@ export const getInfo = query(reportReader, {}, ({ db, record, member }) => whole
 /** For those to whom the author has forwarded the report, who need not be in the team. */
 export const getInfoByGuid = query(
   signedIn,
-  { guid: fields.requiredText('编号') },
-  async ({ db, userId }, { guid }) => {
+  { guid: fields.requiredText('编号'), ...olderComments },
+  async ({ db, userId }, { guid, beforeReplyId }) => {
     const [record] = await db.select().from(workReport).where(eq(workReport.guid, guid))
     const found = record && (await findMembership(db, record.teamId, userId))
     if (found?.team.ifValue !== 'Y') refuseGone()
@@ -97,6 +97,7 @@ export const getInfoByGuid = query(
     const isMember = member?.ifValue === 'Y'
     return {
       ...(await wholeReport(db, record!, userId)),
+      ...(beforeReplyId && { replyList: await commentsOn(db, [record!.recId], beforeReplyId) }),
       ifMember: isMember ? ('Y' as const) : ('N' as const),
       /** May like and comment. */
       ifReader: isMember && (await mayRead(db, { team, member }, record!)) ? ('Y' as const) : ('N' as const),
