@@ -82,22 +82,26 @@ test('strangers neither write nor read, and only authors and the administrator d
 })
 
 test('a list shares out the room that one document may fill, and leaves none without its newest comment', async () => {
-  const [busy, alsoBusy, quiet] = ['7001', '7002', '7003']
-  const row = { teamId, docType: 'notice', userId: lin.userId }
+  const docIds = Array.from({ length: 150 }, (_, place) => String(7000 + place))
+  const documents = docIds.map((docId) => ({ docId }))
   const long = Array.from({ length: 101 }, (_, place) => String(place).padEnd(5000, '长'))
-  const written = [busy, alsoBusy].flatMap((docId) => long.map((detail) => ({ ...row, docId, detail })))
-  await server.db.insert(comment).values([{ ...row, docId: quiet, detail: '早' }, ...written])
+  const writeOn = (docId: string, details: string[]) =>
+    server.db
+      .insert(comment)
+      .values(details.map((detail) => ({ teamId, docType: 'notice', userId: lin.userId, docId, detail })))
+  const lengths = async (count: number) =>
+    (await withComments(server.db, documents.slice(0, count), 'docId')).map(({ replyList }) => replyList.length)
 
-  const [alone] = await withComments(server.db, [{ docId: busy }], 'docId')
+  for (const docId of docIds.slice(1)) await writeOn(docId, long.slice(0, 1))
+  await writeOn(docIds[0]!, long)
+  const [alone] = await withComments(server.db, documents.slice(0, 1), 'docId')
   expect(alone!.replyList.map(({ detail }) => detail)).toEqual(long.slice(1))
-  const listed = await withComments(server.db, [{ docId: busy }, { docId: alsoBusy }, { docId: quiet }], 'docId')
-  const shares = listed.map(({ replyList }) => [replyList.length, replyList[0]!.hasOlder])
-  expect(shares).toEqual([
-    [50, true],
-    [49, true],
-    [1, false],
-  ])
-  expect(listed[0]!.replyList.at(-1)!.detail).toBe(long.at(-1))
+  expect(await lengths(3)).toEqual([98, 1, 1])
+
+  const all = (await withComments(server.db, documents, 'docId')).map(({ replyList }) => replyList)
+  expect(all.map(({ length }) => length)).toEqual(docIds.map(() => 1))
+  expect(all[0]).toMatchObject([{ detail: long.at(-1), hasOlder: true }])
+  expect(all[1]).toMatchObject([{ detail: `${long[0]!.slice(0, 200)}…`, hasOlder: false }])
 })
 
 test.each([

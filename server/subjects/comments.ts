@@ -1,4 +1,4 @@
-import { and, asc, eq, inArray, lt, ne, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, lt, ne, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import * as v from 'valibot'
 import * as fields from '../calls/fields'
 import type { Member } from '../calls/guards'
@@ -17,20 +17,28 @@ import { teamMember } from '../tables/teams'
 /** How many comments on a document a reply holds. */
 const mostComments = 100
 /** Room for as many comments of the greatest length, each with the names around its text. */
-const mostBytes = mostComments * 16_000
+export const mostBytes = mostComments * 16_000
+/** What a comment needs of it. */
+export const bytesOf = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
+/** How many comments the database looks at to fill a long list. */
+const mostLookedAt = 20_000
 
 /** For calls that give the comments on one document: with it they give those before this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
 
+/** The text, or its beginning if a list has no room for more. */
+export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
+  sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
+
 /**
- * The newest comments on each of these documents, oldest first. A list shares `mostBytes` among its documents, but each
- * keeps at least its newest comment, whose `hasOlder` offers the others.
+ * The newest comments on each of these documents, oldest first. A list shares `mostBytes` among its documents. If they are
+ * used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
   if (!docIds.length) return []
   const found = await db
     .select({
-      comment,
+      comment: { ...getTableColumns(comment), detail: shortenedIf(sql`newest.is_beyond`, comment.detail) },
       hasOlder: sql<boolean>`newest.has_older`,
       userName: teamMember.userName,
       accountName: account.userName,
@@ -63,20 +71,23 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
  * Chooses the comments without reading their texts. Every document gets its newest comment before any gets a second,
  * until `mostBytes` are used up.
  */
-const newestOn = (docIds: readonly string[], beforeReplyId?: string) => sql`(
-  select reply_id, has_older from (
-    select reply_id, place, place < count(*) over (partition by doc_id) as has_older,
-      sum(bytes) over (order by place, reply_id) as bytes
-    from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
-      select ${comment.replyId}, octet_length(${comment.detail}) + 1000 as bytes,
-        row_number() over (order by ${comment.replyId} desc) as place
-      from ${comment}
-      where ${comment.docId} = document.doc_id and ${beforeReplyId ? lt(comment.replyId, beforeReplyId) : sql`true`}
-      order by ${comment.replyId} desc limit ${mostComments + 1}
-    ) of_document
-  ) found
-  where place <= ${mostComments} and (place = 1 or bytes <= ${mostBytes})
-) newest`
+function newestOn(docIds: readonly string[], beforeReplyId?: string) {
+  const mostOfEach = Math.min(mostComments, Math.ceil(mostLookedAt / docIds.length))
+  return sql`(
+    select reply_id, has_older, bytes > ${mostBytes} as is_beyond from (
+      select reply_id, place, place < count(*) over (partition by doc_id) as has_older,
+        sum(bytes) over (order by place, reply_id desc) as bytes
+      from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
+        select ${comment.replyId}, ${bytesOf(comment.detail)} as bytes,
+          row_number() over (order by ${comment.replyId} desc) as place
+        from ${comment}
+        where ${and(sql`${comment.docId} = document.doc_id`, beforeReplyId ? lt(comment.replyId, beforeReplyId) : undefined)}
+        order by ${comment.replyId} desc limit ${mostOfEach + 1}
+      ) of_document
+    ) found
+    where place <= ${mostOfEach} and (place = 1 or bytes <= ${mostBytes})
+  ) newest`
+}
 
 export type CommentRecord = Awaited<ReturnType<typeof commentsOn>>[number]
 

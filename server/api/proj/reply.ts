@@ -1,28 +1,35 @@
-import { and, desc, eq } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { linkedTo, narrowed } from '../../calls/guards'
 import work from '../../products/proj'
-import { addComment, authorOf, commentContent } from '../../subjects/comments'
+import { addComment, authorOf, bytesOf, commentContent, mostBytes, shortenedIf } from '../../subjects/comments'
 import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../subjects/proj/projects'
 import { comment } from '../../tables/comments'
 import { account } from '../../tables/people'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
-/** The comments on all tasks of a project, newest first. */
+/** The comments on all tasks of a project, newest first. Once a page holds as much as a reply may, texts are shortened. */
 export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
-  const { replyId, detail, replyDate, docId: taskId } = comment
-  const found = await db
-    .select({ replyId, detail, replyDate, taskId, userName: teamMember.userName, accountName: account.userName })
+  const asked = db
+    .select(getTableColumns(comment))
     .from(comment)
     .innerJoin(projectTask, eq(projectTask.taskId, comment.docId))
-    .innerJoin(account, eq(account.userId, comment.userId))
-    .leftJoin(teamMember, and(eq(teamMember.teamId, comment.teamId), eq(teamMember.userId, comment.userId)))
     .where(eq(projectTask.projectId, record.projectId))
-    .orderBy(desc(replyId))
+    .orderBy(desc(comment.replyId))
     .limit(rows)
     .offset((page - 1) * rows)
+    .as('asked')
+  const { replyId, replyDate, docId: taskId } = asked
+  const isFull = sql`sum(${bytesOf(asked.detail)}) over (order by ${replyId} desc) > ${mostBytes}`
+  const detail = shortenedIf(isFull, asked.detail)
+  const found = await db
+    .select({ replyId, detail, replyDate, taskId, userName: teamMember.userName, accountName: account.userName })
+    .from(asked)
+    .innerJoin(account, eq(account.userId, asked.userId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, asked.teamId), eq(teamMember.userId, asked.userId)))
+    .orderBy(desc(replyId))
   return {
     list: found.map(({ userName, accountName, ...reply }) => ({ ...reply, replyUserName: userName ?? accountName })),
   }

@@ -28,8 +28,9 @@ import { namesOf, peopleOf } from '../../subjects/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 
+/** Rows show the beginning of a comment. */
 const lastReply = (column: typeof comment.detail | typeof comment.replyDate) =>
-  sql<string>`coalesce((select ${column}::text from ${comment} where ${eq(comment.docId, projectTask.taskId)}
+  sql<string>`coalesce((select left(${column}::text, 200) from ${comment} where ${eq(comment.docId, projectTask.taskId)}
     order by ${comment.replyId} desc limit 1), '')`
 
 /** Open ones first, the most pressing on top. */
