@@ -6,6 +6,7 @@ import { compareMoney, type Money } from '../../../rules/money'
 import type { Database } from '../../database'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
+import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { anyMember, narrowed, ownerOf, role } from '../../calls/guards'
@@ -34,7 +35,7 @@ const filters = {
 
 /** One page of the records that match, newest first, with the totals of all that match. */
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, body) => {
-  const { startDate, endDate, inOut, acId, typeId, detail, page, rows } = body
+  const { startDate, endDate, inOut, acId, typeId, detail, ...paging } = body
   const matches = and(
     eq(cashRecord.teamId, team.teamId),
     within(startDate, endDate),
@@ -43,10 +44,10 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
     typeId ? eq(cashRecord.typeId, typeId) : undefined,
     contains(detail, cashRecord.detail),
   )
-  const list = await selectRecords(db, matches)
-    .orderBy(desc(cashRecord.recDate), desc(cashRecord.recId))
-    .limit(rows)
-    .offset((page - 1) * rows)
+  const newestFirst = [desc(cashRecord.recDate), desc(cashRecord.recId)]
+  const list = await selectRecords(db, isOnPage(db, cashRecord.recId, matches, newestFirst, paging)).orderBy(
+    ...newestFirst,
+  )
   const [totals] = await db
     .select({ income, expend, balance: sql<Money>`coalesce(sum(${signedAmount}), 0.00)::text` })
     .from(cashRecord)

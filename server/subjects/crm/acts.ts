@@ -2,6 +2,7 @@ import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
 import { actTypeOf } from '../../../rules/crm'
 import { narrowed, ownerOf, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
@@ -103,10 +104,8 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
   const { sort, order, page, rows, ...wanted } = asked
   const matches = actsMatching(membership, wanted)
   const towards = order === 'asc' ? asc : desc
-  const found = await selectActs(db, matches)
-    .orderBy(towards(crmAct[sort || 'createDate']), towards(crmAct.actId))
-    .limit(rows)
-    .offset((page - 1) * rows)
+  const sorted = [towards(crmAct[sort || 'createDate']), towards(crmAct.actId)]
+  const found = await selectActs(db, isOnPage(db, crmAct.actId, matches, sorted, { page, rows })).orderBy(...sorted)
   const total = narrowedTo(wanted)
     ? await db.$count(crmAct, matches)
     : (await totalOf(db, membership.team, 'crm_act', isByThoseSeen(membership, documentTotal.ownerId))).qty

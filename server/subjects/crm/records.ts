@@ -2,6 +2,7 @@ import { and, asc, between, desc, eq, getTableColumns, inArray, or, sql, type SQ
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { contains, orEmpty } from '../../database/sqlText'
+import { isOnPage } from '../../database/paging'
 import { isOpen } from './owners'
 import { readPhone } from '../../../rules/phones'
 import { fieldFilters } from '../definedFields'
@@ -275,11 +276,15 @@ export async function pageOfRecords(
   const records = recordsMatching(membership, ifCus, wanted)!
   const inOwnFields = customValuesMatching(wanted)
   const matches = inOwnFields ? await searchSlowly(db, crmRecord.cusId, records, inOwnFields) : records
-  const list = await selectRecords(db, membership)
-    .where(matches)
-    .orderBy(...sorted(sort, order))
-    .limit(rows)
-    .offset((page - 1) * rows)
+  const inOrder = sorted(sort, order)
+  const selected = selectRecords(db, membership).orderBy(...inOrder)
+  // The date of the last follow-up is in a joined table, by which a page can't be chosen beforehand.
+  const list = await (sort === 'lastActDate'
+    ? selected
+        .where(matches)
+        .limit(rows)
+        .offset((page - 1) * rows)
+    : selected.where(isOnPage(db, crmRecord.cusId, matches, inOrder, { page, rows })))
   const total =
     inOwnFields || narrowedTo(membership, wanted)
       ? await db.$count(crmRecord, matches)

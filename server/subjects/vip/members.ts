@@ -1,6 +1,7 @@
 import { and, count, desc, eq, type SQL } from 'drizzle-orm'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
+import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
 import { customer, customerLevel } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
@@ -44,10 +45,10 @@ export async function pageOfCustomers(
   { keyword, page, rows }: { keyword: string; page: number; rows: number },
 ) {
   const matches = and(eq(customer.teamId, teamId), contains(keyword, customer.cusNo, customer.mobile, customer.cusName))
-  const list = await selectCustomers(db, matches)
-    .orderBy(desc(customer.ifSanke), desc(customer.cusId))
-    .limit(rows)
-    .offset((page - 1) * rows)
+  const sorted = [desc(customer.ifSanke), desc(customer.cusId)]
+  const list = await selectCustomers(db, isOnPage(db, customer.cusId, matches, sorted, { page, rows })).orderBy(
+    ...sorted,
+  )
   const [counted] = await db.select({ total: count() }).from(customer).where(matches)
   return { list, ...counted! }
 }
