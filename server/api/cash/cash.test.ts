@@ -66,6 +66,10 @@ test('a month of a small shop comes to what one counts by hand', async () => {
     ...{ income: '13160.50', expend: '4199.99', balance: '8960.51' },
     list: [{ amount: '199.99' }, { amount: '860.00' }, { amount: '4000.00' }, { amount: '12300.50' }],
   })
+  expect(await ask('/cash/rec/getList', { ...march, page: 2, rows: 3 })).toMatchObject({
+    income: '13160.50',
+    list: [{ amount: '12300.50' }],
+  })
   expect(await ask('/cash/rec/getAmountByType', march)).toEqual({
     inInfo: {
       inAmount: '13160.50',
