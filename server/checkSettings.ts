@@ -8,6 +8,7 @@ const needed: Check[] = [
   ['PUBLIC_URL', like(/^https?:\/\/[^/\s]+\/*$/i), 'https://dizi.example.com'],
   ['TIME_ZONE', isTimeZone, 'Asia/Shanghai'],
   ['PORT', (text) => Number(text) >= 0 && Number(text) < 65_536 && Number.isInteger(Number(text)), '8080'],
+  ['DEMO_USER_ID', like(/^\d+$/), '100001'],
   ['DATABASE_URL', isDatabase, 'postgres://dizi:password@localhost/dizi'],
 ]
 

@@ -18,6 +18,8 @@ export interface Call {
   projectId?: ProjectId
   /** The signed-in person; none for strangers. */
   userId?: string
+  /** The caller has a session as the demo account or another sample person, whom any visitor can sign in as. */
+  isSamplePerson?: boolean
   /** The state of the database that the reply shows at least. */
   asOf?: string
   sessionToken?: string

@@ -79,6 +79,7 @@ export function createServer({ db, secret }: ServerData) {
       path: found.path,
       projectId: found.projectId,
       userId: reader || session?.userId,
+      isSamplePerson: session?.isSamplePerson,
       asOf: session?.asOf,
       sessionToken,
       address: addressOf(context),

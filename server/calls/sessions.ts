@@ -1,11 +1,11 @@
-import { and, eq, lt, sql } from 'drizzle-orm'
+import { and, eq, lt, not, sql } from 'drizzle-orm'
 import { createHash, randomBytes } from 'node:crypto'
 import type { Database } from '../database'
 import { rowsOf } from '../database/rowsOf'
-import { samplePeople } from '../demo/shared/people'
 import { settings } from '../settings'
-import { account, accountLogin, session } from '../tables/people'
+import { account, session } from '../tables/people'
 import { prepared } from './prepared'
+import { isSamplePerson } from './samplePeople'
 
 /** A session ends when nobody has used it for so long. */
 export const sessionDays = 400
@@ -28,16 +28,13 @@ export const forgetOldSessions = (db: Database) =>
   db.delete(session).where(lt(session.seenAt, sql`localtimestamp - ${sessionDays} * interval '1 day'`))
 
 /** While there is no demo, nobody goes on as one of its people; what they have begun waits for it. */
-const isWelcome = () =>
-  settings.demo.isOpen
-    ? undefined
-    : sql`${session.userId} not in (select user_id from ${accountLogin}
-        where provider = 'wechat' and subject in ${samplePeople.map(({ subject }) => subject)})`
+const isWelcome = () => (settings.demo.isOpen ? undefined : not(isSamplePerson(session.userId)))
 
 const sessionOf = prepared((db) =>
   db
     .select({
       userId: session.userId,
+      isSamplePerson: isSamplePerson(session.userId),
       rested: sql<boolean>`${session.seenAt} < localtimestamp - interval '1 day'`,
       asOf: sql<string>`pg_current_snapshot()::text`,
     })
@@ -59,5 +56,5 @@ export async function findSignedIn(db: Database, token: string) {
       .set({ seenAt: sql`localtimestamp` })
       .where(eq(session.tokenHash, tokenHash))
   }
-  return found && { userId: found.userId, asOf: found.asOf, isRenewed: found.rested }
+  return found && { ...found, isRenewed: found.rested }
 }
