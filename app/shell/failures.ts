@@ -1,5 +1,5 @@
 import { toast } from './busy'
-import { tell } from './dialogs'
+import { confirm, tell } from './dialogs'
 import { newestState } from '../utils/seen'
 import { currentPage, homePath, open, refreshShown, relaunch, replace, type Farewell } from './stack'
 
@@ -13,6 +13,8 @@ export function tellFailure(state: string, message: string) {
     leadToSignIn()
   } else if (state === 'noTeam' || state === 'noMember') {
     leaveTeam()
+  } else if (state === 'notForDemo') {
+    leadOutOfDemo(message)
   } else if (state === 'outdated') {
     showAnew(tell(message))
   } else if (state === 'gone') {
@@ -42,6 +44,15 @@ function leadToSignIn() {
   if (page?.path === loginPath) return
   if (page?.path === homePath) replace(loginPath, { goto: page.query.goto })
   else open(loginPath, { goto: page?.fullPath })
+}
+
+/** Offers the demo account's visitor to come back to a real team's page as themselves. Several requests may be refused at once. */
+async function leadOutOfDemo(message: string) {
+  const page = currentPage()
+  if (!page || page.path === loginPath || page.path === homePath) return
+  const signsIn = await confirm(message, '微信登录', { cancelButtonText: '回首页' })
+  if (signsIn) open(loginPath, { goto: page.fullPath, isNotForDemo: true })
+  else relaunch(homePath)
 }
 
 /** Nobody decides on what they haven't seen: the page shows what has changed, and then the same tap counts. */

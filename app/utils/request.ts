@@ -51,7 +51,10 @@ export class HandledError extends Error {
   isTold = false
 
   constructor(
-    /** "network", "gone" or "outdated" for a record that others deleted or changed meanwhile, or the state of the reply. */
+    /**
+     * "network", "gone" or "outdated" for a record that others deleted or changed meanwhile, "notForDemo" for a real team
+     * that refuses the demo account, or the state of the reply.
+     */
     readonly reason: string,
     message = '',
     /** The field of the body that the message is about. */
@@ -99,11 +102,11 @@ const tooLong: AnyReply = { state: 'error', msg: '内容太长，无法提交', 
 
 function failureOf(reply: AnyReply | undefined) {
   if (!reply) return new HandledError('network')
-  const { state, msg, field, mistakes, isGone, isOutdated, earlier } = reply
+  const { state, msg, field, mistakes, isGone, isOutdated, isNotForDemo, earlier } = reply
   const isFailure = ['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(state)
-  return isFailure
-    ? new HandledError(isGone ? 'gone' : isOutdated ? 'outdated' : state, msg, field, mistakes, earlier)
-    : undefined
+  if (!isFailure) return undefined
+  const reason = isGone ? 'gone' : isOutdated ? 'outdated' : isNotForDemo ? 'notForDemo' : state
+  return new HandledError(reason, msg, field, mistakes, earlier)
 }
 
 interface AnyReply {
@@ -114,6 +117,7 @@ interface AnyReply {
   mistakes?: Record<string, string>
   isGone?: true
   isOutdated?: true
+  isNotForDemo?: true
   earlier?: Earlier
   asOf?: string
   wrote?: string

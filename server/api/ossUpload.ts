@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { dailyAllowance } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
-import { findMembership, signedIn } from '../calls/guards'
+import { findOwnMembership, signedIn } from '../calls/guards'
 import { fileAddress, largestFile, signUpload } from '../outside/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseRight } from '../calls/refusal'
@@ -24,7 +24,7 @@ export const getSignature = command(
   signedIn,
   { teamId: fields.id, fileName: fields.text('文件名'), fileSize },
   async ({ db, userId }, { teamId, fileName, fileSize }) => {
-    const found = await findMembership(db, teamId, userId)
+    const found = await findOwnMembership(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // Outsiders fill in a form team's public forms, pictures included.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseRight()

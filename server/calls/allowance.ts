@@ -21,4 +21,20 @@ export const dailyAllowance =
     if (!counted.length) refuse(refusal)
   }
 
+/**
+ * Allows so many calls a minute. Each process counts for itself in memory: a flood of calls never reaches the database.
+ */
+export function minuteAllowance(most: number, refusal: string) {
+  const used = new Map<string, number>()
+  let countedMinute = 0
+  return (who: string) => {
+    const minute = Math.floor(Date.now() / 60_000)
+    if (minute !== countedMinute) used.clear()
+    countedMinute = minute
+    const amount = (used.get(who) ?? 0) + 1
+    if (amount > most) refuse(refusal)
+    used.set(who, amount)
+  }
+}
+
 export const forgetOldAllowances = (db: Database) => db.delete(usedAllowance).where(lt(usedAllowance.day, today()))

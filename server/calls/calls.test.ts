@@ -1,8 +1,10 @@
 import { eq, sql } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
+import { settings } from '../settings'
 import { session } from '../tables/people'
 import { openTestServer, teamOf, type Caller } from '../testing/server'
 import { sessionCookie } from './sessionCookie'
+import { forgetOldSessions } from './sessions'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -32,18 +34,31 @@ test('the demo account signs in with its password alone, and guessing gets slow'
   vi.useRealTimers()
 })
 
-test('who uses the app stays signed in: the browser is told so once a day', async () => {
+test('who uses the app stays signed in: the browser is told so now and then', async () => {
   const zhou = await testServer.signIn('zhou')
-  const kept = async () => {
+  const kept = async (restedHours: number) => {
+    const seenAt = sql`localtimestamp - ${restedHours} * interval '1 hour'`
+    await testServer.db.update(session).set({ seenAt }).where(eq(session.userId, zhou.userId))
     const headers = { cookie: `${sessionCookie}=${zhou.session}` }
     const reply = await testServer.server.request('/center/my/getInfo', { method: 'POST', headers, body: '{}' })
-    return reply.headers.get('set-cookie')
+    return [(await reply.json()).state, reply.headers.get('set-cookie')]
   }
-  expect(await kept()).toBeNull()
-  const aDayAgo = sql`localtimestamp - interval '25 hours'`
-  await testServer.db.update(session).set({ seenAt: aDayAgo }).where(eq(session.userId, zhou.userId))
-  expect(await kept()).toMatch(new RegExp(`^${sessionCookie}=${zhou.session}; Max-Age=34560000;`))
-  expect(await kept()).toBeNull()
+  const renewed = expect.stringMatching(new RegExp(`^${sessionCookie}=${zhou.session}; Max-Age=34560000;`))
+  expect(await kept(23)).toEqual(['success', null])
+  expect(await kept(25)).toEqual(['success', renewed])
+
+  // Visitors of a public demo leave their sessions behind.
+  settings.publicUrl = 'https://dizi.example'
+  try {
+    expect(await kept(0.5)).toEqual(['success', null])
+    expect(await kept(23)).toEqual(['success', renewed])
+    expect(await kept(25)).toEqual(['sessionTimeout', null])
+    await forgetOldSessions(testServer.db)
+    expect(await testServer.db.$count(session, eq(session.userId, zhou.userId))).toBe(0)
+    expect((await lin('/center/my/getInfo')).state).toBe('success')
+  } finally {
+    settings.publicUrl = ''
+  }
 })
 
 test('a person orders and hides their own teams, and nobody else’s', async () => {
@@ -151,6 +166,7 @@ test('all that is wrong with a form is told at once', async () => {
 
 test('an unknown path is not found', async () => {
   expect((await lin('/cash/nothing/here')).state).toBe('HTTP 404')
+  expect((await testServer.server.request('/shared?linkId=%00')).status).toBe(404)
 })
 
 test('a crowd of calls leaves room for whoever comes meanwhile', async () => {

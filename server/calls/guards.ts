@@ -8,6 +8,7 @@ import { id, ids, text } from './fields'
 import { permitsOf } from './permits'
 import { prepared } from './prepared'
 import { Refusal, refuseGone, refuseRight } from './refusal'
+import { mayReach, notForDemo } from './samplePeople'
 import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
 
@@ -63,10 +64,10 @@ export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team;
   who: 'invited',
   fields: { teamId: id },
   async admit(db, call, { teamId }) {
-    const found = await findMembership(db, teamId, call.userId!)
+    const found = await findOwnMembership(db, teamId, call.userId!)
     const inProduct = !call.projectId || found?.team.projectId === call.projectId
     if (!inProduct || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
-    return { userId: call.userId!, ...found }
+    return { userId: call.userId!, team: found.team, member: found.member }
   },
 }
 
@@ -225,7 +226,7 @@ async function load<T extends PgTable>(db: Database, call: Call, table: T, isWan
 const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!
 
 async function admitMember(db: Database, call: Call, teamId: string, allows: Allows) {
-  const membership = await findMembership(db, teamId, call.userId!)
+  const membership = await findOwnMembership(db, teamId, call.userId!)
   // Another product's path must not reach into this team, where other rights hold.
   const inProduct = !call.projectId || membership?.team.projectId === call.projectId
   if (!membership || !inProduct || membership.team.ifValue === 'N') throw new Refusal('noTeam')
@@ -237,16 +238,23 @@ async function admitMember(db: Database, call: Call, teamId: string, allows: All
 
 const membershipOf = prepared((db) =>
   db
-    .select({ team: teams, member: teamMember })
+    .select({ team: teams, member: teamMember, mayReach: mayReach(sql.placeholder('userId'), teams.adminId) })
     .from(teams)
     .leftJoin(teamMember, and(eq(teamMember.teamId, teams.teamId), eq(teamMember.userId, sql.placeholder('userId'))))
     .where(eq(teams.teamId, sql.placeholder('teamId')))
     .prepare('membership'),
 )
 
-/** The team with the person's own row in it, whatever state both are in. */
+/** The team with this person's row in it, whatever state both are in. For the caller, use `findOwnMembership`. */
 export async function findMembership(db: Database, teamId: string, userId: string) {
   const [found] = await membershipOf(db).execute({ teamId, userId })
   if (found?.member && found.team.adminId === userId) found.member.role = '管理员'
+  return found
+}
+
+/** The team with the caller's row in it. Throws if the caller is a sample person and the team belongs to real people. */
+export async function findOwnMembership(db: Database, teamId: string, userId: string) {
+  const found = await findMembership(db, teamId, userId)
+  if (found && !found.mayReach) throw new Refusal('error', notForDemo, { isNotForDemo: true })
   return found
 }

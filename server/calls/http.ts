@@ -41,6 +41,11 @@ export function createServer({ db, secret }: ServerData) {
   setOwnSecret(secret)
   const server: Server = new Hono()
 
+  // Neither the database nor the file system takes a zero character. No address of ours has one.
+  server.use(async (context, next) => {
+    if (context.req.url.includes('%00')) return context.notFound()
+    await next()
+  })
   server.use(async (context, next) => {
     const isRead = ['GET', 'HEAD'].includes(context.req.method)
     if (!isRead && !isFromOwnPage(context)) return context.text('', 403)

@@ -22,6 +22,8 @@ export class Refusal extends Error {
       mistakes?: Record<string, string>
       isGone?: true
       isOutdated?: true
+      /** The demo account was refused: the person can go on after signing in as themselves. */
+      isNotForDemo?: true
       /** The earlier call by which the caller themselves has changed what they now see. */
       wrote?: string
       earlier?: Earlier

@@ -1,4 +1,4 @@
-import { sql, type SQLWrapper } from 'drizzle-orm'
+import { not, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { samplePeople } from '../demo/shared/people'
 import { settings } from '../settings'
 import { accountLogin } from '../tables/people'
@@ -9,3 +9,12 @@ export const isSamplePerson = (userId: SQLWrapper) =>
     select user_id from ${accountLogin}
     where provider = 'wechat' and subject in ${samplePeople.map(({ subject }) => subject)}
     union all select ${settings.demo.userId}::bigint)`
+
+/**
+ * SQL condition: a team is open to this person. Sample people only reach teams whose administrator is a sample person too,
+ * or every visitor would read what a real company writes.
+ */
+export const mayReach = (userId: SQLWrapper, adminId: SQLWrapper) =>
+  sql<boolean>`${or(not(isSamplePerson(userId)), isSamplePerson(adminId))}`
+
+export const notForDemo = '演示帐号只能用于示例公司，请用微信登录'

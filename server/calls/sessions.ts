@@ -1,4 +1,4 @@
-import { and, eq, lt, not, sql } from 'drizzle-orm'
+import { and, eq, gt, or, sql } from 'drizzle-orm'
 import { createHash, randomBytes } from 'node:crypto'
 import type { Database } from '../database'
 import { rowsOf } from '../database/rowsOf'
@@ -24,22 +24,29 @@ export async function openSession(db: Database, userId: string, replaced = '') {
   return rows.length ? token : undefined
 }
 
-export const forgetOldSessions = (db: Database) =>
-  db.delete(session).where(lt(session.seenAt, sql`localtimestamp - ${sessionDays} * interval '1 day'`))
+/** Visitors of a public demo leave their sessions behind. */
+const demoSessionDays = 1
 
-/** While there is no demo, nobody goes on as one of its people; what they have begun waits for it. */
-const isWelcome = () => (settings.demo.isOpen ? undefined : not(isSamplePerson(session.userId)))
+/** After how many days without use the session of this person ends. */
+const daysOf = (isSamplePerson: boolean) => (isSamplePerson && settings.publicUrl ? demoSessionDays : sessionDays)
+
+const idleDays = sql<number>`extract(epoch from localtimestamp - ${session.seenAt})::float / 86400`
+
+export const forgetOldSessions = (db: Database) =>
+  db
+    .delete(session)
+    .where(or(gt(idleDays, daysOf(false)), and(gt(idleDays, daysOf(true)), isSamplePerson(session.userId))))
 
 const sessionOf = prepared((db) =>
   db
     .select({
       userId: session.userId,
       isSamplePerson: isSamplePerson(session.userId),
-      rested: sql<boolean>`${session.seenAt} < localtimestamp - interval '1 day'`,
+      idleDays,
       asOf: sql<string>`pg_current_snapshot()::text`,
     })
     .from(session)
-    .where(and(eq(session.tokenHash, sql.placeholder('tokenHash')), isWelcome()))
+    .where(eq(session.tokenHash, sql.placeholder('tokenHash')))
     .prepare('session_of_token'),
 )
 
@@ -50,11 +57,19 @@ const sessionOf = prepared((db) =>
 export async function findSignedIn(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })
-  if (found?.rested) {
+  if (!found) return
+  // While there is no demo, nobody goes on as one of its people; what they have begun waits for it.
+  if (found.isSamplePerson && !settings.demo.isOpen) return
+  const { idleDays, ...caller } = found
+  const days = daysOf(caller.isSamplePerson)
+  if (idleDays > days) return
+  // Writing with every call would cost more than the call. A short session is renewed more often, or it would end in use.
+  const isRenewed = idleDays > Math.min(1, days / 24)
+  if (isRenewed) {
     await db
       .update(session)
       .set({ seenAt: sql`localtimestamp` })
       .where(eq(session.tokenHash, tokenHash))
   }
-  return found && { ...found, isRenewed: found.rested }
+  return { ...caller, isRenewed }
 }

@@ -76,7 +76,7 @@ async function findShared(db: Database, linkId = '') {
     .where(eq(cabinetLink.linkId, linkId))
   if (!link) return
   const found = await findMembership(db, link.teamId, link.userId)
-  if (found?.team.ifValue !== 'Y' || found.member?.ifValue !== 'Y') return
+  if (!found?.mayReach || found.team.ifValue !== 'Y' || found.member?.ifValue !== 'Y') return
   const { team, member } = found
   if (!(await mayUseRoot(db, { team, member }, 'download', link.rootId))) return
   return { ...link, sharerName: member.userName }

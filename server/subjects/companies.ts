@@ -1,6 +1,7 @@
 import { and, eq, exists, or, sql } from 'drizzle-orm'
 import type { Database } from '../database'
 import { prepared } from '../calls/prepared'
+import { mayReach } from '../calls/samplePeople'
 import { company, team, teamMember } from '../tables/teams'
 
 /** The companies that the person owns, or has a team in. */
@@ -24,6 +25,7 @@ const companiesOfPerson = prepared((db) =>
                 eq(team.ifValue, 'Y'),
                 eq(teamMember.userId, sql.placeholder('userId')),
                 eq(teamMember.ifValue, 'Y'),
+                mayReach(teamMember.userId, team.adminId),
               ),
             ),
         ),

@@ -1,4 +1,4 @@
-import { and, eq, inArray, ne, sql } from 'drizzle-orm'
+import { and, eq, inArray, ne, not, sql } from 'drizzle-orm'
 import { alias, type PgColumn, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import { formatDate } from '../../rules/dates'
@@ -7,6 +7,7 @@ import type { Team } from '../calls/guards'
 import { asInserted, orEmpty } from '../database/sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
+import { mayReach } from '../calls/samplePeople'
 import { timeAt } from './teamRecord'
 import { account } from '../tables/people'
 import { team as teams, teamApply, teamMember } from '../tables/teams'
@@ -102,6 +103,14 @@ export async function requireMember(db: Database, team: Team, userId: string) {
   if (!member) refuse('该用户已不是团队成员')
 }
 
+/** Ends the call if one of these is a sample person and the team belongs to real people. */
+export async function refuseSamplePeople(db: Database, team: Team, userIds: readonly string[]) {
+  const isRefused = not(mayReach(account.userId, sql`${team.adminId}`))
+  if (await db.$count(account, and(inArray(account.userId, [...userIds]), isRefused))) {
+    refuse('演示帐号只能用于示例公司，不能加入这个团队')
+  }
+}
+
 export const named = (userName: string) => ({ userName, yjm: initialsOf(userName) })
 
 /** Today by the team's own calendar. */
@@ -130,6 +139,8 @@ export const addMember = (db: Database, team: Team, one: NewMember) => addMember
 
 export async function addMembers(db: Database, team: Team, people: readonly NewMember[]) {
   if (!people.length) return
+  const userIds = people.map(({ userId }) => userId)
+  await refuseSamplePeople(db, team, userIds)
   const product = products[team.projectId]!
   const rows = people.map(({ userId, userName, role, groupName = '' }) => {
     const given = role || ordinaryRole(product)
@@ -148,11 +159,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
       set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...backIn(team) },
       setWhere: eq(teamMember.ifValue, 'N'),
     })
-  await settleApplications(
-    db,
-    team.teamId,
-    people.map(({ userId }) => userId),
-  )
+  await settleApplications(db, team.teamId, userIds)
 }
 
 /** Who has come in on another way no longer stands among the applicants, nor as somebody who was rejected. */

@@ -4,7 +4,7 @@ import { newTeamSettings, products } from '../../products'
 import { now } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Call } from '../calls/endpoint'
-import { findMembership, type Membership, type Team } from '../calls/guards'
+import { findOwnMembership, type Membership, type Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
 import { fileAddress } from '../outside/storage'
 import { settings } from '../settings'
@@ -68,7 +68,7 @@ export type TeamRecord = Awaited<ReturnType<typeof teamRecord>>
 
 /** Former members, and members of a dissolved team, are told so and nothing else of the team. */
 export async function readTeam(db: Database, { userId, projectId }: Call, teamId: string) {
-  const found = await findMembership(db, teamId, userId!)
+  const found = await findOwnMembership(db, teamId, userId!)
   const isThere = found?.team.ifValue === 'Y' && found.team.projectId === projectId
   if (!isThere || found.member?.ifValue !== 'Y') return { teamId, ifValue: 'N' } as TeamRecord
   return teamRecord(db, { team: found.team, member: found.member })

@@ -6,7 +6,7 @@ import { companiesOf } from '../../subjects/companies'
 import { command, deleted, errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, findMembership, invited, signedIn } from '../../calls/guards'
-import { isInTeam, requireMember, updateMember } from '../../subjects/members'
+import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../subjects/members'
 import { startTeam } from '../../subjects/newTeam'
 import { bindPrinter } from '../../outside/printers'
 import { refuse, refuseRight } from '../../calls/refusal'
@@ -128,6 +128,7 @@ export const changeAdmin = command(
   async ({ db, team, member }, { teamId, adminId }) => {
     if (adminId === member.userId) refuse('您已经是管理员了')
     await requireMember(db, team, adminId)
+    await refuseSamplePeople(db, team, [adminId])
     const handedOver = await db
       .update(teams)
       .set({ adminId })

@@ -10,6 +10,7 @@ import {
   administrator,
   anyMember,
   findMembership,
+  findOwnMembership,
   invited,
   isAdministrator,
   ownerOf,
@@ -23,6 +24,7 @@ import {
   isInTeam,
   memberRow,
   named,
+  refuseSamplePeople,
   selectMembers,
   settleApplications,
   updateMember,
@@ -30,6 +32,7 @@ import {
 import { noticeTo } from '../../outside/notices'
 import { mayDoEverything, permitsOf } from '../../calls/permits'
 import { refuse, refuseRight } from '../../calls/refusal'
+import { mayReach } from '../../calls/samplePeople'
 import { settings } from '../../settings'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
@@ -171,6 +174,7 @@ export const setUnValue = overwrite(
 
 /** Lets a former member back in, as they were. */
 export const setValue = overwrite(administrator, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
+  await refuseSamplePeople(db, team, [userId])
   const enabled = await db
     .update(teamMember)
     .set(backIn(team))
@@ -222,7 +226,7 @@ export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },
   async ({ db, member }, { teamId, fromTeamId }) => {
-    const from = await findMembership(db, fromTeamId, member.userId)
+    const from = await findOwnMembership(db, fromTeamId, member.userId)
     if (from?.team.ifValue !== 'Y' || from.member?.ifValue !== 'Y') refuse('你不是该团队的成员')
     const joined = alias(teamMember, 'joined')
     return db
@@ -256,6 +260,7 @@ export const importFromOtherTeam = command(
           eq(teamMember.ifValue, 'Y'),
           eq(caller.ifValue, 'Y'),
           eq(teams.ifValue, 'Y'),
+          mayReach(caller.userId, teams.adminId),
         ),
       )
       .limit(1)

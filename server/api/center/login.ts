@@ -1,7 +1,8 @@
 import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
-import { Answer, command, errand, query, type Call } from '../../calls/endpoint'
+import { Answer, errand, query, type Call, type InDatabase } from '../../calls/endpoint'
+import { minuteAllowance } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
 import { askWeChatWho, missingForLogin, webLoginAddress } from '../../outside/wechat'
@@ -19,11 +20,18 @@ export const getWays = query(anyone, { via }, async (_, { via }) => ({
   missing: missingForLogin(via),
 }))
 
+const useDemoAllowance = minuteAllowance(60, '现在登录演示帐号的人太多了，请一分钟后再试')
+
 /** The demo account is open to everybody who may try this server. */
-export const loginByDemo = command(anyone, {}, async ({ db, call }) => {
+export const loginByDemo = errand(anyone, {}, async ({ inDatabase, call }) => {
   if (!settings.demo.isOpen) refuse('这台服务器没有开放演示帐号')
-  return signIn(db, call, settings.demo.userId)
+  return signInToDemo(inDatabase, call)
 })
+
+async function signInToDemo(inDatabase: InDatabase, call: Call) {
+  if (settings.publicUrl) useDemoAllowance(call.address)
+  return inDatabase((db) => signIn(db, call, settings.demo.userId))
+}
 
 /** The same for clients that bring the account's password; no other account has one. */
 export const loginByUserIdAndPwd = errand(
@@ -35,10 +43,8 @@ export const loginByUserIdAndPwd = errand(
     const { demo } = settings
     const isDemo = demo.isOpen && userId === demo.userId && isSame(pwd, demo.password)
     if (!isDemo) refuse('帐号或密码不正确')
-    return inDatabase(async (db) => {
-      await forgetTries(db, target)
-      return signIn(db, call, demo.userId)
-    })
+    await inDatabase((db) => forgetTries(db, target))
+    return signInToDemo(inDatabase, call)
   },
 )
 

@@ -14,6 +14,7 @@ export const create = command(
   async ({ db, userId }, { teamId, recId, page }) => {
     if (!userId || !teamId) return
     const found = await findMembership(db, teamId, userId)
-    if (found?.member?.ifValue === 'Y') await db.insert(accessLog).values({ teamId, userId, recId, page })
+    if (found?.mayReach && found.member?.ifValue === 'Y')
+      await db.insert(accessLog).values({ teamId, userId, recId, page })
   },
 )

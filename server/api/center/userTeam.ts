@@ -6,6 +6,7 @@ import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { prepared } from '../../calls/prepared'
+import { mayReach } from '../../calls/samplePeople'
 import { miniProgramOf } from '../../outside/customerService'
 import { companiesOf } from '../../subjects/companies'
 import { team, teamMember } from '../../tables/teams'
@@ -22,7 +23,14 @@ const joinedTeams = prepared((db) =>
     })
     .from(teamMember)
     .innerJoin(team, eq(team.teamId, teamMember.teamId))
-    .where(and(eq(teamMember.userId, sql.placeholder('userId')), eq(teamMember.ifValue, 'Y'), eq(team.ifValue, 'Y')))
+    .where(
+      and(
+        eq(teamMember.userId, sql.placeholder('userId')),
+        eq(teamMember.ifValue, 'Y'),
+        eq(team.ifValue, 'Y'),
+        mayReach(teamMember.userId, team.adminId),
+      ),
+    )
     .orderBy(asc(team.coId), asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))
     .prepare('joined_teams'),
 )

@@ -6,6 +6,7 @@ import { command, deleted, type Guard, overwrite, query, saved } from '../../cal
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { mayReach } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../subjects/form/records'
@@ -48,7 +49,14 @@ export const getMyPostFormList = query(signedIn, fields.paging, async ({ db, use
     .from(formRecord)
     .innerJoin(customForm, eq(customForm.formId, formRecord.formId))
     .innerJoin(teams, eq(teams.teamId, customForm.teamId))
-    .where(and(eq(formRecord.creatorUserId, userId), eq(customForm.ifValue, 'Y'), eq(teams.ifValue, 'Y')))
+    .where(
+      and(
+        eq(formRecord.creatorUserId, userId),
+        eq(customForm.ifValue, 'Y'),
+        eq(teams.ifValue, 'Y'),
+        mayReach(formRecord.creatorUserId, teams.adminId),
+      ),
+    )
     .groupBy(customForm.formId)
     .orderBy(desc(max(formRecord.createDate)), asc(customForm.formId))
     .limit(rows)

@@ -1,6 +1,7 @@
 import { and, asc, eq } from 'drizzle-orm'
 import { query } from '../../calls/endpoint'
 import { signedIn } from '../../calls/guards'
+import { mayReach } from '../../calls/samplePeople'
 import { team, teamMember } from '../../tables/teams'
 
 /** The caller's teams of this product, for pages of others that link one of their forms. */
@@ -15,6 +16,7 @@ export const getList = query(signedIn, {}, ({ db, userId }) =>
         eq(teamMember.ifValue, 'Y'),
         eq(team.ifValue, 'Y'),
         eq(team.projectId, 'form'),
+        mayReach(teamMember.userId, team.adminId),
       ),
     )
     .orderBy(asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId)),

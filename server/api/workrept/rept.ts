@@ -93,8 +93,8 @@ export const getInfoByGuid = query(
     const [record] = await db.select().from(workReport).where(eq(workReport.guid, guid))
     const found = record && (await findMembership(db, record.teamId, userId))
     if (found?.team.ifValue !== 'Y') refuseGone()
-    const { team, member } = found
-    const isMember = member?.ifValue === 'Y'
+    const { team, member, mayReach } = found
+    const isMember = mayReach && member?.ifValue === 'Y'
     return {
       ...(await wholeReport(db, record!, userId)),
       ...(beforeReplyId && { replyList: await commentsOn(db, [record!.recId], beforeReplyId) }),

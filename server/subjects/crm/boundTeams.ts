@@ -1,8 +1,9 @@
-import { and, eq } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import type { ProjectId } from '../../../products/types'
 import { Answer, saved, type Call, type InDatabase } from '../../calls/endpoint'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { mayReach } from '../../calls/samplePeople'
 import { sendTextMessage } from '../../outside/textMessages'
 import type { Database } from '../../database'
 import { account } from '../../tables/people'
@@ -11,13 +12,19 @@ import { newCode, tryCode } from '../mobileProof'
 import { changeSettings } from '../teamRecord'
 
 /** The other team and the number of its administrator: one message for both, or team after team could be tried out. */
-async function findOther(db: Database, projectId: ProjectId, teamId: string, mobile: string) {
+async function findOther(db: Database, userId: string, { projectId, teamId, mobile }: Other) {
   const [other] = await db
     .select({ teamId: teams.teamId, teamName: teams.teamName })
     .from(teams)
     .innerJoin(account, eq(account.userId, teams.adminId))
     .where(
-      and(eq(teams.teamId, teamId), eq(teams.projectId, projectId), eq(teams.ifValue, 'Y'), eq(account.mobile, mobile)),
+      and(
+        eq(teams.teamId, teamId),
+        eq(teams.projectId, projectId),
+        eq(teams.ifValue, 'Y'),
+        eq(account.mobile, mobile),
+        mayReach(sql`${userId}`, teams.adminId),
+      ),
     )
   return other ?? refuse('团队ID或团队管理员的手机号不正确')
 }
@@ -32,7 +39,7 @@ const purposeOf = ({ teamId }: Other) => `bind ${teamId}`
 /** Asks the administrator of another team, by a text message, to let their team be bound. */
 export async function sendBindingCode(inDatabase: InDatabase, call: Call, other: Other) {
   const { code, teamName } = await inDatabase(async (db) => {
-    const { teamName } = await findOther(db, other.projectId, other.teamId, other.mobile)
+    const { teamName } = await findOther(db, call.userId!, other)
     const asked = { userId: call.userId!, address: call.address }
     return { code: await newCode(db, asked, other.mobile, purposeOf(other)), teamName }
   })
@@ -48,7 +55,7 @@ export async function bindTeam(
   { code, setting, ...other }: Other & { code: string; setting: 'jxcTeamId' | 'workreptTeamId' },
 ) {
   const isRight = await inDatabase(async (db) => {
-    const { teamId } = await findOther(db, other.projectId, other.teamId, other.mobile)
+    const { teamId } = await findOther(db, userId!, other)
     const isRight = await tryCode(db, userId!, other.mobile, code, purposeOf(other))
     if (isRight) await changeSettings(db, team, { [setting]: teamId })
     return isRight

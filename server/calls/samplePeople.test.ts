@@ -1,0 +1,70 @@
+import { eq } from 'drizzle-orm'
+import { expect, test, vi } from 'vitest'
+import { settings } from '../settings'
+import { accountLogin } from '../tables/people'
+import { openSampleTeam, teamOf } from '../testing/server'
+import { notForDemo } from './samplePeople'
+
+const { testServer, lin, zhao, sun, outsider, teamId } = await openSampleTeam('cash')
+const formTeamId = await teamOf(lin, 'form')
+const [form] = (await lin('/form/form/getList', { teamId: formTeamId })).obj.list
+// From now on 赵立春 is a real person, and has two teams in which sample people were members before.
+await testServer.db.delete(accountLogin).where(eq(accountLogin.userId, zhao.userId))
+await lin('/cash/team/changeAdmin', { teamId, adminId: zhao.userId })
+await lin('/form/team/changeAdmin', { teamId: formTeamId, adminId: zhao.userId })
+
+test.each([
+  ['an invitation', outsider, '/cash/team/getInfoForApply', { teamId }],
+  ['an application', outsider, '/cash/user/apply', { teamId, userName: '郑新来' }],
+  ['a form’s link', outsider, '/form/form/getInfo', { formId: form.formId }],
+  ['a former administrator', lin, '/cash/team/getInfo', { teamId }],
+  ['a member’s records', sun, '/cash/rec/getList', { teamId }],
+  ['a member’s uploads', sun, '/ossUpload/getSignature', { teamId, fileName: 'a.jpg', fileSize: 1 }],
+  ['a member’s colleagues', lin, '/crm/user/getUserList', { teamId: await teamOf(lin, 'crm'), fromTeamId: teamId }],
+])('a real person’s team refuses sample people: %s', async (_name, caller, path, body) => {
+  expect(await caller(path, body)).toMatchObject({ state: 'error', msg: notForDemo, isNotForDemo: true })
+})
+
+test('an address that a sample person has signed opens nothing of a real person’s team', async () => {
+  const stock = await teamOf(lin, 'stock')
+  const [note] = (await lin('/stock/stockin/getListWithItem', { teamId: stock, page: 1, rows: 1 })).obj.list
+  const { obj: address } = await lin('/common/signLink', { address: `/stock/stockin/printNote?inId=${note.inId}` })
+  const open = async () => (await testServer.server.request(address)).text()
+  expect(await open()).not.toContain(notForDemo)
+  await lin('/stock/team/changeAdmin', { teamId: stock, adminId: zhao.userId })
+  expect(await open()).toContain(notForDemo)
+})
+
+test('the home of sample people leaves out the teams of real people', async () => {
+  const joined = async (caller: typeof lin) =>
+    (await caller('/center/userTeam/getJoinedTeamList')).obj.map((team: { teamId: string }) => team.teamId)
+  expect(await joined(sun)).not.toContain(teamId)
+  expect(await joined(sun)).toContain(await teamOf(lin, 'crm'))
+  expect(await joined(zhao)).toContain(teamId)
+  expect((await sun('/form/team/getList')).obj).toEqual([])
+})
+
+test('a real administrator can remove a sample person, and neither take one in nor hand over to one', async () => {
+  const { userId } = sun
+  const refused = { state: 'error', msg: '演示帐号只能用于示例公司，不能加入这个团队' }
+  expect(await zhao('/cash/team/changeAdmin', { teamId, adminId: userId })).toMatchObject(refused)
+  expect((await zhao('/cash/user/setUnValue', { teamId, userId })).state).toBe('success')
+  expect(await zhao('/cash/user/setValue', { teamId, userId })).toMatchObject(refused)
+  const imported = { teamId, userId, userName: '孙芒种' }
+  expect(await zhao('/cash/user/importFromOtherTeam', imported)).toMatchObject(refused)
+})
+
+test('one address signs in to a public demo 60 times a minute', async () => {
+  settings.publicUrl = 'https://dizi.example'
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-05 09:00:30') })
+  try {
+    const signIn = async () => (await testServer.stranger('/center/login/loginByDemo')).state
+    const states = await Promise.all(Array.from({ length: 61 }, signIn))
+    expect(states.filter((state) => state === 'success')).toHaveLength(60)
+    vi.setSystemTime(new Date('2026-01-05 09:01:00'))
+    expect(await signIn()).toBe('success')
+  } finally {
+    vi.useRealTimers()
+    settings.publicUrl = ''
+  }
+})
