@@ -23,3 +23,39 @@ test('a demo is there when it is wanted, and what was begun in it waits meanwhil
   await phone.open('/')
   await phone.sees('小满烘焙坊')
 })
+
+test('a real company’s invitation sends the demo account’s visitor to WeChat, and back', async () => {
+  const server = await startServer()
+  const { sessionId } = await server.post('/center/login/loginByDemo')
+  const { obj: teams } = await server.post('/center/userTeam/getJoinedTeamList', {}, sessionId)
+  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'cash')
+  const browser = await openBrowser()
+  const openRefused = async () => {
+    const phone = phoneWith(await (await openContext(browser, { baseURL: server.address })).newPage())
+    // All people of this server are sample people: what a real company's team would answer is put in its place.
+    const msg = '演示帐号只能用于示例公司，请用微信登录'
+    const json = { state: 'error', msg, isNotForDemo: true, obj: null }
+    await phone.signIn()
+    await phone.page.route('**/cash/team/getInfoForApply', (route) => route.fulfill({ json }), { times: 1 })
+    await phone.open(`/cash/user/apply?teamId=${teamId}`)
+    await phone.sees(msg)
+    await phone.tap('微信登录')
+    await expect.poll(phone.title).toBe('登陆')
+    // Its button has the same text as the page's.
+    await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
+    return phone
+  }
+
+  const phone = await openRefused()
+  await phone.tap('微信登录')
+  await phone.page.getByRole('link', { name: '郑新来' }).click()
+  await phone.sees('申请加入')
+
+  const withoutWeChat = await openRefused()
+  const json = { state: 'success', msg: '', obj: '' }
+  await withoutWeChat.page.route('**/center/login/getWebLogin', (route) => route.fulfill({ json }))
+  await withoutWeChat.tap('微信登录')
+  await withoutWeChat.tap('确认')
+  await withoutWeChat.sees('小满烘焙坊')
+  expect(new URL(withoutWeChat.page.url()).pathname).toBe('/office/home/main')
+})

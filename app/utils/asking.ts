@@ -62,7 +62,8 @@ export function useAsking<Shown extends object>(shown: Shown) {
       const reason = error instanceof HandledError ? error.reason : ''
       // What is there holds, for those as well who wait for it.
       if (mine === latest && mayStay && reason === 'network') asked.answer = undefined
-      else if (mine === latest) Object.assign(asked, { hasFailed: true, isRefused: reason === 'noPermit' })
+      else if (mine === latest)
+        Object.assign(asked, { hasFailed: true, isRefused: ['noPermit', 'notForDemo'].includes(reason) })
       if (error instanceof HandledError && reason === 'gone') closeGone(error)
       throw error
     } finally {
