@@ -26,6 +26,7 @@ import {
 import { fieldValues, problemWith, requireReadable } from '../../subjects/definedFields'
 import { requireFiles } from '../../subjects/files'
 import { reportOn } from '../../subjects/form/report'
+import { joinParts } from '../../subjects/longLists'
 import { isInTeam } from '../../subjects/members'
 import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
@@ -36,7 +37,8 @@ export const getList = query(
   { ...recordFilter, ...fields.paging },
   async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
     const found = await recordsFound(db, form, visitor, filter)
-    const records = await readRecords(db, found, rows, (page - 1) * rows)
+    const parts = readRecords(db, found, rows, (page - 1) * rows)
+    const records = await joinParts(parts, ({ fieldValues }) => fieldValues)
     const seen = fieldsSeen(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
       /** A member for each field, by its id. */
@@ -48,29 +50,23 @@ export const getList = query(
 )
 
 const rowsAtOnce = 50
-/** Far more than anybody reads, and what the server's memory bears. */
-const mostCharacters = 5_000_000
 
 /** Reads a long list in parts: a record may be as long as a book. */
-async function readRecords(db: Database, found: SQL, rows: number, offset: number) {
-  const records: FormRecord[] = []
-  let [characters, hasMore] = [0, true]
-  while (hasMore && records.length < rows) {
-    const wanted = Math.min(rowsAtOnce, rows - records.length)
-    const last = records.at(-1)
-    const part = await db
+async function* readRecords(db: Database, found: SQL, rows: number, offset: number) {
+  let last: FormRecord | undefined
+  for (let left = rows; left > 0; left -= rowsAtOnce) {
+    const wanted = Math.min(rowsAtOnce, left)
+    const part: FormRecord[] = await db
       .select()
       .from(formRecord)
       .where(and(found, last && lt(formRecord.recNo, last.recNo)))
       .orderBy(desc(formRecord.recNo))
       .limit(wanted)
       .offset(last ? 0 : offset)
-    records.push(...part)
-    characters += part.reduce((sum, { fieldValues }) => sum + Object.values(fieldValues).join('').length, 0)
-    if (characters > mostCharacters) refuse('记录的内容太长，请用搜索条件缩小范围')
-    hasMore = part.length === wanted
+    yield part
+    if (part.length < wanted) return
+    last = part.at(-1)
   }
-  return records
 }
 
 /** The name by which people outside the team ask. */
