@@ -14,6 +14,7 @@ import {
   writeLines,
 } from '../../subjects/crm/deals'
 import { chosenRecord, sees } from '../../subjects/crm/records'
+import { documentPaging } from '../../subjects/documentLines'
 import { requireMember } from '../../subjects/members'
 import { crmDeal } from '../../tables/crmDeals'
 
@@ -25,10 +26,10 @@ export const getList = query(
     endDate: fields.optionalDate('结束日期'),
     cusId: fields.optionalId,
     salesId: fields.optionalId,
-    ...fields.paging,
+    ...documentPaging,
   },
-  async ({ db, ...membership }, { page, rows, ...wanted }) => {
-    const list = await readDeals(db, dealsMatching(membership, wanted), { page, rows })
+  async ({ db, ...membership }, { page, rows, lines, ...wanted }) => {
+    const list = await readDeals(db, dealsMatching(membership, wanted), { page, rows, lines })
     return { list, ...(await dealTotals(db, membership, wanted)) }
   },
 )

@@ -7,6 +7,7 @@ import * as fields from '../../calls/fields'
 import { ownerOf, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../subjects/vip/charges'
+import { documentPaging } from '../../subjects/documentLines'
 import { totalOf } from '../../subjects/documentTotals'
 import { documentFilters, narrowedTo } from '../../subjects/goods/documents'
 import { charge } from '../../tables/vip'
@@ -15,7 +16,7 @@ const reader = permit('charge_read')
 const editor = permit('charge_edit')
 
 /** One page of the charges that match, with what all of them come to. */
-export const getListWithItem = query(reader, { ...documentFilters, ...fields.paging }, async ({ db, team }, asked) => {
+export const getListWithItem = query(reader, { ...documentFilters, ...documentPaging }, async ({ db, team }, asked) => {
   const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${asked.prodId})`
   const filters = and(narrowedTo(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)
   const matches = and(eq(charge.teamId, team.teamId), filters)

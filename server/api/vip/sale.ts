@@ -19,6 +19,7 @@ import {
   saleOnPaper,
   updateSale,
 } from '../../subjects/vip/sales'
+import { documentPaging } from '../../subjects/documentLines'
 import { totalOf } from '../../subjects/documentTotals'
 import { documentFilters, narrowedTo } from '../../subjects/goods/documents'
 import { repayment, sale } from '../../tables/vip'
@@ -29,7 +30,7 @@ const editor = permit('sale_edit')
 /** One page of the sales that match, with what all of them come to. */
 export const getListWithItem = query(
   reader,
-  { ...documentFilters, ifSd: fields.yesNoOrBoth, ifRec: fields.yesNoOrBoth, ...fields.paging },
+  { ...documentFilters, ifSd: fields.yesNoOrBoth, ifRec: fields.yesNoOrBoth, ...documentPaging },
   async ({ db, team }, asked) => {
     const { prodId, ifSd, ifRec } = asked
     const hasGoods = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.prod_id = ${prodId})`

@@ -1,11 +1,10 @@
-import { and, asc, desc, eq, gte, inArray, lte, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, gte, lte, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { lineAmount } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
 import { isSupervisor, narrowed, ownerOf, type Membership, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { goods } from '../../tables/goods'
@@ -14,6 +13,7 @@ import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
 import { removeReactions } from '../comments'
 import { isByThoseSeen, seenBy } from './records'
+import { withLines, type DocumentPaging } from '../documentLines'
 import { totalOf } from '../documentTotals'
 import { withPicture } from '../goods/goods'
 import { lockGoods, refuseHuge } from '../goods/stock'
@@ -82,8 +82,14 @@ export async function dealTotals(db: Database, membership: Membership, asked: De
   return totals!
 }
 
-/** Deals with their lines, the latest first, by two queries however many there are. */
-export async function readDeals(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+const linesOfDeals = { table: crmDealLine, id: 'recId' as const, read: readLines }
+
+/** Deals with their lines, or with the first `lines` of each; the latest first. */
+export async function readDeals(
+  db: Database,
+  matches: SQL | undefined,
+  { page = 1, rows = 20, lines }: Partial<DocumentPaging> = {},
+) {
   const deals = await db
     .select({
       recId: crmDeal.recId,
@@ -103,12 +109,10 @@ export async function readDeals(db: Database, matches: SQL | undefined, { page =
     .orderBy(desc(crmDeal.recDate), desc(crmDeal.recId))
     .limit(rows)
     .offset((page - 1) * rows)
-  const recIds = deals.map(({ recId }) => recId)
-  const linesOf = groupBy(recIds.length ? await readLines(db, recIds) : [], 'recId')
-  return deals.map((deal) => ({ ...deal, itemList: linesOf(deal.recId) }))
+  return withLines(db, deals, linesOfDeals, lines)
 }
 
-async function readLines(db: Database, recIds: readonly string[]) {
+async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       recId: crmDealLine.recId,
@@ -120,7 +124,7 @@ async function readLines(db: Database, recIds: readonly string[]) {
     })
     .from(crmDealLine)
     .innerJoin(goods, eq(goods.prodId, crmDealLine.prodId))
-    .where(inArray(crmDealLine.recId, [...recIds]))
+    .where(matches)
     .orderBy(asc(crmDealLine.recId), asc(crmDealLine.position))
   return lines.map(withPicture)
 }

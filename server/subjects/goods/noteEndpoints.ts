@@ -29,7 +29,7 @@ type Named<D extends Direction, Note = NoteRecord> = Omit<Note, Heading> & Texts
 
 type Content<D extends Direction> = v.InferInput<v.ObjectSchema<typeof noteContent, undefined>> &
   Partial<Texts<Word<D, 'Date' | 'Type'>>>
-type Asked<D extends Direction> = Partial<Texts<Word<D, 'Type'> | 'q' | 'prodId'> & Ids<'page' | 'rows'>>
+type Asked<D extends Direction> = Partial<Texts<Word<D, 'Type'> | 'q' | 'prodId'> & Ids<'page' | 'rows' | 'lines'>>
 
 /** The new note or, while nothing is saved, the stock that has changed since it was counted, by goods. */
 type Created<D extends Direction> = Partial<Texts<Word<D, 'Id'>>> & { stockNow?: Texts<string> }
@@ -68,15 +68,11 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     ownerOf(stockNote, noteId, whoMay(act, rights), { column: stockNote.noteId, only: { direction } })
 
   return {
-    getListWithItem: query(
-      whoMay('read', rights),
-      { ...noteFilters, ...typeField, ...fields.paging },
-      async ({ db, team }, asked) => {
-        const { [noteType]: type = '' } = asked as object as Record<string, string>
-        const { list, ...totals } = await listNotes(db, team, direction, { ...asked, noteType: type })
-        return { list: list.map((note) => named(direction, note)), ...totals }
-      },
-    ),
+    getListWithItem: query(whoMay('read', rights), { ...noteFilters, ...typeField }, async ({ db, team }, asked) => {
+      const { [noteType]: type = '' } = asked as object as Record<string, string>
+      const { list, ...totals } = await listNotes(db, team, direction, { ...asked, noteType: type })
+      return { list: list.map((note) => named(direction, note)), ...totals }
+    }),
 
     getInfo: query(owned('read'), {}, async ({ db, record }) => named(direction, await readNote(db, record))),
 

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, or, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
@@ -10,7 +10,6 @@ import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
 import { fileAddress } from '../../outside/storage'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
@@ -18,6 +17,7 @@ import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlTex
 import { goods, partner, stockNote, stockNoteLine } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
 import { nextNumber } from '../numbering'
+import { documentPaging, withLines, type DocumentPaging } from '../documentLines'
 import { totalOf } from '../documentTotals'
 import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
 
@@ -148,8 +148,14 @@ async function writeLines(
 const editor = alias(teamMember, 'editor')
 const amountOfLine = sql`round(${stockNoteLine.qty} * ${stockNoteLine.price}, 2)`
 
-/** Notes with their lines, by two queries however many there are. */
-async function readNotes(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+const noteLines = { table: stockNoteLine, id: 'noteId' as const, read: readLines }
+
+/** Notes with their lines, or with the first `lines` of each. */
+async function readNotes(
+  db: Database,
+  matches: SQL | undefined,
+  { page = 1, rows = 20, lines }: Partial<DocumentPaging> = {},
+) {
   const notes = await db
     .select({
       noteId: stockNote.noteId,
@@ -174,13 +180,10 @@ async function readNotes(db: Database, matches: SQL | undefined, { page = 1, row
     .orderBy(desc(stockNote.noteDate), desc(stockNote.noteId))
     .limit(rows)
     .offset((page - 1) * rows)
-  if (!notes.length) return []
-  const noteIds = notes.map(({ noteId }) => noteId)
-  const linesOf = groupBy(await readLines(db, noteIds), 'noteId')
-  return notes.map((note) => ({ ...note, itemList: linesOf(note.noteId) }))
+  return withLines(db, notes, noteLines, lines)
 }
 
-async function readLines(db: Database, noteIds: readonly string[]) {
+async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       noteId: stockNoteLine.noteId,
@@ -199,7 +202,7 @@ async function readLines(db: Database, noteIds: readonly string[]) {
     })
     .from(stockNoteLine)
     .innerJoin(goods, eq(goods.prodId, stockNoteLine.prodId))
-    .where(inArray(stockNoteLine.noteId, [...noteIds]))
+    .where(matches)
     .orderBy(asc(stockNoteLine.noteId), asc(stockNoteLine.position))
   return lines.map((line) => ({ ...line, imgFileUrl: line.imgFileId && fileAddress(line.teamId, line.imgFileId) }))
 }
@@ -220,13 +223,12 @@ export const noteFilters = {
   /** Part of a partner's name, a number or the name of goods. */
   q: fields.text('搜索内容'),
   prodId: fields.optionalId,
+  ...documentPaging,
 }
-interface Filters {
+interface Filters extends DocumentPaging {
   q: string
   prodId?: string
   noteType?: string
-  page: number
-  rows: number
 }
 
 /** One page of the notes that match, newest first, with what all of them come to. */

@@ -1,4 +1,4 @@
-import { asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { compare } from '../../../rules/decimals'
 import { sumMoney } from '../../../rules/money'
@@ -7,13 +7,13 @@ import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
 import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { charge, chargeLine, customer, customerLevel } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
 import { changeCards, refusePartOfUse } from './cards'
 import { withPicture } from '../goods/goods'
+import { withLines, type DocumentPaging } from '../documentLines'
 import { nextNumber } from '../numbering'
 import { lockGoods, refuseDisabled, refuseHuge } from '../goods/stock'
 import { goodsOfLine, isSalesOf } from '../goods/documents'
@@ -118,8 +118,14 @@ export const removeCharge = (db: Database, team: Team, { chargeId, cusId }: Char
     await db.delete(charge).where(eq(charge.chargeId, chargeId))
   })
 
-/** Charges with their lines, newest first, by two queries however many there are. */
-export async function readCharges(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+const chargeLines = { table: chargeLine, id: 'chargeId' as const, read: readLines }
+
+/** Charges with their lines, or with the first `lines` of each; newest first. */
+export async function readCharges(
+  db: Database,
+  matches: SQL | undefined,
+  { page = 1, rows = 20, lines }: Partial<DocumentPaging> = {},
+) {
   const charges = await db
     .select({
       chargeId: charge.chargeId,
@@ -145,13 +151,10 @@ export async function readCharges(db: Database, matches: SQL | undefined, { page
     .orderBy(desc(charge.chargeDate), desc(charge.chargeId))
     .limit(rows)
     .offset((page - 1) * rows)
-  const chargeIds = charges.map(({ chargeId }) => chargeId)
-  const lines = chargeIds.length ? await readLines(db, chargeIds) : []
-  const linesOf = groupBy(lines, 'chargeId')
-  return charges.map((each) => ({ ...each, itemList: linesOf(each.chargeId) }))
+  return withLines(db, charges, chargeLines, lines)
 }
 
-async function readLines(db: Database, chargeIds: readonly string[]) {
+async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       chargeId: chargeLine.chargeId,
@@ -164,7 +167,7 @@ async function readLines(db: Database, chargeIds: readonly string[]) {
     })
     .from(chargeLine)
     .innerJoin(goods, eq(goods.prodId, chargeLine.prodId))
-    .where(inArray(chargeLine.chargeId, [...chargeIds]))
+    .where(matches)
     .orderBy(asc(chargeLine.chargeId), asc(chargeLine.position))
   return lines.map(withPicture)
 }

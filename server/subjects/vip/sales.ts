@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { add, compare, subtract } from '../../../rules/decimals'
@@ -9,7 +9,6 @@ import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
 import { orEmpty, plainNumber } from '../../database/sqlText'
@@ -19,6 +18,7 @@ import { teamMember } from '../../tables/teams'
 import { changeCards, refusePartOfUse, timesLeft } from './cards'
 import { withPicture } from '../goods/goods'
 import { levelPrices } from '../goods/levelPrices'
+import { withLines, type DocumentPaging } from '../documentLines'
 import { nextNumber } from '../numbering'
 import { changeStock, refuseDisabled, refuseHuge } from '../goods/stock'
 import { goodsOfLine, isSalesOf } from '../goods/documents'
@@ -189,8 +189,14 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
 /** Whether goods of the sale in the row are still to be shipped. */
 export const isToShip = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.if_so = 'Y' and line.sd_id is null)`
 
-/** Sales with their lines, newest first, by two queries however many there are. */
-export async function readSales(db: Database, matches: SQL | undefined, { page = 1, rows = 20 } = {}) {
+const saleLines = { table: saleLine, id: 'saleId' as const, read: readLines }
+
+/** Sales with their lines, or with the first `lines` of each; newest first. */
+export async function readSales(
+  db: Database,
+  matches: SQL | undefined,
+  { page = 1, rows = 20, lines }: Partial<DocumentPaging> = {},
+) {
   const sales = await db
     .select({
       saleId: sale.saleId,
@@ -228,11 +234,10 @@ export async function readSales(db: Database, matches: SQL | undefined, { page =
     .orderBy(desc(sale.saleDate), desc(sale.saleId))
     .limit(rows)
     .offset((page - 1) * rows)
-  const saleIds = sales.map(({ saleId }) => saleId)
-  const linesOf = groupBy(await readLines(db, inArray(saleLine.saleId, saleIds)), 'saleId')
-  return sales.map((each) => ({
+  const whole = await withLines(db, sales, saleLines, lines)
+  return whole.map((each) => ({
     ...each,
-    itemList: linesOf(each.saleId).map((line) => ({
+    itemList: each.itemList.map((line) => ({
       ...line,
       // Whoever picks goods for this sale again finds the prices that it was made at.
       ...levelPrices(each.levelId ? [[each.levelId, line.stdPrice]] : []),

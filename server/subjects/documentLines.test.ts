@@ -1,0 +1,46 @@
+import { eq } from 'drizzle-orm'
+import { expect, test } from 'vitest'
+import { compare } from '../../rules/decimals'
+import { countGoods } from '../../rules/goods'
+import { stockNote, stockNoteLine } from '../tables/goods'
+import { openSampleTeam, teamOf } from '../testing/server'
+
+const { testServer, lin, teamId } = await openSampleTeam('stock')
+
+test.each([
+  ['stock', 'stockin/getListWithItem'],
+  ['stock', 'stockout/getListWithItem'],
+  ['vip', 'sale/getListWithItem'],
+  ['vip', 'charge/getListWithItem'],
+  ['crm', 'bizrecord/getListWithItem'],
+])('the first lines of a document come with the numbers of all its lines and goods: /%s/%s', async (product, path) => {
+  const ask = async (more = {}) =>
+    (await lin(`/${product}/${path}`, { teamId: await teamOf(lin, product), rows: 1000, ...more })).obj.list
+  const whole = await ask()
+  const most = Math.max(...whole.map(({ itemList }: { itemList: object[] }) => itemList.length))
+  expect(most).toBeGreaterThan(0)
+
+  const lines = most - 1
+  const listed = await ask({ lines })
+  expect(listed).toEqual(whole.map((each: any) => ({ ...each, itemList: each.itemList.slice(0, lines) })))
+  for (const [place, { lineQty, goodsQty }] of listed.entries()) {
+    const { itemList } = whole[place]
+    expect([lineQty, compare(goodsQty, countGoods(itemList))]).toEqual([itemList.length, 0])
+  }
+})
+
+test('a list opens however many long lines its documents have, and older apps are told to narrow it', async () => {
+  const { db } = testServer
+  const [note] = await db.select().from(stockNote).where(eq(stockNote.teamId, teamId))
+  const [line] = await db.select().from(stockNoteLine).where(eq(stockNoteLine.teamId, teamId))
+  for (const noteId of ['5000001', '5000002', '5000003']) {
+    await db.insert(stockNote).values({ ...note!, noteId, noteNo: noteId, guid: noteId, noteDate: '2020-01-01' })
+    const lines = Array.from({ length: 1000 }, (_, position) => ({ ...line!, noteId, position, qty: '1.005' }))
+    await db.insert(stockNoteLine).values(lines.map((each) => ({ ...each, remark: '甲'.repeat(2000) })))
+  }
+  const path = `/stock/stock${note!.direction}/getListWithItem`
+  const { list } = (await lin(path, { teamId, rows: 1000, lines: 20 })).obj
+  expect(list.slice(-3)).toMatchObject(Array(3).fill({ lineQty: 1000, goodsQty: '1010' }))
+  expect(list.at(-1).itemList).toHaveLength(20)
+  expect((await lin(path, { teamId, rows: 1000 })).msg).toContain('请用搜索条件缩小范围')
+})
