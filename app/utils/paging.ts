@@ -6,6 +6,9 @@ export interface PageRequest {
 /** As many as the server gives at once. */
 export const mostRows = 1000
 
+/** For lists of documents: they come with so many lines each, and `RecordLines` loads the others on request. */
+export const firstLines = { lines: 20 }
+
 /** All of a list that comes page by page, for what needs its rows together. */
 export async function loadAll<Row>(load: (asked: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
   const rows: Row[] = []

@@ -1,6 +1,6 @@
 import type { GoodsLine } from '@/app/components/goods/goods'
 import { request, type ObjOf } from '@/app/utils/request'
-import type { PageRequest } from '@/app/utils/paging'
+import type { firstLines, PageRequest } from '@/app/utils/paging'
 import type { useTeam } from '@/app/utils/useTeam'
 import type { MemberOf } from '@/products/families'
 import { noteRights, noteTypes, type Direction } from '@/rules/goods'
@@ -20,6 +20,8 @@ export interface NoteFilters {
   noteType?: string
   prodId?: string
 }
+
+type ListRequest = PageRequest & typeof firstLines & { teamId: string }
 
 type Taken = ObjOf<'/stock/stockin/getInfo'>
 type Given = ObjOf<'/stock/stockout/getInfo'>
@@ -42,7 +44,7 @@ export function notesOf(projectId: string, direction: Direction) {
   if (direction === 'in') {
     return {
       load: async (inId: string) => ({ obj: inWords((await request(`/${product}/stockin/getInfo`, { inId })).obj) }),
-      async list({ noteType: inType, ...filters }: NoteFilters & PageRequest & { teamId: string }) {
+      async list({ noteType: inType, ...filters }: NoteFilters & ListRequest) {
         const { obj } = await request(`/${product}/stockin/getListWithItem`, { inType, ...filters })
         return { obj: { ...obj, list: obj.list.map(inWords) } }
       },
@@ -55,7 +57,7 @@ export function notesOf(projectId: string, direction: Direction) {
   }
   return {
     load: async (outId: string) => ({ obj: outWords((await request(`/${product}/stockout/getInfo`, { outId })).obj) }),
-    async list({ noteType: outType, ...filters }: NoteFilters & PageRequest & { teamId: string }) {
+    async list({ noteType: outType, ...filters }: NoteFilters & ListRequest) {
       const { obj } = await request(`/${product}/stockout/getListWithItem`, { outType, ...filters })
       return { obj: { ...obj, list: obj.list.map(outWords) } }
     },
