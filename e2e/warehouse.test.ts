@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
@@ -104,4 +105,41 @@ test('what is counted becomes a note of the loss, also where nothing is left', a
   await page.goBack()
   await tap('库存')
   await sees('0盒')
+})
+
+test('a list has the first lines of a long note, loads the others on request and keeps them up to date', async () => {
+  const { page, tap, sees, shown } = lin
+  const { ask, teamOf } = await openSamples(lin)
+  const teamId = teamOf('stock')
+  const { prodId } = (await ask('/stock/prod/create', { teamId, prodName: '手套', unit: '双' })).obj
+  const itemList = Array.from({ length: 25 }, (_, place) => ({ prodId, qty: place + 1, price: 1 }))
+  const { inId } = (await ask('/stock/stockin/create', { teamId, itemList })).obj
+
+  await lin.open(`/stock/stockin/main?teamId=${teamId}`)
+  await sees(/^共计:325个/)
+  await shown('显示更多').first().click()
+  // Lines far from the screen aren't drawn.
+  await shown('20双').scrollIntoViewIfNeeded()
+  await sees('25双')
+
+  await shown(/^No\.RK/)
+    .first()
+    .click()
+  await sees('删除')
+  await ask('/stock/stockin/update', { inId, itemList: [...itemList.slice(1), { prodId, qty: 30, price: 1 }] })
+  await page.goBack()
+  await shown('20双').scrollIntoViewIfNeeded()
+  await sees('30双')
+
+  // What the list has loaded of the note must not complain that it is gone, or close the list.
+  await shown(/^No\.RK/)
+    .first()
+    .click()
+  await tap('删除')
+  await page.getByRole('dialog').getByText('删除', { exact: true }).click()
+  await page.waitForURL('**/stockin/main*')
+  await shown('30双').waitFor({ state: 'detached' })
+  await lin.hasLoaded()
+  expect(await shown(/已被删除/).count()).toBe(0)
+  expect(page.url()).toContain('/stockin/main')
 })
