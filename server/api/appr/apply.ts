@@ -94,7 +94,7 @@ export const create = command(
       .returning()
     const isDraft = body.ifDraft === 'Y'
     const sent = { ...body, optionVersionId: body.optionVersionId ?? versionId }
-    const { main } = await writeOwnContent(db, team, begun!, form, sent)
+    const { main } = await writeOwnContent(db, team, begun!, form, sent, !!seenVersionId)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
     await planFlow(db, membership, begun!.applyId, plan, isDraft)
     return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')

@@ -396,6 +396,26 @@ test('an application begun before a rule got its field can’t be handed in with
   expect((await read(returned)).form.mainList.map((field: any) => field.fieldName)).toEqual(['用途', '金额'])
 })
 
+test('fields that are added to a form and removed again stop nobody who has seen them', async () => {
+  const purpose = { fieldId: 'purpose', fieldName: '用途', fieldType: 'textbox' }
+  const note = { ...purpose, fieldId: 'note' }
+  const form = { formName: '付款', groupName: '测试', mainList: [purpose], itemList: [day] }
+  formId = await design(form)
+  const { versionId } = (await sun('/appr/form/getInfo', { formId })).obj
+  const ruleList = [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: lin.userId }]
+  await lin('/appr/form/update', { ...form, formId, mainList: [purpose, amount], itemList: [day, note], ruleList })
+  const seen = {
+    mainList: ['purpose', 'amount'].map((fieldId) => ({ fieldId, value: '' })),
+    itemList: ['day', 'note'].map((fieldId) => ({ itemId: 1, fieldId, value: '' })),
+  }
+  const applyId = await apply('zhao', { ...seen, versionId, ifDraft: 'Y' })
+  await lin('/appr/form/update', { ...form, formId })
+  expect((await sun('/appr/apply/update', { applyId, ...contentFor('zhao', seen) })).msg).toBe('提交成功')
+  expect((await zhao('/appr/applyApprove/update', { applyId, ...contentFor('zhao', seen) })).msg).toBe('保存成功')
+  expect((await submit({ ...seen, versionId })).msg).toBe('提交成功')
+  expect((await read(applyId)).form).toMatchObject({ mainList: [purpose], itemList: [day] })
+})
+
 test('values that a rule looks at are checked as the form asks today', async () => {
   const text = { ...amount, fieldType: 'textbox', ifRequire: 'N' }
   formId = await design({ mainList: [text] })

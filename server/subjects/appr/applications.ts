@@ -86,6 +86,7 @@ export async function writeOwnContent(
   application: Versions & { applyId: string },
   form: ApprovalForm,
   sent: Sent,
+  namesVersion = true,
 ) {
   const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
   const isDraft = sent.ifDraft === 'Y'
@@ -93,7 +94,7 @@ export async function writeOwnContent(
   if (!isDraft) {
     await requireRuledValues(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
   }
-  await writeContent(db, team, renewed, content, { isDraft, isOwn: true })
+  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, namesVersion })
   return content
 }
 
@@ -106,7 +107,7 @@ export async function renewContent(db: Database, team: Team, application: Applic
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
   await requireRuledValues(db, form, { ...application, ...renewed }, '请点“编辑”，填写后再提交')
-  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true, isStored: true })
+  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true })
   await db.update(apprApply).set(renewed).where(eq(apprApply.applyId, application.applyId))
   return renewed
 }
@@ -235,8 +236,11 @@ type Content = Pick<Application, 'subject' | 'main' | 'items'>
 interface Checks {
   isDraft?: boolean
   isOwn?: boolean
-  /** Stored content may have values of fields that have left the form since, which readers no longer see. */
-  isStored?: boolean
+  /**
+   * Whether the page says with which version of the form it was filled in. Values may then be of fields that have left the
+   * form since, which readers no longer see; from any other page, such values would be lost unnoticed.
+   */
+  namesVersion?: boolean
 }
 
 /**
@@ -247,7 +251,7 @@ async function checkContent(
   db: Database,
   team: Team,
   { subject, main, items, ...versions }: Versions & Content,
-  { isDraft, isOwn, isStored }: Checks,
+  { isDraft, isOwn, namesVersion = true }: Checks,
 ) {
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
   if (!subject && !isDraft) refuse('请输入主题', 'subject')
@@ -257,7 +261,9 @@ async function checkContent(
   ]
   for (const { list, values, place } of parts) {
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
-    if (!isStored && !Object.keys(values).every(isKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
+    if (!namesVersion && !Object.keys(values).every(isKnown)) {
+      refuse('该流程的内容项刚刚修改过，请重新打开后填写')
+    }
     for (const field of list) {
       const value = values[field.fieldId] ?? ''
       const mayStay = hasOptions(field) && (isDraft || !isOwn)
