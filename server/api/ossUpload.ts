@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { dailyAllowance } from '../calls/allowance'
+import { callerAllowance } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { findOwnMembership, signedIn } from '../calls/guards'
@@ -17,19 +17,23 @@ const fileSize = v.pipe(
 )
 
 const megabyte = 1_000_000
-const useAllowance = dailyAllowance('upload', 5_000 * megabyte, '您今天上传的文件太多了，请明天再试')
+const useAllowance = callerAllowance(
+  'upload',
+  { person: 5_000 * megabyte, visitor: 200 * megabyte },
+  '您今天上传的文件太多了，请明天再试',
+)
 
 /** Allows one file of this size to be sent to the storage. */
 export const getSignature = command(
   signedIn,
   { teamId: fields.id, fileName: fields.text('文件名'), fileSize },
-  async ({ db, userId }, { teamId, fileName, fileSize }) => {
+  async ({ db, userId, call }, { teamId, fileName, fileSize }) => {
     const found = await findOwnMembership(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // Outsiders fill in a form team's public forms, pictures included.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseRight()
     // Small files count as a megabyte: they take room in other ways.
-    await useAllowance(db, userId, Math.max(fileSize, megabyte))
+    await useAllowance(db, call, Math.max(fileSize, megabyte))
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
     const fileId = randomSecretId() + fileType
     await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })

@@ -20,6 +20,8 @@ test.each([
   ['a proxy here', '::1', { ...localhost, 'x-forwarded-for': `1.2.3.4, ${visitor}` }, [visitor, false]],
   ['a proxy in our network', '172.17.0.1', localhost, ['172.17.0.1', false]],
   ['a phone in our network', '192.168.1.9', { host: '192.168.1.2:8080' }, ['192.168.1.9', false]],
+  ['a connection with many addresses', '2001:db8:0:7:1:2:3:4', localhost, ['2001:db8:0:7', false]],
+  ['the same connection', '::1', { ...localhost, 'x-forwarded-for': '2001:db8::7:0:0:0:9' }, ['2001:db8:0:7', false]],
 ])('a call from %s (%s) is known as one', async (_name, peer, headers, expected) => {
   expect(await ask(peer, headers)).toEqual(expected)
 })

@@ -1,7 +1,9 @@
 import { lt, lte, sql } from 'drizzle-orm'
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
+import { settings } from '../settings'
 import { usedAllowance } from '../tables/limits'
+import type { Call } from './endpoint'
 import { refuse } from './refusal'
 
 /** What each person or team may use up in a day. */
@@ -35,6 +37,23 @@ export function minuteAllowance(most: number, refusal: string) {
     if (amount > most) refuse(refusal)
     used.set(who, amount)
   }
+}
+
+type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
+
+const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
+
+/** All visitors of a public demo are the same few people, so their limits hold for each address. */
+export const limitedAs = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
+
+/** A daily allowance of the caller's own, which is smaller for visitors of a public demo. */
+export function callerAllowance(kind: string, most: { person: number; visitor: number }, refusal: string) {
+  const [ofPerson, ofVisitor] = [
+    dailyAllowance(kind, most.person, refusal),
+    dailyAllowance(kind, most.visitor, refusal),
+  ]
+  return (db: Database, caller: Caller, amount: number) =>
+    (isVisitor(caller) ? ofVisitor : ofPerson)(db, limitedAs(caller), amount)
 }
 
 export const forgetOldAllowances = (db: Database) => db.delete(usedAllowance).where(lt(usedAllowance.day, today()))

@@ -7,7 +7,7 @@ import { Refusal } from './refusal'
 import { refuseEndless } from './defaultLimits'
 import { answerOnce } from './repeats'
 import { nameState, refuseAfterLook, tellOutdated } from './outdated'
-import { inTransaction } from '../database/inTransaction'
+import { writeFor } from './storedText'
 import { logFailure } from '../log'
 
 /** Who is calling, and where. */
@@ -147,7 +147,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const number = sent.wxFormId ?? (isOwnForm ? undefined : sent.formId)
       return keepsNoReply ? answer() : answerOnce(db, call, { number, sent, writesOver }, answer)
     }
-    const reply = await inTransaction(pool, write).catch((error) => tellOutdated(error))
+    const reply = await writeFor(call, pool, write).catch((error) => tellOutdated(error))
     for (const step of steps) step().catch((error) => logFailure('after a saved call', error))
     return reply
   })
@@ -172,7 +172,7 @@ export function errand<G extends Fields, C, F extends Fields, R>(
 ): Endpoint<Sent<G & F>, R> {
   return posted(guard, fields, async (pool, call, asked, readBody) => {
     const context = await guard.admit(pool, call, asked)
-    const inDatabase: InDatabase = (step) => inTransaction(pool, step)
+    const inDatabase: InDatabase = (step) => writeFor(call, pool, step)
     const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
     return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
   })

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { settings } from '../settings'
+import { projectTask } from '../tables/proj'
+import { openSampleTeam } from '../testing/server'
+import { sessionCookie } from './sessionCookie'
+
+const { testServer, lin, teamId } = await openSampleTeam('proj')
+
+async function callFrom(remoteAddress: string, path: string, body: object) {
+  const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookie}=${lin.session}` }
+  const init = { method: 'POST', headers, body: JSON.stringify(body) }
+  const response = await testServer.server.request(path, init, { incoming: { socket: { remoteAddress } } })
+  return (await response.json()) as { state: string; msg: string; obj: any }
+}
+
+const here = '198.51.100.7'
+const elsewhere = '198.51.100.8'
+
+test('visitors of a public demo share a small allowance at each address', async () => {
+  const { projectId } = (await lin('/proj/project/create', { teamId, projectName: '大项目' })).obj
+  await lin('/proj/division/create', { projectId, divisionName: '准备' })
+  const [{ divisionId }] = (await lin('/proj/project/getFullInfo', { projectId })).obj.divisionList
+  const task = { teamId, projectId, divisionId, taskName: '任务', creatorId: lin.userId, ownerUserId: lin.userId }
+  await testServer.db.insert(projectTask).values(Array(130).fill({ ...task, detail: '长'.repeat(5000) }))
+  // Two megabytes, for which a phone sends next to nothing.
+  const copy = (address: string) =>
+    callFrom(address, '/proj/project/copy', { projectId, projectName: '复制', ifCopyTask: 'Y' })
+
+  const publicUrl = 'https://dizi.example.com'
+  Object.assign(settings, { publicUrl })
+  const states = []
+  for (let time = 0; time < 12; time++) states.push((await copy(here)).state)
+  expect(states.indexOf('error')).toBe(11)
+  expect(await copy(here)).toMatchObject({ state: 'error', msg: '您今天保存的内容太多了，请明天再试' })
+  expect((await callFrom(here, '/proj/project/getInfo', { projectId })).state).toBe('success')
+  expect((await copy(elsewhere)).state).toBe('success')
+
+  const upload = (address: string) =>
+    callFrom(address, '/ossUpload/getSignature', { teamId, fileName: '影片.mp4', fileSize: 150_000_000 })
+  expect((await upload(elsewhere)).state).toBe('success')
+  expect(await upload(elsewhere)).toMatchObject({ state: 'error', msg: '您今天上传的文件太多了，请明天再试' })
+
+  settings.publicUrl = ''
+  expect((await copy(here)).state).toBe('success')
+  expect((await upload(here)).state).toBe('success')
+  expect((await upload(here)).state).toBe('success')
+
+  // Who has an account of their own can still leave the demo for it.
+  settings.publicUrl = publicUrl
+  expect((await callFrom(here, '/center/login/loginByDemo', {})).state).toBe('success')
+})
