@@ -3,7 +3,7 @@ import { refuseEndless } from '../server/calls/defaultLimits'
 import { bodyOf, sampleOf, type SampleTeam } from '../server/calls/sampleCalls'
 
 /** What fits into a body beside the rest. */
-const mostBytes = 950_000
+export const mostBytes = 950_000
 
 /** What texts are filled with: some mean something to the server, such as formatted text or several ids. */
 const fillings = ['a', '文', '1', '1,', '(', '+1', '<b>', '<a b=c ', '<img src=', '%_', '{"a":', '[']
@@ -24,19 +24,27 @@ const isRead: Accepts = (field) => (value) => {
   }
 }
 
-const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value) ?? '')
+export const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value) ?? '')
 
 /** Calls that end quickly with less than this do so with everything that the field accepts. */
 const fewBytes = 1000
 
-/** The body with one field after the other made as large as the field accepts, and with the widest limits. */
-export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, unknown>, team: SampleTeam) {
+/** The body as people send it, and with the widest limits. */
+export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unknown>) {
   yield { body: usual, what: 'usual' }
   const widest = Object.entries(fields).flatMap(([name, field]) => {
     const limit = (/^start/.test(name) ? earliest : latest).find((value) => v.is(field, value))
     return limit === undefined || v.is(field, 'a') || /id$/i.test(name) ? [] : [[name, limit]]
   })
-  yield { body: { ...usual, ...Object.fromEntries(widest) }, what: 'widest' }
+  const body = { ...usual, ...Object.fromEntries(widest) }
+  yield { body, what: 'widest' }
+  // The last page of a list is empty.
+  if ('page' in fields) yield { body: { ...body, page: 1 }, what: 'widest, first page' }
+}
+
+/** The same, and with one field after the other made as large as the field accepts. */
+export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, unknown>, team: SampleTeam) {
+  yield* usualBodies(fields, usual)
   for (const [name, field] of Object.entries(fields)) {
     for (const accepts of [isTaken, isRead]) {
       for (const { value, what } of largest(name, field, team, accepts)) {
@@ -46,6 +54,17 @@ export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, 
   }
   for (const [name, value] of Object.entries(unlisted(team))) yield { body: { ...usual, [name]: value }, what: name }
 }
+
+/** What each field accepts at its largest, with plain text in it. */
+export function* largestValues(fields: v.ObjectEntries, team: SampleTeam) {
+  for (const [name, field] of Object.entries(fields)) {
+    for (const { value } of largest(name, field, team, isTaken, ['a'])) yield { name, value: withRowNumbers(value) }
+  }
+}
+
+/** Rows with the same number would be taken for one. */
+const withRowNumbers = (value: unknown) =>
+  Array.isArray(value) ? value.map((row, place) => (row?.itemId ? { ...row, itemId: place + 1 } : row)) : value
 
 /** What calls read beside their fields. */
 const unlisted = ({ id }: SampleTeam) => ({
@@ -74,21 +93,21 @@ interface Large {
   what: string
 }
 
-function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accepts): Generator<Large> {
+function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accepts, texts = fillings): Generator<Large> {
   const accepts = isAccepted(field)
   for (const part of partsOf(field)) {
     if (part.type === 'string') {
       const length = Math.max(...['a', '1', '1,'].map((digit) => most((times) => digit.repeat(times), accepts)))
-      for (const filling of length <= fewBytes ? ['a'] : isAccepted === isTaken ? fillings : []) {
+      for (const filling of length <= fewBytes ? ['a'] : isAccepted === isTaken ? texts : []) {
         yield { value: filling.repeat(length / filling.length), what: `${length} of ${filling}` }
       }
-      for (const filling of length > fewBytes ? misleading : []) {
+      for (const filling of length > fewBytes && texts === fillings ? misleading : []) {
         yield { value: mislead(filling, length), what: `${length} of ${filling} with an x` }
       }
     }
     if (part.type === 'array') {
       const usual = isAccepted === isTaken ? [{ value: sampleOf(name, part.item, team), what: 'usual' }] : []
-      for (const { value, what } of [...usual, ...largest(name, part.item, team, isAccepted)]) {
+      for (const { value, what } of [...usual, ...largest(name, part.item, team, isAccepted, texts)]) {
         const length = most((times) => Array(times).fill(value), accepts)
         yield { value: Array(length).fill(value), what: `${length} × [${what}]` }
       }
@@ -96,7 +115,7 @@ function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accept
     if (part.type === 'object') {
       const usual = bodyOf(part.entries, team)
       for (const [member, entry] of Object.entries(part.entries)) {
-        for (const { value, what } of largest(member, entry, team, isAccepted)) {
+        for (const { value, what } of largest(member, entry, team, isAccepted, texts)) {
           yield { value: { ...usual, [member]: value }, what: `${member}: ${what}` }
         }
       }

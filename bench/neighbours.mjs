@@ -37,6 +37,7 @@ parentPort.on('message', async ({ big, small }) => {
     wait,
     memory: (most - before) / 1_000_000,
     reply: reply.slice(0, 300),
+    size: reply.length,
     hasWritten: reply.includes('"wrote":') || !reply.includes('"asOf":'),
   })
 })

@@ -10,7 +10,8 @@ import { runInNewContext } from 'node:vm'
 import { Worker } from 'node:worker_threads'
 import { allEndpoints, type FoundEndpoint } from '../server/calls/endpoints'
 import { createServer } from '../server/calls/http'
-import { addSampleTeams, onlyOnce, prepareCall, sampleTeam, sampleTime } from '../server/calls/sampleCalls'
+import { Refusal } from '../server/calls/refusal'
+import { addSampleTeams, onlyOnce, prepareCall, sampleTeam, sampleTime, tryOut } from '../server/calls/sampleCalls'
 import { sessionCookie } from '../server/calls/sessionCookie'
 import { openSession } from '../server/calls/sessions'
 import { openServerData } from '../server/data'
@@ -20,7 +21,8 @@ import { apprFormVersion } from '../server/tables/appr'
 import { crmField } from '../server/tables/crm'
 import { customForm } from '../server/tables/form'
 import { isTrial } from './company'
-import { costliestBodies } from './costliest'
+import { costliestBodies, usualBodies } from './costliest'
+import { recordFiller } from './largestRecords'
 import { measureEach } from './progress'
 
 const shown = 30
@@ -38,30 +40,121 @@ interface Noticed {
   wait: number
   /** By how many megabytes the server grew. */
   memory: number
+  /** How it begins, and the length of all of it. */
   reply: string
+  size: number
   hasWritten: boolean
 }
 
-/** How long one person's costliest calls keep another waiting, for the endpoints whose path holds this word. */
+/** How long one person's calls keep another waiting, for the endpoints whose path holds this word. */
 export async function findStalls(wanted: string) {
   const server = await openServer()
   const isNew = onlyOnce()
-  const results: { call: string; 'ms waited': number; MB: number; body: string; reply: string }[] = []
   const measured = allEndpoints()
     .filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
     .map((one) => ({ ...one, name: one.path }))
-  await measureEach('', ['ms waited', 'MB'], measured, async (one) => {
-    let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', hasWritten: false, what: '' }
-    for await (const noticed of server.tryOut(one)) {
-      if (noticed.wait > worst.wait) worst = noticed
+  await findHostileBodies(server, measured)
+  await findLargeRecords(server, measured)
+  await server.close()
+}
+
+type Server = Awaited<ReturnType<typeof openServer>>
+type Measured = FoundEndpoint & { name: string }
+
+/** Calls whose bodies are as large as the server reads them. */
+async function findHostileBodies(server: Server, measured: readonly Measured[]) {
+  const results = new Results()
+  await measureEach('sent', ['ms waited', 'MB'], measured, async (one) => {
+    const { guard, fields } = one.endpoint
+    const team = teamOf(one)
+    const usual = await prepareCall(server.db, one, team)
+    let isAsBefore = false
+    const notice = async (body: object) => {
+      if (!isAsBefore) {
+        await server.restore()
+        await prepareCall(server.db, one, team)
+      }
+      const noticed = await server.notice(one, body)
+      isAsBefore = !noticed.hasWritten
+      return noticed
+    }
+    const figures = await results.add(one, costliestBodies({ ...guard.fields, ...fields }, usual, team), notice)
+    await server.restore()
+    await server.keepHouse()
+    return figures
+  })
+  results.show()
+}
+
+/** Calls that read the largest records which the server accepts. */
+async function findLargeRecords(server: Server, measured: readonly Measured[]) {
+  const results = new Results()
+  for (const projectId of new Set(measured.map((one) => teamOf(one).projectId))) {
+    const team = sampleTeam(projectId)
+    const calls = allEndpoints()
+      .filter((one) => teamOf(one).projectId === projectId)
+      .map((one) => ({ ...one, name: one.path }))
+    const readers = []
+    for (const one of calls) {
+      if (measured.some(({ path }) => path === one.path) && (await isReader(server.db, one))) readers.push(one)
+    }
+    if (!readers.length) continue
+    await askFor(server.db, '单行框')
+    await measureEach(`${projectId} stored`, ['MB'], calls, async (one) => [
+      ((await server.fill(one, team)) / 1_000_000).toFixed(1),
+    ])
+    await server.keepHouse()
+    await measureEach(`${projectId} read`, ['ms waited', 'MB'], readers, async (one) => {
+      const { guard, fields } = one.endpoint
+      const usual = await prepareCall(server.db, one, team)
+      return results.add(one, usualBodies({ ...guard.fields, ...fields }, usual), (body) => server.notice(one, body))
+    })
+    await server.restore()
+    await server.keepHouse()
+  }
+  results.show()
+}
+
+const teamOf = ({ projectId = 'cash' }: FoundEndpoint) => sampleTeam(projectId)
+
+/** Whether the call is answered and changes no records. */
+async function isReader(db: Database, one: FoundEndpoint) {
+  const team = teamOf(one)
+  const reply = await tryOut(db, async (db) => {
+    const body = await prepareCall(db, one, team)
+    return one.endpoint.run(db, { ...one, userId: team.id, isSamplePerson: false, address: '', isLocal: true }, body)
+  }).catch(() => new Refusal('error'))
+  return !(reply instanceof Refusal) && !('wrote' in reply)
+}
+
+/** The longest waits, and what each call waited for. */
+class Results {
+  private rows: { call: string; 'ms waited': number; MB: number; body: string; reply: string }[] = []
+
+  /** Calls with one body after the other, and keeps the worst. */
+  async add(
+    one: Measured,
+    bodies: Iterable<{ body: object; what: string }>,
+    notice: (body: object) => Promise<Noticed>,
+  ) {
+    let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', size: 0, hasWritten: false, what: '' }
+    for (const { body, what } of bodies) {
+      let quickest = await notice(body)
+      for (let left = tries - 1; left && quickest.wait > longWait; left--) {
+        const noticed = await notice(body)
+        if (noticed.wait < quickest.wait) quickest = noticed
+      }
+      if (quickest.wait > worst.wait) worst = { ...quickest, what }
     }
     const [wait, memory] = [Math.round(worst.wait), Math.round(worst.memory)]
-    const reply = /"msg":"([^"]*)/.exec(worst.reply)?.[1] ?? worst.reply.slice(0, 40)
-    results.push({ call: one.path, 'ms waited': wait, MB: memory, body: worst.what, reply })
+    const reply = /"msg":"([^"]+)/.exec(worst.reply)?.[1] ?? `${worst.size} characters`
+    this.rows.push({ call: one.path, 'ms waited': wait, MB: memory, body: worst.what, reply })
     return [wait, memory]
-  })
-  await server.close()
-  console.table(results.sort((one, other) => other['ms waited'] - one['ms waited']).slice(0, shown))
+  }
+
+  show() {
+    console.table(this.rows.sort((one, other) => other['ms waited'] - one['ms waited']).slice(0, shown))
+  }
 }
 
 async function openServer() {
@@ -72,7 +165,8 @@ async function openServer() {
   const { db } = data
   const client = (db as unknown as { $client: PGlite }).$client
   await addSampleTeams(db)
-  await askForNumbers(db)
+  // What people fill in comes as any text, and is read by the field's type.
+  await askFor(db, '数字框')
   const restore = await keepRows(client)
 
   const listener = createAdaptorServer({ fetch: createServer(data).fetch }).listen(0, '127.0.0.1')
@@ -80,9 +174,9 @@ async function openServer() {
   const { port } = listener.address() as AddressInfo
   const neighbours = new Worker('./bench/neighbours.mjs')
 
-  async function request(one: Pick<FoundEndpoint, 'path'>, body: object, userId: string, method = 'POST') {
+  async function request(path: string, body: object, userId: string, method = 'POST') {
     const cookie = `${sessionCookie}=${await openSession(db, userId)}`
-    const address = `http://127.0.0.1:${port}${one.path}`
+    const address = `http://127.0.0.1:${port}${path}`
     if (method === 'GET') {
       const query = new URLSearchParams(body as Record<string, string>)
       return { address: `${address}?${query}`, init: { headers: { cookie } } } satisfies Sent
@@ -92,33 +186,19 @@ async function openServer() {
   }
 
   return {
-    async *tryOut(one: FoundEndpoint) {
-      const { guard, fields, method } = one.endpoint
-      const team = sampleTeam(one.projectId ?? 'cash')
-      const usual = await prepareCall(db, one, team)
-      let isAsBefore = false
-      const notice = async (body: object) => {
-        if (!isAsBefore) {
-          await restore()
-          await prepareCall(db, one, team)
-          collectGarbage()
-        }
-        const small = await request({ path: '/center/userTeam/getJoinedTeamListByCo2' }, {}, sampleTeam('cash').other)
-        neighbours.postMessage({ big: await request(one, body, team.id, method), small })
-        const [noticed] = (await once(neighbours, 'message')) as [Noticed]
-        isAsBefore = !noticed.hasWritten
-        return noticed
-      }
-      for (const { body, what } of costliestBodies({ ...guard.fields, ...fields }, usual, team)) {
-        let quickest = await notice(body)
-        for (let left = tries - 1; left && quickest.wait > longWait; left--) {
-          const noticed = await notice(body)
-          if (noticed.wait < quickest.wait) quickest = noticed
-        }
-        yield { ...quickest, what }
-      }
-      await restore()
-      await client.exec('vacuum')
+    db,
+    fill: recordFiller(client),
+    restore,
+    /** As the server does regularly. */
+    keepHouse: () => client.exec('vacuum analyze'),
+    /** One person makes this call while another asks for something small. */
+    async notice({ path, ...one }: FoundEndpoint, body: object) {
+      collectGarbage()
+      const small = await request('/center/userTeam/getJoinedTeamListByCo2', {}, sampleTeam('cash').other)
+      const big = await request(path, body, teamOf({ path, ...one }).id, one.endpoint.method)
+      neighbours.postMessage({ big, small })
+      const [noticed] = (await once(neighbours, 'message')) as [Noticed]
+      return noticed
     },
     async close() {
       await neighbours.terminate()
@@ -129,12 +209,13 @@ async function openServer() {
   }
 }
 
-/** What people fill into a team's own fields comes as any text, and is read by the field's type. */
-async function askForNumbers(db: Database) {
+/** Each team's own forms have one field, of this type. */
+async function askFor(db: Database, fieldType: '数字框' | '单行框') {
   const field = { fieldId: 'a', fieldName: 'a', fieldData: '', ifRequire: 'N' as const }
-  const fieldList = [{ ...field, fieldType: '数字框' as const, ifPrivate: 'N' as const, remark: '' }]
-  const mainList = [{ ...field, fieldType: 'digit' as const }]
-  await db.update(crmField).set({ fieldType: 'digit' })
+  const fieldList = [{ ...field, fieldType, ifPrivate: 'N' as const, remark: '' }]
+  const type = fieldType === '数字框' ? 'digit' : 'textbox'
+  const mainList = [{ ...field, fieldType: type } as const]
+  await db.update(crmField).set({ fieldType: type })
   await db.update(customForm).set({ fieldList })
   await db.update(apprFormVersion).set({ mainList, itemList: mainList })
 }

@@ -1,0 +1,85 @@
+import type { PGlite } from '@electric-sql/pglite'
+import { drizzle } from 'drizzle-orm/pglite'
+import type { FoundEndpoint } from '../server/calls/endpoints'
+import { Refusal } from '../server/calls/refusal'
+import { prepareCall, tryOut, type SampleTeam } from '../server/calls/sampleCalls'
+import type { Database } from '../server/database'
+import { casing } from '../server/database/handle'
+import { usedAllowance } from '../server/tables/limits'
+import { isTrial } from './company'
+import { largestValues, mostBytes, sizeOf } from './costliest'
+
+/** Calls that store less at once are left out: `npm run bench -- history` measures many small records. */
+const leastStored = 2000
+/** How much each of the others stores, in bytes and in calls. */
+const most = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
+
+/** Stores through calls what makes a team's records as large and as many as one person gets them in an hour. */
+export function recordFiller(client: PGlite) {
+  let stored = 0
+  const logger = {
+    logQuery(_text: string, values: unknown[]) {
+      for (const value of values) if (typeof value === 'string') stored += value.length
+    },
+  }
+  const db = drizzle(client, { casing, logger }) as unknown as Database
+
+  /** How much the call stores; nothing when it only reads or is refused. */
+  async function run(db: Database, one: FoundEndpoint, team: SampleTeam, body: Record<string, unknown>) {
+    const call = {
+      ...{ path: one.path, projectId: one.projectId, userId: team.id },
+      ...{ isSamplePerson: false, address: '', isLocal: true },
+    }
+    stored = 0
+    const reply = await one.endpoint.run(db, call, body).catch((error) => {
+      if (error instanceof Refusal) return {}
+      throw error
+    })
+    return 'wrote' in reply ? stored : 0
+  }
+
+  /** Grows field by field, as long as the server takes it and stores more. */
+  async function findLargest(one: FoundEndpoint, team: SampleTeam) {
+    const usual = await tryOut(db, (db) => prepareCall(db, one, team))
+    if (usual instanceof Refusal) throw usual
+    const measure = async (body: Record<string, unknown>) => {
+      const bytes = await tryOut(db, async (db) => {
+        await prepareCall(db, one, team)
+        return run(db, one, team, body)
+      }).catch(() => 0)
+      return { body, bytes: Number(bytes) || 0 }
+    }
+    let largest = await measure(usual)
+    const { guard, fields } = one.endpoint
+    for (const { name, value } of largestValues({ ...guard.fields, ...fields }, team)) {
+      const body = { ...largest.body, [name]: value }
+      if (sizeOf(value) < 100 || sizeOf(body) > mostBytes) continue
+      const grown = await measure(body)
+      if (grown.bytes > largest.bytes) largest = grown
+    }
+    return largest
+  }
+
+  return async function fillWith(one: FoundEndpoint, team: SampleTeam) {
+    const { body, bytes } = await findLargest(one, team)
+    if (bytes < leastStored) return 0
+    await prepareCall(db, one, team)
+    let total = 0
+    // The same record would only be written over.
+    const times = /\/(update|set|change)/.test(one.path) ? 1 : most.times
+    for (let time = 1; time <= times && total < most.bytes; time++) {
+      const more = await run(db, one, team, numbered(body, time))
+      if (!more) break
+      total += more
+    }
+    // Several people could store as much together.
+    await db.delete(usedAllowance)
+    return total
+  }
+}
+
+/** Names must often differ from those that are there. */
+function numbered<Value>(value: Value, number: number): Value {
+  const text = JSON.stringify(value).replace(/"(a{8,})"/g, (_, { length }) => `"${String(number).padEnd(length, 'a')}"`)
+  return JSON.parse(text)
+}
