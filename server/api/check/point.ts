@@ -8,29 +8,40 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { pointColumns } from '../../subjects/check/inspections'
+import { joinParts } from '../../subjects/longLists'
 import { checkPoint } from '../../tables/check'
 
 const inUse = { only: { ifValue: 'Y' } } as const
 
+const rowsAtOnce = 50
+
 export const getList = query(
   anyMember,
   { keyword: fields.text('搜索内容'), ...fields.paging },
-  async ({ db }, { teamId, keyword, page, rows }) => ({
-    list: await db
-      // Who has added a point may change it.
-      .select({ ...pointColumns, salesId: checkPoint.creatorId })
-      .from(checkPoint)
-      .where(
-        and(
-          eq(checkPoint.teamId, teamId),
-          eq(checkPoint.ifValue, 'Y'),
-          contains(keyword, checkPoint.pointNo, checkPoint.pointName),
-        ),
-      )
-      .orderBy(asc(checkPoint.pointNo), asc(checkPoint.pointId))
-      .limit(rows)
-      .offset((page - 1) * rows),
-  }),
+  async ({ db }, { teamId, keyword, page, rows }) => {
+    const first = (page - 1) * rows
+    const isWanted = and(
+      eq(checkPoint.teamId, teamId),
+      eq(checkPoint.ifValue, 'Y'),
+      contains(keyword, checkPoint.pointNo, checkPoint.pointName),
+    )
+    /** A point with a hundred long items is as long as a book. */
+    async function* readParts() {
+      for (let read = 0; read < rows; read += rowsAtOnce) {
+        const part = await db
+          // Who has added a point may change it.
+          .select({ ...pointColumns, salesId: checkPoint.creatorId })
+          .from(checkPoint)
+          .where(isWanted)
+          .orderBy(asc(checkPoint.pointNo), asc(checkPoint.pointId))
+          .limit(Math.min(rowsAtOnce, rows - read))
+          .offset(first + read)
+        yield part
+        if (part.length < rowsAtOnce) return
+      }
+    }
+    return { list: await joinParts(readParts(), (point) => [JSON.stringify(point)]) }
+  },
 )
 
 /** Deleted points too: their inspections lead here. */
