@@ -1,4 +1,5 @@
-import { inArray, sql } from 'drizzle-orm'
+import { and, eq, inArray, not, sql } from 'drizzle-orm'
+import { isSamplePerson } from '../calls/samplePeople'
 import type { Database } from '../database'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
@@ -13,6 +14,9 @@ export interface Notice {
 
 export const canNotify = () => !!settings.notices.address || mayStandIn()
 
+/** Visitors can bind their own number to the demo account, and would be sent what a real team tells its members. */
+const hasOwnPhone = () => (settings.publicUrl ? not(isSamplePerson(account.userId)) : undefined)
+
 /**
  * Prepares a notice to these people; calling what it gives sends it, which must wait until the call is saved:
  * `afterwards(await noticeTo(db, userIds, { text, page }))`. Without a gateway nobody is sent anything.
@@ -25,10 +29,10 @@ export async function noticeTo(db: Database, userIds: readonly string[], { text,
           userName: account.userName,
           mobile: account.mobile,
           weChatId: sql<string>`coalesce((select ${accountLogin.subject} from ${accountLogin}
-            where ${accountLogin.userId} = ${account.userId} order by ${accountLogin.provider} desc limit 1), '')`,
+            where ${eq(accountLogin.userId, account.userId)} order by ${accountLogin.provider} desc limit 1), '')`,
         })
         .from(account)
-        .where(inArray(account.userId, [...userIds]))
+        .where(and(inArray(account.userId, [...userIds]), hasOwnPhone()))
     : []
   return async () => {
     if (!people.length) return
