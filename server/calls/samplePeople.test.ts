@@ -1,6 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
+import { changeSettings } from '../subjects/teamRecord'
 import { accountLogin } from '../tables/people'
 import { openSampleTeam, teamOf } from '../testing/server'
 import { notForDemo } from './samplePeople'
@@ -33,6 +34,15 @@ test('an address that a sample person has signed opens nothing of a real personâ
   expect(await open()).not.toContain(notForDemo)
   await lin('/stock/team/changeAdmin', { teamId: stock, adminId: zhao.userId })
   expect(await open()).toContain(notForDemo)
+})
+
+test('a sample companyâ€™s CRM reads nothing of an inventory team that a real person has taken over', async () => {
+  const [crm, jxcTeamId] = [await teamOf(lin, 'crm'), await teamOf(lin, 'jxc')]
+  await changeSettings(testServer.db, { teamId: crm }, { jxcTeamId })
+  const read = async () => (await lin('/crm/cus/getJxcCusList', { teamId: crm })).state
+  expect(await read()).toBe('success')
+  await lin('/jxc/team/changeAdmin', { teamId: jxcTeamId, adminId: zhao.userId })
+  expect(await read()).toBe('error')
 })
 
 test('the home of sample people leaves out the teams of real people', async () => {

@@ -1,6 +1,7 @@
 import { and, asc, desc, eq, notInArray, sql } from 'drizzle-orm'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
+import { mayReach } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { inventoryCustomer, inventoryLevel, inventorySale } from '../../tables/jxc'
@@ -9,14 +10,14 @@ import { seenBy } from '../crm/records'
 import { isInTeam } from '../members'
 import { contains, orEmpty } from '../../database/sqlText'
 
-/** The inventory team that a CRM team is bound to, while it exists. */
-export async function boundInventory(db: Database, { settings }: Team) {
+/** The inventory team that a CRM team is bound to, while it exists. A sample company's CRM reads no real inventory. */
+export async function boundInventory(db: Database, { adminId, settings }: Team) {
   const jxcTeamId = String(settings.jxcTeamId ?? '')
   if (!jxcTeamId) return undefined
   const [inventory] = await db
     .select({ teamId: teams.teamId })
     .from(teams)
-    .where(and(eq(teams.teamId, jxcTeamId), eq(teams.ifValue, 'Y')))
+    .where(and(eq(teams.teamId, jxcTeamId), eq(teams.ifValue, 'Y'), mayReach(sql`${adminId}`, teams.adminId)))
   return inventory?.teamId
 }
 
