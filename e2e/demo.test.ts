@@ -48,8 +48,14 @@ test('a real company’s invitation sends the demo account’s visitor to WeChat
 
   const phone = await openRefused()
   await phone.tap('微信登录')
-  await phone.page.getByRole('link', { name: '郑新来' }).click()
-  await phone.sees('申请加入')
+  await phone.page.getByRole('link', { name: '郑新来' }).waitFor()
+  // Whoever declines comes back without a code, and WeChat's page may have been opened in another tab.
+  const state = new URL(phone.page.url()).searchParams.get('state')
+  const otherTab = phoneWith(await phone.page.context().newPage())
+  await otherTab.open(`/office/login/login?state=${state}`)
+  await otherTab.tap('微信登录')
+  await otherTab.page.getByRole('link', { name: '郑新来' }).click()
+  await otherTab.sees('申请加入')
 
   const withoutWeChat = await openRefused()
   const json = { state: 'success', msg: '', obj: '' }

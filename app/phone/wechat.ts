@@ -1,3 +1,4 @@
+import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
 import type { Card } from './share'
@@ -7,36 +8,40 @@ const memory = 'wechatLogin'
 export interface WeChatLogin {
   code: string
   via: 'phone' | 'web'
+}
+
+/** What the sign-in page was opened with. */
+interface Opened {
   /** Where the person wanted to go before signing in. */
   goto?: string
+  isNotForDemo?: string
 }
+
+/** The newest first. All tabs know them, because WeChat's page may have been opened in another one. */
+const begunLogins = () => getValue<(Opened & { state: string })[]>('', memory) ?? []
 
 /**
  * Asks WeChat who the person is. The phone's WeChat answers at once; a browser leaves for WeChat's own
  * page ("elsewhere") and comes back to the sign-in page; where WeChat can't be asked there is no login.
  */
-export async function logInWithWeChat(goto?: string): Promise<WeChatLogin | 'elsewhere' | undefined> {
+export async function logInWithWeChat({ goto, isNotForDemo }: Opened): Promise<WeChatLogin | 'elsewhere' | undefined> {
   if (isPhoneApp) {
     const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
     return CapacitorWechat.auth({ scope: 'snsapi_userinfo' }).then(
-      ({ code }) => ({ code, via: 'phone' as const, goto }),
+      ({ code }) => ({ code, via: 'phone' as const }),
       () => undefined,
     )
   }
   const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
-  sessionStorage.setItem(memory, JSON.stringify({ state, goto }))
+  setValue('', memory, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
   window.location.assign(address)
   return 'elsewhere'
 }
 
 /** Only a login that began in this browser is finished here, or a link could sign a person in as somebody else. */
-export function finishWebLogin(code: string, state?: string): WeChatLogin | undefined {
-  const begun = JSON.parse(sessionStorage.getItem(memory) ?? '{}') as { state?: string; goto?: string }
-  sessionStorage.removeItem(memory)
-  return state && begun.state === state ? { code, via: 'web', goto: begun.goto } : undefined
-}
+export const findBegunLogin = (state: string | undefined) => begunLogins().find((begun) => begun.state === state)
 
 /** The mini programs that the server's settings name: name=original id, joined by commas. */
 const miniPrograms = new Map<string, string>(
