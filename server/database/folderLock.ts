@@ -1,5 +1,15 @@
 import { randomBytes } from 'node:crypto'
-import { accessSync, constants, mkdirSync, readdirSync, realpathSync, rmSync, symlinkSync, unlinkSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  unlinkSync,
+} from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -27,6 +37,8 @@ export async function lockFolder(folder: string) {
   try {
     await listen(lock, join(shortcut, own))
     for (const other of readdirSync(sockets).filter((name) => name !== own)) {
+      // Nobody answers at what another account left behind in a crash, but the system already refuses to ask.
+      if (existsSync(join(sockets, other))) accessSync(join(sockets, other), constants.W_OK)
       if (await isAnswered(join(shortcut, other))) {
         unlock()
         throw new Error(`另一个服务进程正在使用数据目录 ${realpathSync(folder)}`)
