@@ -199,3 +199,21 @@ test('an opening balance that was emptied doesn’t come back with a page from b
   expect(await write('700', asOf)).toMatchObject({ isOutdated: true })
   expect((await lin('/acct/ac/delete', { teamId, acId: '1001' })).msg).toBe('删除成功')
 })
+
+test('a search reads long vouchers once, not again for each of their lines', async () => {
+  const teamId = await newBooks()
+  const pair: Line[] = [
+    ['1001', '1', '', { detail: '摘'.repeat(500) }],
+    ['1002', '', '1'],
+  ]
+  const lines = Array.from({ length: 250 }, () => pair).flat()
+  const begun = performance.now()
+  for (let vNo = 1; vNo <= 20; vNo++) await book(teamId, monthStart(), lines, { vNo })
+  const written = performance.now()
+
+  const search = async (more: object) => (await lin('/acct/voucher/getList', { teamId, rows: 1000, ...more })).obj.list
+  expect(await search({ detail: '查无' })).toEqual([])
+  expect(performance.now() - written).toBeLessThan(written - begun)
+  const numbers = (await search({ acId: '1002', page: 2 })).map(({ vNo }: { vNo: number }) => vNo)
+  expect(numbers).toEqual([...Array(500).fill(18), ...Array(500).fill(17)])
+})

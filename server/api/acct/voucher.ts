@@ -87,24 +87,33 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
     clerkId ? eq(line.clerkId, clerkId) : undefined,
     contains(detail, sql`${acctVoucher.vNo}::text`, line.detail),
   ].filter(Boolean)
+  const matches = and(
+    eq(acctVoucher.teamId, team.teamId),
+    startPeriod ? gte(acctVoucher.period, startPeriod) : undefined,
+    endPeriod ? lte(acctVoucher.period, endPeriod) : undefined,
+    asked.ifApprove ? eq(ifApprove, asked.ifApprove) : undefined,
+    ofLine.length
+      ? exists(
+          db
+            .select({ one: sql`1` })
+            .from(line)
+            .where(and(eq(line.vId, acctVoucher.vId), ...ofLine)),
+        )
+      : undefined,
+  )
+  const newestFirst = [desc(acctVoucher.period), desc(acctVoucher.vNo)]
+  // Joined first, each line would look through all lines of its voucher again. No voucher is without lines, so as many
+  // vouchers as lines are enough.
+  const newest = db
+    .select({ vId: acctVoucher.vId })
+    .from(acctVoucher)
+    .where(matches)
+    .orderBy(...newestFirst)
+    .limit(page * rows)
+    .as('newest')
   const list = await selectLines(db)
-    .where(
-      and(
-        eq(acctVoucher.teamId, team.teamId),
-        startPeriod ? gte(acctVoucher.period, startPeriod) : undefined,
-        endPeriod ? lte(acctVoucher.period, endPeriod) : undefined,
-        asked.ifApprove ? eq(ifApprove, asked.ifApprove) : undefined,
-        ofLine.length
-          ? exists(
-              db
-                .select({ one: sql`1` })
-                .from(line)
-                .where(and(eq(line.vId, acctVoucher.vId), ...ofLine)),
-            )
-          : undefined,
-      ),
-    )
-    .orderBy(desc(acctVoucher.period), desc(acctVoucher.vNo), asc(acctLine.position))
+    .innerJoin(newest, eq(newest.vId, acctVoucher.vId))
+    .orderBy(...newestFirst, asc(acctLine.position))
     .limit(rows)
     .offset((page - 1) * rows)
   return { list }
