@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { projectTask } from '../tables/proj'
-import { openSampleTeam } from '../testing/server'
+import { openSampleTeam, teamOf } from '../testing/server'
 import { sessionCookie } from './sessionCookie'
 
 const { testServer, lin, teamId } = await openSampleTeam('proj')
@@ -22,17 +22,20 @@ test('visitors of a public demo share a small allowance at each address', async 
   const [{ divisionId }] = (await lin('/proj/project/getFullInfo', { projectId })).obj.divisionList
   const task = { teamId, projectId, divisionId, taskName: '任务', creatorId: lin.userId, ownerUserId: lin.userId }
   await testServer.db.insert(projectTask).values(Array(130).fill({ ...task, detail: '长'.repeat(5000) }))
+  const ofNotices = { teamId: await teamOf(lin, 'notice'), subject: '停电', detail: '周五' }
+  const { noticeId } = (await lin('/notice/notice/create', ofNotices)).obj
   // Two megabytes, for which a phone sends next to nothing.
   const copy = (address: string) =>
     callFrom(address, '/proj/project/copy', { projectId, projectName: '复制', ifCopyTask: 'Y' })
 
   const publicUrl = 'https://dizi.example.com'
   Object.assign(settings, { publicUrl })
-  const states = []
-  for (let time = 0; time < 12; time++) states.push((await copy(here)).state)
-  expect(states.indexOf('error')).toBe(11)
+  const sentAtOnce = await Promise.all(Array.from({ length: 12 }, () => copy(here)))
+  expect(sentAtOnce.filter(({ state }) => state === 'success')).toHaveLength(10)
   expect(await copy(here)).toMatchObject({ state: 'error', msg: '您今天保存的内容太多了，请明天再试' })
   expect((await callFrom(here, '/proj/project/getInfo', { projectId })).state).toBe('success')
+  // Opening a notice marks it as read.
+  expect((await callFrom(here, '/notice/notice/getInfo', { noticeId })).state).toBe('success')
   expect((await copy(elsewhere)).state).toBe('success')
 
   const upload = (address: string) =>

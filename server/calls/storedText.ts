@@ -1,7 +1,6 @@
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
-import { logFailure } from '../log'
 import { callerAllowance, limitedAs } from './allowance'
 import type { Call } from './endpoint'
 import { Refusal } from './refusal'
@@ -12,11 +11,13 @@ const megabyte = 1_000_000
  * A company's first day may bring 20,000 customers, 10,000 goods, and a year of vouchers and payslips: 40 MB in all. The
  * limit is far above that, and only there to keep the disk from being filled on purpose.
  */
-const useAllowance = callerAllowance(
-  'text',
-  { person: 300 * megabyte, visitor: 20 * megabyte },
-  '您今天保存的内容太多了，请明天再试',
-)
+const most = { person: 300 * megabyte, visitor: 20 * megabyte }
+const allowance = (kind: string) => callerAllowance(kind, most, '您今天保存的内容太多了，请明天再试')
+const useAllowance = {
+  text: allowance('text'),
+  /** Opening a notice or a payslip marks it as read. People whose other allowance is used up must still be able to. */
+  reading: allowance('reading'),
+}
 
 /** The database hears of what somebody has stored only this often: counting must not slow down each call. */
 const countedAtOnce = 200_000
@@ -28,7 +29,7 @@ interface Stored {
   /** The allowance is used up for today. */
   refusal?: Refusal
 }
-/** By the names under which callers are limited, of one day. */
+/** By kind and by the names under which callers are limited, of one day. */
 const storedToday = new Map<string, Stored>()
 let countedDay = ''
 
@@ -41,30 +42,33 @@ function storedBy(name: string) {
 }
 
 /**
- * A transaction that writes for the caller. All values handed to the database count towards the caller's daily allowance
- * once they are saved, whether they came with the call or were copied from other records.
+ * A transaction that writes for the caller. All values handed to the database count towards the caller's daily allowance,
+ * whether they came with the call or were copied from other records. Nothing is saved that goes beyond it.
  */
 export async function writeFor<Result>(call: Call, pool: Database, work: (db: Database) => Promise<Result>) {
   // A company's own programs are nobody. Signing in always works: it is the way out of a demo whose allowance is used up.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
-  const stored = storedBy(limitedAs(call))
-  if (stored.refusal) throw stored.refusal
+  const kind = /\/get\w+$/.test(call.path) ? 'reading' : 'text'
+  const stored = storedBy(`${kind} ${limitedAs(call)}`)
   let bytes = 0
-  const result = await inTransaction(pool, (db) => {
+  let counted = 0
+  const result = await inTransaction(pool, async (db) => {
+    // Hundreds of calls sent at once wait for each other here, and the first of them may use up the allowance.
+    if (stored.refusal) throw stored.refusal
     bytes = leastStored
+    counted = 0
     watchValues(db, (value) => (bytes += Buffer.byteLength(value)))
-    return work(db)
+    const result = await work(db)
+    if (stored.uncounted + bytes >= countedAtOnce) {
+      counted = stored.uncounted + bytes
+      await useAllowance[kind](db, call, counted).catch((error) => {
+        if (error instanceof Refusal) stored.refusal = error
+        throw error
+      })
+    }
+    return result
   })
-  stored.uncounted += bytes
-  if (stored.uncounted >= countedAtOnce) {
-    const amount = stored.uncounted
-    stored.uncounted = 0
-    await useAllowance(pool, call, amount).catch((error) => {
-      // What the caller has written is saved: this must not make it look as if it were not.
-      if (error instanceof Refusal) stored.refusal = error
-      else logFailure('stored text could not be counted', error)
-    })
-  }
+  stored.uncounted += bytes - counted
   return result
 }
 
