@@ -11,6 +11,7 @@ import { addSampleTeams, sampleTime } from '../calls/sampleCalls'
 import { codeOfSamplePerson } from '../outside/standIns'
 import { settings } from '../settings'
 import { copySamples } from './samples'
+import { refuseSelfComparisons } from './selfComparisons'
 
 type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
 
@@ -24,6 +25,7 @@ const untouchedSettings = structuredClone(settings)
  * the settings: closing the server sets them back, since other test files run in the same process.
  */
 export async function openTestServer() {
+  refuseSelfComparisons()
   const { folder, areThere } = copySamples()
   settings.dataFolder = folder
   const { postgres } = inject('samples')
