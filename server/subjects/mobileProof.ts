@@ -31,7 +31,8 @@ export async function newCode(
       smsCode,
       and(eq(smsCode[same], asked[same]), sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`),
     )
-  if (await sentFor('mobile', secondsBetweenCodes)) refuse(`短信已发出，请${secondsBetweenCodes}秒后再试`)
+  // Claims no message: the gateway may have failed to send the last code.
+  if (await sentFor('mobile', secondsBetweenCodes)) refuse(`请${secondsBetweenCodes}秒后再试`)
   for (const { same, most, refusal } of limits) if ((await sentFor(same, 24 * 3600)) >= most) refuse(refusal)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   await db.insert(smsCode).values({ ...asked, purpose, codeHash: hash(mobile, code) })

@@ -105,6 +105,7 @@ describe('a phone number', () => {
   test('takes five guesses at a code, and one code at a time', async () => {
     const replies = await Promise.all([send(zhao, '13900000003'), send(lin, '13900000003')])
     expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+    expect(replies.find(({ state }) => state === 'error')!.msg).toBe('请10秒后再试')
     const asked = replies[0]!.state === 'success' ? zhao : lin
     const code = newestCode()
     for (let guess = 0; guess < 5; guess++) await check(asked, '13900000003', 'x')
