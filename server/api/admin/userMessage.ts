@@ -12,7 +12,12 @@ export const getList = query(staff, fields.paging, async ({ db }, { page, rows }
   const last = db
     .selectDistinctOn([serviceMessage.userOpenId, serviceMessage.projectId])
     .from(serviceMessage)
-    .orderBy(serviceMessage.userOpenId, serviceMessage.projectId, desc(serviceMessage.at))
+    .orderBy(
+      serviceMessage.userOpenId,
+      serviceMessage.projectId,
+      desc(serviceMessage.at),
+      desc(serviceMessage.messageId),
+    )
     .as('last')
   const list = await db
     .select({
@@ -42,5 +47,5 @@ export const getInfo = query(
       .select({ messageId: serviceMessage.messageId, content: serviceMessage.content, at: serviceMessage.at })
       .from(serviceMessage)
       .where(and(eq(serviceMessage.userOpenId, userOpenId), eq(serviceMessage.projectId, projectId)))
-      .orderBy(asc(serviceMessage.at)),
+      .orderBy(asc(serviceMessage.at), asc(serviceMessage.messageId)),
 )

@@ -91,13 +91,18 @@ test('customer messages are taken from WeChat alone, each once', async () => {
     })
   }
   expect((await tell({ MsgId: '1', Content: '假的' }, 'guess')).status).toBe(403)
-  for (const last of [2, 2, 3]) {
-    const message = { MsgId: `2345678901234567${last}`, CreateTime: last, Content: `第${last}条` }
+  for (const [last, CreateTime] of [
+    [4, 1],
+    [2, 2],
+    [2, 2],
+    [3, 2],
+  ]) {
+    const message = { MsgId: `2345678901234567${last}`, CreateTime, Content: `第${last}条` }
     expect(await (await tell(message)).text()).toBe('success')
   }
   await tell({ MsgId: '4', MsgType: 'event' })
 
   const { list } = (await zhao('/admin/userMessage/getList')).obj
   expect(list).toMatchObject([{ userOpenId: 'sun', userName: '孙芒种', projectId: 'crm', lastContent: '第3条' }])
-  expect((await zhao('/admin/userMessage/getInfo', list[0])).obj).toHaveLength(2)
+  expect((await zhao('/admin/userMessage/getInfo', list[0])).obj).toHaveLength(3)
 })
