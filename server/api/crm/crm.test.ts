@@ -239,6 +239,9 @@ test('another team is bound only with the code that its administrator got for it
   const link = { cusId: await create(zhou, 'cus'), jxcCusId: list[0].cusId }
   expect((await zhou('/crm/cus/updateJxcCus', link)).msg).toContain('同事已关联')
   expect((await zhou('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })).state).toBe('noPermit')
+
+  await lin('/jxc/team/setUnValue', { teamId: jxcTeamId })
+  expect((await lin('/crm/team/getInfo', { teamId })).obj).toMatchObject({ jxcTeamId, jxcTeamIfValue: 'N' })
 })
 
 test.each([

@@ -8,15 +8,31 @@ import { changeSettings, readTeam, settingsOf, type TeamRecord } from '../../sub
 import { dictionaryEntry } from '../../tables/dictionary'
 import { team as teams } from '../../tables/teams'
 
+interface BoundTeams {
+  jxcTeamId?: string
+  jxcTeamName?: string
+  /** "N" once the team was dissolved. */
+  jxcTeamIfValue?: string
+  workreptTeamId?: string
+  workreptTeamName?: string
+  workreptTeamIfValue?: string
+}
+
 /** As every product's, with the names of the teams that this one is bound to. */
 export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, call }, { teamId }) => {
-  const record: TeamRecord & { jxcTeamName?: string; workreptTeamName?: string } = await readTeam(db, call, teamId)
-  const { jxcTeamId, workreptTeamId } = record as Record<string, unknown>
-  const boundIds = [jxcTeamId, workreptTeamId].filter(Boolean).map(String)
+  const record: TeamRecord & BoundTeams = await readTeam(db, call, teamId)
+  const { jxcTeamId = '', workreptTeamId = '' } = record
+  const boundIds = [jxcTeamId, workreptTeamId].filter(Boolean)
   if (!boundIds.length) return record
   const bound = await db.select().from(teams).where(inArray(teams.teamId, boundIds))
-  const nameOf = (id: unknown) => bound.find(({ teamId }) => teamId === id)?.teamName ?? ''
-  return { ...record, jxcTeamName: nameOf(jxcTeamId), workreptTeamName: nameOf(workreptTeamId) }
+  const [jxcTeam, workreptTeam] = [jxcTeamId, workreptTeamId].map((id) => bound.find(({ teamId }) => teamId === id))
+  return {
+    ...record,
+    jxcTeamName: jxcTeam?.teamName ?? '',
+    jxcTeamIfValue: jxcTeam?.ifValue ?? '',
+    workreptTeamName: workreptTeam?.teamName ?? '',
+    workreptTeamIfValue: workreptTeam?.ifValue ?? '',
+  }
 })
 
 export const updateCusLabel = overwrite(
