@@ -137,7 +137,12 @@ export function phoneWith(page: Page) {
       if (!(await page.locator('.page').count())) await this.open(home)
       await page.locator('.page').first().waitFor({ state: 'attached' })
       for (let address = page.url(); new URL(address).pathname !== home; address = page.url()) {
-        await page.locator('.page:not(.under)').getByLabel('返回').first().dispatchEvent('click')
+        // After a save, the app goes back by itself: it may reach the home before this finds a button to tap.
+        await page.waitForFunction((home) => {
+          const back = document.querySelector<HTMLElement>('.page:not(.under) [aria-label="返回"]')
+          if (location.pathname !== home) back?.click()
+          return location.pathname === home || back
+        }, home)
         await page.waitForFunction((left) => location.href !== left, address)
       }
     },
