@@ -19,12 +19,15 @@ export async function nextNumber(db: Database, teamId: string, prefix: string, c
   return start + String(Number(last?.number.slice(start.length) ?? 0) + 1).padStart(3, '0')
 }
 
-/** Proposes a code for something new, such as "100012": the one after the highest of those proposed before. */
-export async function nextCode(db: Database, teamId: string, column: PgColumn) {
-  const proposed = and(eq((column.table as any).teamId, teamId), sql`${column} ~ '^1\\d{5}$'`)
+/**
+ * Proposes a code for something new, such as "100012": the one after the highest of those proposed before. Each
+ * prefix has its own series, such as "CRM100012".
+ */
+export async function nextCode(db: Database, teamId: string, column: PgColumn, prefix = '') {
+  const proposed = and(eq((column.table as any).teamId, teamId), sql`${column} ~ ${`^${prefix}1\\d{5}$`}`)
   const [found] = await db
     .select({ highest: sql<string | null>`max(${column})` })
     .from(column.table)
     .where(proposed)
-  return String(Number(found?.highest ?? 100_000) + 1)
+  return prefix + (Number(found?.highest?.slice(prefix.length) ?? 100_000) + 1)
 }

@@ -227,10 +227,21 @@ test('another team is bound only with the code that its administrator got for it
 
   const cusId = await create(sun, 'cus')
   const [level] = (await sun('/crm/cus/getJxcLevelList', { teamId })).obj
-  const { obj: cusNo } = await sun('/crm/cus/getJxcNewCusNo', { teamId })
+  const proposedNumber = async () => (await sun('/crm/cus/getJxcNewCusNo', { teamId })).obj
+  const cusNo = await proposedNumber()
+  expect(cusNo).toBe('CRM100001')
   const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
   expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: outsider.userId })).msg).toBe('该业务员不在进销存团队中')
   expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
+  // Colleagues who copy at the same moment were proposed the same number.
+  const atOnce = { cusNo: await proposedNumber(), cusName: '又一家' }
+  const [ofSun, ofZhou] = await Promise.all([create(sun, 'cus'), create(zhou, 'cus')])
+  const replies = await Promise.all([
+    sun('/crm/cus/copyToJxc', { ...atOnce, cusId: ofSun }),
+    zhou('/crm/cus/copyToJxc', { ...atOnce, cusId: ofZhou }),
+  ])
+  expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
+  expect(await proposedNumber()).toBe('CRM100003')
   const { list } = (await sun('/crm/cus/getJxcCusList', { teamId, keyword: '云栖' })).obj
   await sun('/crm/cus/updateJxcCus', { cusId, jxcCusId: list[0].cusId })
   const orders = await sun('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })

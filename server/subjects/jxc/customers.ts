@@ -101,6 +101,8 @@ export async function requireInventoryCustomer(db: Database, membership: Members
 
 export async function addInventoryCustomer(db: Database, customer: typeof inventoryCustomer.$inferInsert) {
   const { teamId, cusNo, salesId, levelId } = customer
+  // Colleagues who copy at the same moment, or the inventory program, would otherwise add the same number twice.
+  await db.select({ teamId: teams.teamId }).from(teams).where(eq(teams.teamId, teamId)).for('update')
   const another = and(eq(inventoryCustomer.teamId, teamId), eq(inventoryCustomer.cusNo, cusNo))
   if (await db.$count(inventoryCustomer, another)) refuse(`进销存中已有编号“${cusNo}”`, 'cusNo')
   const isSales = salesId && and(isInTeam(teamId), eq(teamMember.userId, salesId))
