@@ -14,6 +14,7 @@ import {
   removeQuotations,
   removeSales,
   replaceLevels,
+  requireInventoryTeam,
   saveMembers,
   saveQuotations,
   saveSales,
@@ -130,7 +131,8 @@ export { remove as delete }
 export const getCustomerList = query(
   inventoryProgram,
   { ...ofTeam, ...fields.paging },
-  async ({ db }, { teamId, ...asked }) => ({
-    list: await pageOfInventoryCustomers(db, teamId, { keyword: '', ...asked }),
-  }),
+  async ({ db }, { teamId, ...asked }) => {
+    await requireInventoryTeam(db, teamId)
+    return { list: await pageOfInventoryCustomers(db, teamId, { keyword: '', ...asked }) }
+  },
 )

@@ -129,6 +129,8 @@ test('a team is made once, by its administrator’s company alone', async () => 
 test.each([
   ['another key', 'saveLevels', { key: 'x', levelNames: [] }, '', 'noPermit'],
   ['a team of another product', 'saveLevels', { teamId: '1', levelNames: [] }, '没有这个进销存团队', 'error'],
+  ['a question about no team', 'getCustomerList', { teamId: '1' }, '没有这个进销存团队', 'error'],
+  ['a quotation without goods', 'saveQuotationList', { list: [{ ...quote, itemList: [] }] }, '请传入商品', 'error'],
   [
     'an unknown customer',
     'saveQuotationList',

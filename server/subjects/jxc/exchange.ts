@@ -39,6 +39,19 @@ export const sentSale = v.object({
 
 const required = (label: string) => v.pipe(fields.decimalFromZero(label), v.nonEmpty(`请输入${label}`))
 
+const sentQuotationLine = v.object({
+  prodName: fields.requiredText('商品名称'),
+  prodSpec: fields.text('规格'),
+  unit: fields.text('单位', 20),
+  qty: required('数量'),
+  taxPrice: required('含税单价'),
+  imgUrl: v.optional(
+    v.union([v.literal(''), v.pipe(v.string(), v.url(), v.startsWith('https://'))], '图片地址不正确'),
+    '',
+  ),
+  remark: fields.text('备注', 500),
+})
+
 export const sentQuotation = v.object({
   quoNo: fields.requiredText('报价单号', 50),
   quoDate: fields.date('报价日期'),
@@ -51,28 +64,20 @@ export const sentQuotation = v.object({
   /** When left out, a changed quotation needs approval again, and another stays as it is. */
   ifApprove: v.optional(fields.yesNo),
   userName: fields.text('制单人', 50),
-  itemList: listOf(
-    '商品',
-    v.object({
-      prodName: fields.requiredText('商品名称'),
-      prodSpec: fields.text('规格'),
-      unit: fields.text('单位', 20),
-      qty: required('数量'),
-      taxPrice: required('含税单价'),
-      imgUrl: v.optional(
-        v.union([v.literal(''), v.pipe(v.string(), v.url(), v.startsWith('https://'))], '图片地址不正确'),
-        '',
-      ),
-      remark: fields.text('备注', 500),
-    }),
-  ),
+  itemList: v.pipe(listOf('商品', sentQuotationLine), v.nonEmpty('请传入商品')),
 })
+
+const inventoryTeam = (teamId: string) =>
+  and(eq(teams.teamId, teamId), eq(teams.projectId, 'jxc'), eq(teams.ifValue, 'Y'))
+
+export async function requireInventoryTeam(db: Database, teamId: string) {
+  if (!(await db.$count(teams, inventoryTeam(teamId)))) refuse('没有这个进销存团队')
+}
 
 /** Holds the team until the call has ended: two calls at once would both add the customer that they name. */
 export async function lockInventory(db: Database, teamId: string) {
-  const isThere = and(eq(teams.teamId, teamId), eq(teams.projectId, 'jxc'), eq(teams.ifValue, 'Y'))
-  const [team] = await db.select().from(teams).where(isThere).for('update')
-  return team ?? refuse('没有这个进销存团队')
+  await db.select({ teamId: teams.teamId }).from(teams).where(inventoryTeam(teamId)).for('update')
+  await requireInventoryTeam(db, teamId)
 }
 
 /** Gives members what they may do, and takes in those who never were members: whoever has left is let in by people. */
