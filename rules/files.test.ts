@@ -4,6 +4,7 @@ import { fileKind, fullPicture, isFileTooLarge, smallPicture } from './files'
 test.each([
   ['IMG_0001.JPG', 'picture'],
   ['https://files/a.png@!wh200', 'picture'],
+  ['https://bucket/a.png?x-oss-process=style/wh200', 'picture'],
   ['/code?id=7&type=.jpg', 'picture'],
   ['/files/a.jpeg?expires=1.5', 'picture'],
   ['合同.PDF', 'document'],
@@ -21,9 +22,18 @@ test('files are refused from 20,000,000 bytes on', () => {
   expect([isFileTooLarge(19_999_999), isFileTooLarge(20_000_000)]).toEqual([false, true])
 })
 
-test('a small picture leads back to the full one', () => {
-  expect(smallPicture('/a@!b.jpg')).toBe('/a@!b.jpg@!wh200')
-  expect(fullPicture('/a@!b.jpg@!wh200')).toBe('/a@!b.jpg')
-  expect(fullPicture('/a.jpg')).toBe('/a.jpg')
+const name = `${'0a'.repeat(16)}.jpg`
+
+test.each([
+  ['/a@!b.jpg', '@!wh200'],
+  [`https://dizi.example/files/7/${name}`, '@!wh200'],
+  [`https://bucket.example/7/${name}`, '?x-oss-process=style/wh200'],
+])('the small picture of %s ends with %s and leads back to the full one', (address, ending) => {
+  expect(smallPicture(address)).toBe(address + ending)
+  expect(fullPicture(address + ending)).toBe(address)
+  expect(fullPicture(address)).toBe(address)
+})
+
+test('without a picture there is no small one', () => {
   expect(smallPicture('')).toBe('')
 })

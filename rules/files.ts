@@ -17,8 +17,6 @@ const icons: Record<FileKind, string> = {
   other: 'question-o',
 }
 
-const pictureStyle = '@!'
-
 export const fileSizeMessage = '文件大小不能超过20M'
 
 /** Where the server or a proxy before it draws the line. */
@@ -50,11 +48,14 @@ export function fileIcon(nameOrAddress: string) {
   return icons[fileKind(nameOrAddress)]
 }
 
+/** Uploaded files have "/files" before the team's id on this server, and nothing in a bucket. */
+const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
+
+/** Address of the thumbnail. A bucket would take "@!wh200" for a part of the file's name. */
 export function smallPicture(address: string) {
-  return address && `${address}${pictureStyle}wh200`
+  return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')
 }
 
 export function fullPicture(address: string) {
-  const style = address.lastIndexOf(pictureStyle)
-  return style < 0 ? address : address.slice(0, style)
+  return address.replace(/(@!|\?x-oss-process=style\/)\w+$/, '')
 }

@@ -9,6 +9,7 @@ test.each([
   ['ends', { TIME_ZONE: 'Asia/Beijing', DATABASE_URL: 'localhost:5432/dizi' }, ['TIME_ZONE', 'DATABASE_URL']],
   ['ends', { DATABASE_URL: 'postgres://dizi:pass#word@localhost/dizi' }, ['DATABASE_URL']],
   ['starts', { NOTICE_URL: 'example.com', WECHAT_MINI_PROGRAMS: 'crm:gh_1' }, ['WECHAT_MINI_PROGRAMS', 'NOTICE_URL']],
+  ['starts', { OSS_REGION: 'oss-cn-hangzhou' }, ['OSS_REGION']],
   ['starts', { WECHAT_WEB_APP_ID: 'wx1' }, ['WECHAT_WEB_APP_ID、WECHAT_WEB_APP_SECRET']],
 ])('a server %s with %j and names each mistake', (outcome, settings: Record<string, string>, named) => {
   const told = vi.spyOn(console, 'error').mockReturnValue()

@@ -18,6 +18,7 @@ const others: Check[] = [
   ['STAFF_USER_IDS', like(/^[\d,\s]+$/), '100002,100003'],
   ['WECHAT_MINI_PROGRAMS', like(/^(\s*\w+=\w+\s*(,|$))+$/), 'crm=gh_0123456789ab,vip=gh_ba9876543210'],
   ['OSS_HOST', isAddress, 'https://files.example.com'],
+  ['OSS_REGION', like(/^(?!oss-)[a-z]+(-[a-z0-9]+)+$/), 'cn-hangzhou'],
   ['TEXT_MESSAGE_URL', isAddress, 'https://messages.example.com/send'],
   ['NOTICE_URL', isAddress, 'https://notices.example.com/send'],
   ['PRINTER_URL', isAddress, 'https://printers.example.com/print'],

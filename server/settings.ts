@@ -35,6 +35,7 @@ export const settings = {
     host: setting('OSS_HOST').replace(/\/+$/, ''),
     accessId: setting('OSS_ACCESS_ID'),
     accessSecret: setting('OSS_ACCESS_SECRET'),
+    region: setting('OSS_REGION'),
   },
   textMessages: { address: setting('TEXT_MESSAGE_URL'), secret: setting('TEXT_MESSAGE_SECRET') },
   notices: { address: setting('NOTICE_URL'), secret: setting('NOTICE_SECRET') },

@@ -44,20 +44,16 @@ async function uploadOnce(teamId: string, file: File, sending: Sending) {
     fileName: file.name.slice(-12),
     fileSize: file.size,
   })
-  await post(teamId, form, file, sending)
+  await post(form, file, sending)
   const { fileId, fileName, fileSize, fileType, fileUrl } = form
   return { fileId, fileName, fileSize, fileType, fileUrl }
 }
 
 /** The browser's `fetch` can't tell how much has been sent. */
-function post(teamId: string, form: Signature, file: File, { onProgress, signal }: Sending) {
+function post(form: Signature, file: File, { onProgress, signal }: Sending) {
   const body = new FormData()
-  body.append('name', form.fileId)
-  body.append('key', `${teamId}/${form.fileId}`)
-  body.append('policy', form.policyBase64)
-  body.append('OSSAccessKeyId', form.accessId)
-  body.append('signature', form.signature)
-  body.append('success_action_status', '200')
+  for (const [name, value] of Object.entries(form.formFields)) body.append(name, value)
+  // The storage ignores all fields after the file.
   body.append('file', file)
   return new Promise<void>((resolve, reject) => {
     const call = new XMLHttpRequest()

@@ -9,7 +9,7 @@ import { access, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } f
 import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { fileKind, savedName } from '../../rules/files'
+import { fileKind, savedName, smallPicture } from '../../rules/files'
 import type { Database } from '../database'
 import { drawInTurn } from '../pictures/redraw'
 import { ownSecret } from '../secret'
@@ -19,36 +19,60 @@ import { storedFile } from '../tables/files'
 import { team } from '../tables/teams'
 import { logFailure } from '../log'
 
+export const largestFile = 200_000_000
+
+export const isStoredHere = () => !settings.storage.host
+
 /**
  * Phones send their files straight to the storage, with a form that this server signs for one file of one size.
  * The storage is an object storage host of the OSS kind or, when none is set, this server's own disk,
  * which takes the same form.
  */
-const { host, accessId, accessSecret } = settings.storage
+const storageAddress = () => settings.storage.host || `${settings.publicUrl}/files`
 
-export const largestFile = 200_000_000
+/** Where anybody who knows the address reads the file; `smallPicture` gives the address of its thumbnail. */
+export const fileAddress = (teamId: string, fileId: string) => `${storageAddress()}/${teamId}/${fileId}`
 
-export const isStoredHere = () => !host
-
-/** Where anybody who knows the address reads the file; "@!wh200" after it gives a small picture. */
-export const fileAddress = (teamId: string, fileId: string) =>
-  `${host || `${settings.publicUrl}/files`}/${teamId}/${fileId}`
-
+/** `formFields` is the whole form but for the file. Older phones put theirs together from the other fields. */
 export function signUpload(teamId: string, fileId: string, fileSize: number) {
-  const policy = {
-    expiration: new Date(Date.now() + 3_600_000).toISOString(),
-    conditions: [
-      ['eq', '$key', `${teamId}/${fileId}`],
-      ['content-length-range', fileSize, fileSize],
-    ],
-  }
-  const policyBase64 = Buffer.from(JSON.stringify(policy)).toString('base64')
+  const key = `${teamId}/${fileId}`
+  const conditions = [
+    ['eq', '$key', key],
+    ['content-length-range', fileSize, fileSize],
+  ]
+  const { host, region, accessId } = settings.storage
+  const policyBase64 = encodePolicy(conditions)
+  const signature = signatureOf(policyBase64)
+  const signedFields: Record<string, string> =
+    host && region ? signVersion4(conditions) : { policy: policyBase64, OSSAccessKeyId: accessId, signature }
   return {
-    ossHost: host || `${settings.publicUrl}/files`,
+    ossHost: storageAddress(),
     accessId: accessId || 'dizi',
     policyBase64,
-    signature: signatureOf(policyBase64),
+    signature,
+    formFields: { key, success_action_status: '200', ...signedFields },
   }
+}
+
+const encodePolicy = (conditions: object[]) =>
+  Buffer.from(JSON.stringify({ expiration: new Date(Date.now() + 3_600_000).toISOString(), conditions })).toString(
+    'base64',
+  )
+
+/** Signature version 4, the only one that new buckets accept. */
+function signVersion4(conditions: object[]) {
+  const { region, accessId, accessSecret } = settings.storage
+  const time = new Date().toISOString().replace(/[-:]|\.\d+/g, '')
+  const scope = [time.slice(0, 8), region, 'oss', 'aliyun_v4_request']
+  const signed = {
+    'x-oss-signature-version': 'OSS4-HMAC-SHA256',
+    'x-oss-credential': [accessId, ...scope].join('/'),
+    'x-oss-date': time,
+  }
+  const policy = encodePolicy([...Object.entries(signed).map(([name, value]) => ({ [name]: value })), ...conditions])
+  const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest()
+  const signingKey = scope.reduce<string | Buffer>(hmac, `aliyun_v4${accessSecret}`)
+  return { ...signed, policy, 'x-oss-signature': hmac(signingKey, policy).toString('hex') }
 }
 
 /** Puts a file that this server made itself into the storage, and gives its address. */
@@ -57,10 +81,9 @@ export async function keepFile(teamId: string, fileId: string, content: Buffer) 
     await mkdir(join(folder(), teamId), { recursive: true })
     await writeFile(join(folder(), teamId, fileId), content)
   } else {
-    const { ossHost, accessId, policyBase64, signature } = signUpload(teamId, fileId, content.length)
+    const { ossHost, formFields } = signUpload(teamId, fileId, content.length)
     const form = new FormData()
-    const fields = { key: `${teamId}/${fileId}`, policy: policyBase64, OSSAccessKeyId: accessId, signature }
-    for (const [name, value] of Object.entries(fields)) form.append(name, value)
+    for (const [name, value] of Object.entries(formFields)) form.append(name, value)
     form.append('file', new Blob([new Uint8Array(content)]))
     const response = await fetch(ossHost, { method: 'POST', body: form, signal: AbortSignal.timeout(30_000) })
     if (!response.ok) throw new Error(`the storage answered ${response.status}`)
@@ -77,7 +100,7 @@ export async function readStored(teamId: string, fileId: string) {
 }
 
 const signatureOf = (policy: string) =>
-  createHmac('sha1', accessSecret || ownSecret())
+  createHmac('sha1', settings.storage.accessSecret || ownSecret())
     .update(policy)
     .digest('base64')
 
@@ -105,11 +128,15 @@ export function diskStorage(db: Database) {
     return context.body(null, status)
   })
 
-  storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?(@!wh200)?}', async (context, next) => {
+  // Buckets that send older phones here may write "@" as "%40".
+  storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?((@|%40)!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
-    // The app asks here for files of which it knows the id alone.
-    if (!isStoredHere()) return context.redirect(fileAddress(teamId, name))
     const [fileId = '', isSmall] = name.split('@!')
+    // The app asks here for files of which it knows the id alone.
+    if (!isStoredHere()) {
+      const address = fileAddress(teamId, fileId)
+      return context.redirect(isSmall === undefined ? address : smallPicture(address))
+    }
     // People's own pictures have no row.
     const [file] = await db
       .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue, fileName: cabinetItem.itemName })

@@ -1,0 +1,57 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { settings } from '../settings'
+import { openTestServer } from '../testing/server'
+import { keepFile, signUpload } from './storage'
+
+const { server } = await openTestServer()
+const bucket = { host: 'https://bucket.example', accessId: 'id', accessSecret: 'secret', region: '' }
+const here = settings.storage
+afterEach(() => {
+  settings.storage = here
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+test('files are sent to a bucket with the signature that its region asks for', async () => {
+  // In the server's time zone the next day has begun.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T23:30:00Z') })
+  const sent: [string, FormData][] = []
+  vi.stubGlobal('fetch', async (address: string, { body }: { body: FormData }) => {
+    sent.push([address, body])
+    return new Response()
+  })
+  for (const region of ['', 'cn-hangzhou']) {
+    settings.storage = { ...bucket, region }
+    expect(await keepFile('7', 'a.txt', Buffer.from('text'))).toBe('https://bucket.example/7/a.txt')
+  }
+  const { policyBase64, signature } = signUpload('7', 'a.txt', 4)
+  const forms = sent.map(([address, form]) => {
+    expect(address).toBe('https://bucket.example')
+    // The storage ignores all fields after the file.
+    expect([...form.keys()].at(-1)).toBe('file')
+    return Object.fromEntries([...form].slice(0, -1))
+  })
+  const common = { key: '7/a.txt', success_action_status: '200' }
+  expect(forms[0]).toEqual({ ...common, OSSAccessKeyId: 'id', policy: policyBase64, signature })
+  expect(forms[1]).toEqual({
+    ...common,
+    policy: expect.any(String),
+    'x-oss-signature-version': 'OSS4-HMAC-SHA256',
+    'x-oss-credential': 'id/20261231/cn-hangzhou/oss/aliyun_v4_request',
+    'x-oss-date': '20261231T233000Z',
+    // Computed with openssl for this policy.
+    'x-oss-signature': 'f58433c5aa609aaa1f26413f3bc0aa3e07f3cb5d5396295752f4e7664e3ac67d',
+  })
+})
+
+const file = `/7/${'0a'.repeat(16)}.jpg`
+
+test.each([
+  [file, file],
+  [`${file}@!wh200`, `${file}?x-oss-process=style/wh200`],
+  [`${file}%40!wh200`, `${file}?x-oss-process=style/wh200`],
+])('this server leads from %s to the bucket', async (asked, found) => {
+  settings.storage = bucket
+  const { status, headers } = await server.request(`/files${asked}`)
+  expect([status, headers.get('location')]).toEqual([302, bucket.host + found])
+})
