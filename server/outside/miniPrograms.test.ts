@@ -13,9 +13,12 @@ test('the shop’s code is WeChat’s picture, or a plain word why there is none
 
   settings.wechat.shop = { appId: 'wx1', secret: 'hidden' }
   let picture = new Response('PNG', { headers: { 'content-type': 'image/png' } })
-  const weChat = vi.fn(async (address: string) =>
-    address.includes('/token?') ? Response.json({ access_token: 'pass' }) : picture,
-  )
+  const weChat = vi.fn(async (address: string, { body }: { body: string }) => {
+    // Asking cgi-bin/token would end the token of the shop's own server.
+    if (!address.endsWith('/cgi-bin/stable_token')) return picture
+    expect(JSON.parse(body)).toEqual({ grant_type: 'client_credential', appid: 'wx1', secret: 'hidden' })
+    return Response.json({ access_token: 'pass', expires_in: 7200 })
+  })
   vi.stubGlobal('fetch', weChat)
   try {
     expect((await ask()).obj).toBe(`data:image/png;base64,${btoa('PNG')}`)
@@ -28,6 +31,25 @@ test('the shop’s code is WeChat’s picture, or a plain word why there is none
   } finally {
     vi.unstubAllGlobals()
     settings.wechat.shop = { appId: '', secret: '' }
+  }
+})
+
+test('operators read why WeChat refuses a sign-in, told once and without secrets', async () => {
+  const secret = '0123456789abcdef0123456789abcdef'
+  settings.wechat.phone = { appId: 'wx3', secret }
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  let replies = 0
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ errcode: 40125, errmsg: `invalid appsecret ${secret}, rid: 6512-${replies++}` }),
+  )
+  try {
+    const signIn = () => testServer.stranger('/center/login/tryLoginByAppUserInfo', { code: 'c', via: 'phone' })
+    for (const { msg } of await Promise.all([signIn(), signIn()])) expect(msg).toBe('登陆失败,请重新再试')
+    expect(log.mock.calls).toEqual([['WeChat refused: oauth2/access_token wx3: invalid appsecret … (40125)']])
+  } finally {
+    vi.unstubAllGlobals()
+    log.mockRestore()
+    settings.wechat.phone = { appId: '', secret: '' }
   }
 })
 

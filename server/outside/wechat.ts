@@ -1,5 +1,6 @@
 import { createDecipheriv } from 'node:crypto'
 import { Refusal, refuse } from '../calls/refusal'
+import { logFailure } from '../log'
 import { settings } from '../settings'
 import { maySignInAsSample, samplePersonOf } from './standIns'
 
@@ -23,7 +24,7 @@ export interface WeChatProof {
   token: string
 }
 
-const api = 'https://api.weixin.qq.com/sns'
+const api = 'https://api.weixin.qq.com'
 
 export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promise<WeChatPerson> {
   if (proof.code) {
@@ -78,29 +79,51 @@ async function describe(token: string, openId: string, isNewcomerWelcome: boolea
   }
 }
 
-async function ask(path: string, query: Record<string, string>): Promise<Record<string, string | undefined>> {
-  const response = await reach(`${api}/${path}?${new URLSearchParams(query)}`)
-  const reply = (await response.json()) as Record<string, string | undefined>
-  if (reply.errcode || !reply.openid) throw new Refusal('error', '登陆失败,请重新再试')
+async function ask(path: string, query: Record<string, string>): Promise<WeChatReply> {
+  const response = await reach(`${api}/sns/${path}?${new URLSearchParams(query)}`)
+  const reply = await readReply(response)
+  if (reply.errcode || !reply.openid) {
+    logRefusal([path, query.appid].filter(Boolean).join(' '), reply)
+    throw new Refusal('error', '登陆失败,请重新再试')
+  }
   return reply
+}
+
+type WeChatReply = Record<string, string | undefined>
+
+const readReply = (response: Response) => response.json().catch(() => ({})) as Promise<WeChatReply>
+
+/** Tells operators why WeChat has refused a call, such as for a wrong secret. */
+function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeChatReply) {
+  const reason = errmsg
+    // Each reply has a number of its own, which would keep the log from counting repeats.
+    .replace(/,? *(rid|hints):.*/s, '')
+    // Secrets, tokens and codes, in case WeChat quotes them.
+    .replace(/[\w-]{16,}/g, '…')
+  logFailure('WeChat refused', { message: `${call}: ${reason}`, code: errcode })
 }
 
 /** WeChat's picture of a code that opens the members' shop of this team. */
 export async function shopCode(teamId: string) {
   const { appId, secret } = settings.wechat.shop
   if (!appId || !secret) refuse('会员店铺是一个微信小程序，这里还没有接入，无法生成店铺二维码')
-  const query = new URLSearchParams({ grant_type: 'client_credential', appid: appId, secret })
-  const given = (await (await reach(`https://api.weixin.qq.com/cgi-bin/token?${query}`)).json()) as {
-    access_token?: string
+  // The simpler cgi-bin/token would end the token that the shop's own server holds.
+  const credentials = { grant_type: 'client_credential', appid: appId, secret }
+  const given = await readReply(await post('cgi-bin/stable_token', credentials))
+  if (!given.access_token) {
+    logRefusal(`stable_token ${appId}`, given)
+    refuse('微信没有接受会员店铺的设置，请联系管理服务器的人')
   }
-  if (!given.access_token) refuse('微信没有接受会员店铺的设置，请联系管理服务器的人')
-  const picture = await reach(`https://api.weixin.qq.com/wxa/getwxacodeunlimit?access_token=${given.access_token}`, {
-    method: 'POST',
-    body: JSON.stringify({ scene: `teamId=${teamId}`, page: 'vipbuyer/home/main' }),
+  const pass = new URLSearchParams({ access_token: given.access_token })
+  const picture = await post(`wxa/getwxacodeunlimit?${pass}`, {
+    scene: `teamId=${teamId}`,
+    page: 'vipbuyer/home/main',
   })
   const type = picture.headers.get('content-type') ?? ''
-  // What went wrong comes as text.
-  if (!type.startsWith('image/')) refuse('微信没有生成店铺二维码，请稍后再试')
+  if (!type.startsWith('image/')) {
+    logRefusal('getwxacodeunlimit', await readReply(picture))
+    refuse('微信没有生成店铺二维码，请稍后再试')
+  }
   return { type, bytes: await picture.arrayBuffer() }
 }
 
@@ -126,6 +149,13 @@ export async function readMobile({ code, encryptedData, iv }: AllowedMobile) {
   }
   refuse('没有读到手机号，请重新再试')
 }
+
+const post = (path: string, body: object) =>
+  reach(`${api}/${path}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  })
 
 const reach = (address: string, options: RequestInit = {}) =>
   fetch(address, { ...options, signal: AbortSignal.timeout(15_000) })
