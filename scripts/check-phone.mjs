@@ -41,6 +41,9 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
   assert.match(updater.publicKey, /^-----BEGIN RSA PUBLIC KEY-----/, `${project}: signed updates`)
 }
 
+const mended = '../../../node_modules/@capgo/capacitor-wechat'
+assert(read('ios/App/CapApp-SPM/Package.swift').includes(`path: "${mended}"`), 'iOS: the mended WeChat plugin')
+
 const { android } = JSON.parse(read('android/app/src/main/assets/capacitor.config.json'))
 assert.equal(android.minWebViewVersion, oldestPhones.android, 'oldest WebView')
 assert(read('ios/App/CapApp-SPM/Package.swift').includes(`.iOS(.v${oldestPhones.ios})`), 'oldest iOS')

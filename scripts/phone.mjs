@@ -1,6 +1,6 @@
 // Writes the Android and iOS projects of the phone app, complete and anew each time, into the folder "phone".
 import { execSync } from 'node:child_process'
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { oldestPhones } from './oldestPhones.mjs'
 import { installPackages } from './prepare.mjs'
@@ -50,6 +50,7 @@ writeFileSync('phone/capacitor.config.json', JSON.stringify(config, null, 2))
 // Capacitor finds its plugins by this list.
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
 writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dependencies }))
+mendWeChatPlugin()
 const capacitor = 'node ../node_modules/@capacitor/cli/bin/capacitor'
 const addProjects = `${capacitor} add android && ${capacitor} add ios`
 // It refuses an older Node than 22.
@@ -67,6 +68,34 @@ function change(path, ...changes) {
     content = content.replaceAll(old, () => text)
   }
   writeFileSync(path, content)
+}
+
+/**
+ * Release 8.0.38 waits for a notification that Capacitor never posts, so on iPhones WeChat's answer is lost. Capacitor
+ * takes this copy before the one in the project's own node_modules. Remove it once a release waits for the right one.
+ */
+function mendWeChatPlugin() {
+  const plugin = 'node_modules/@capgo/capacitor-wechat'
+  cpSync(plugin, `phone/${plugin}`, { recursive: true })
+  const swift = `phone/${plugin}/ios/Sources/CapacitorWechatPlugin`
+  change(
+    `${swift}/CapacitorWechatPlugin.swift`,
+    ['Notification.Name("capacitorContinueUserActivity")', '.capacitorOpenUniversalLink'],
+    [
+      'let activity = object["userActivity"] as? NSUserActivity else {\n            return\n        }\n',
+      `let url = object["url"] as? URL else {
+            return
+        }
+        let activity = NSUserActivity(activityType: NSUserActivityTypeBrowsingWeb)
+        activity.webpageURL = url
+`,
+    ],
+  )
+  // The other call reports a failure as soon as WeChat opens.
+  change(`${swift}/CapacitorWechat+Operations.swift`, [
+    'WXApi.sendAuthReq(req, viewController: presenter, delegate: self) {',
+    'WXApi.send(req) {',
+  ])
 }
 
 function write(path, content) {

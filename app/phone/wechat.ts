@@ -21,15 +21,20 @@ interface Opened {
 const begunLogins = () => getValue<(Opened & { state: string })[]>('', memory) ?? []
 
 /**
- * Asks WeChat who the person is. The phone's WeChat answers at once; a browser leaves for WeChat's own
- * page ("elsewhere") and comes back to the sign-in page; where WeChat can't be asked there is no login.
+ * Asks WeChat who the person is. The phone's WeChat answers at once, with "unfinished" if the person has cancelled; a
+ * browser leaves for WeChat's own page ("elsewhere") and comes back to the sign-in page. Returns undefined if WeChat
+ * can't be asked.
  */
-export async function logInWithWeChat({ goto, isNotForDemo }: Opened): Promise<WeChatLogin | 'elsewhere' | undefined> {
+export async function logInWithWeChat({
+  goto,
+  isNotForDemo,
+}: Opened): Promise<WeChatLogin | 'elsewhere' | 'unfinished' | undefined> {
   if (isPhoneApp) {
     const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
+    if (!(await CapacitorWechat.isInstalled()).installed) return undefined
     return CapacitorWechat.auth({ scope: 'snsapi_userinfo' }).then(
       ({ code }) => ({ code, via: 'phone' as const }),
-      () => undefined,
+      () => 'unfinished',
     )
   }
   const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
