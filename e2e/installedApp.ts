@@ -5,6 +5,7 @@ import type { GeolocationPlugin, Position } from '@capacitor/geolocation'
 import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation'
 import type { SplashScreenPlugin } from '@capacitor/splash-screen'
 import type { BundleInfo, CapacitorUpdaterPlugin } from '@capgo/capacitor-updater'
+import type { CapacitorWechatPlugin } from '@capgo/capacitor-wechat'
 import type { CapacitorWifiPlugin } from '@capgo/capacitor-wifi'
 import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
@@ -120,6 +121,11 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     }),
     checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
   }
+  // The person cancels each time.
+  const weChat: Pick<CapacitorWechatPlugin, 'isInstalled' | 'auth'> = {
+    isInstalled: async () => ({ installed: true }),
+    auth: () => Promise.reject(new Error('User cancelled')),
+  }
   const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
   const orientation: Pick<ScreenOrientationPlugin, 'lock'> = { lock: async () => {} }
   const plugins: Record<string, object> = {
@@ -127,6 +133,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     BiometricAuthNative: biometry,
     CapacitorHttp: http,
     CapacitorUpdater: updater,
+    CapacitorWechat: weChat,
     CapacitorWifi: wifi,
     Device: device,
     Geolocation: geolocation,

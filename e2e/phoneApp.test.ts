@@ -13,7 +13,12 @@ let phone: Awaited<ReturnType<typeof installApp>>
 let key: string
 
 beforeAll(async () => {
-  server = await startServer({ PUBLIC_URL: site })
+  server = await startServer({
+    PUBLIC_URL: site,
+    WECHAT_PHONE_APP_ID: 'wx1',
+    WECHAT_PHONE_APP_SECRET: 'hidden',
+    DEMO: 'on',
+  })
   key = join(server.folder, 'key.pem')
   const known = publicKey(key)
   await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
@@ -29,9 +34,9 @@ beforeAll(async () => {
 })
 
 const published = (file: string) => join(server.folder, 'appUpgrade', file)
-const offer = (version: string, { packed, proof }: ReturnType<typeof packUpdate>) => {
+const offer = (version: string, { packed, proof }: ReturnType<typeof packUpdate>, minVersion?: string) => {
   writeFileSync(published('package.wgt'), packed)
-  writeFileSync(published('appVersion.txt'), JSON.stringify({ jsVersion: version, ...proof }))
+  writeFileSync(published('appVersion.txt'), JSON.stringify({ jsVersion: version, minVersion, ...proof }))
 }
 
 /** Opens the app anew, and its versions once they are known. */
@@ -43,6 +48,12 @@ async function openVersions({ areNewer }: { areNewer: boolean }) {
   else await phone.sees(/版本 \d{8}/)
   await phone.tap('系统')
 }
+
+test('whoever cancels the sign-in with WeChat is not led into the demo account', async () => {
+  await phone.tap('微信登录')
+  await phone.sees('没有完成微信登录')
+  expect(await phone.title()).toBe('登陆')
+})
 
 test('the app works on the phone: session, pictures, files, links and the back button', async () => {
   await phone.tap('登录演示帐号')
@@ -128,6 +139,13 @@ test('a package that does not start gives way to the one before', async () => {
   await expect.poll(phone.version).toBe('20210102')
   await phone.sees('小满烘焙坊')
   expect(phone.version()).toBe('20201231')
+})
+
+test('an update for newer plugins is left to phones that have them from the store', async () => {
+  offer('20210103', packUpdate('dist/phone', key), '20201231')
+  await openVersions({ areNewer: false })
+  await phone.sees('请先在应用商店更新本应用')
+  expect(await phone.shown('系统升级').count()).toBe(0)
 })
 
 test('nothing is offered without a proper version, and a missing package is told', async () => {

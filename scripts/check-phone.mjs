@@ -1,8 +1,9 @@
 // Makes the phone app's projects and looks for what no phone can do without.
 import assert from 'node:assert/strict'
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { oldestPhones } from './oldestPhones.mjs'
 import './prepare.mjs'
 
@@ -10,6 +11,7 @@ const site = 'https://dizi.example.com'
 const keys = mkdtempSync(join(tmpdir(), 'dizi-key-'))
 Object.assign(process.env, { PUBLIC_URL: site, UPDATE_KEY: join(keys, 'key.pem') })
 await import('./phone.mjs')
+const { nextVersion } = await import('./nextVersion.mjs')
 rmSync(keys, { recursive: true })
 
 const read = (path) => readFileSync(join('phone', path), 'utf8')
@@ -40,6 +42,31 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
   assert.deepEqual([autoUpdate, updateUrl, statsUrl, channelUrl], [false, '', '', ''], `${project}: silent updater`)
   assert.match(updater.publicKey, /^-----BEGIN RSA PUBLIC KEY-----/, `${project}: signed updates`)
 }
+
+/**
+ * Ends the check if the plugins have changed, and notes the version from which the store's app has them. Updates can't
+ * bring plugins: on older apps the calls would fail.
+ */
+function checkPlugins() {
+  const readJson = (path) => JSON.parse(readFileSync(path, 'utf8'))
+  const writeJson = (path, content) => writeFileSync(path, `${JSON.stringify(content, null, 2)}\n`)
+  // Patches leave alone what pages can call.
+  const minorVersion = (name) => readJson(`node_modules/${name}/package.json`).version.replace(/\.\d+$/, '')
+  const names = JSON.parse(read(projects.android.plugins)).map(({ pkg }) => pkg)
+  const plugins = Object.fromEntries(['@capacitor/core', ...names].map((name) => [name, minorVersion(name)]))
+  if (isDeepStrictEqual(plugins, readJson('rules/phonePlugins.json').plugins)) return
+
+  const appPackage = readJson('rules/appPackage.json')
+  const version = nextVersion(appPackage.version)
+  writeJson('rules/appPackage.json', { ...appPackage, version })
+  writeJson('rules/phonePlugins.json', { minVersion: version, plugins })
+  console.error(
+    `The phone app's plugins have changed, so updates now need version ${version} from the store.\n` +
+      'Commit rules/appPackage.json and rules/phonePlugins.json, which say so.',
+  )
+  process.exit(1)
+}
+checkPlugins()
 
 const mended = '../../../node_modules/@capgo/capacitor-wechat'
 assert(read('ios/App/CapApp-SPM/Package.swift').includes(`path: "${mended}"`), 'iOS: the mended WeChat plugin')

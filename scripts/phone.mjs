@@ -11,6 +11,13 @@ const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
 const { publicKey } = await import('./signUpdate.mjs')
 
 const { name, version } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
+const { minVersion } = JSON.parse(readFileSync('rules/phonePlugins.json', 'utf8'))
+if (version < minVersion) {
+  console.error(
+    `Phones with version ${version} would get no updates: set ${minVersion} or later in rules/appPackage.json`,
+  )
+  process.exit(1)
+}
 const appId = setting('PHONE_APP_ID')
 const weChatId = setting('WECHAT_PHONE_APP_ID')
 const appleTeamId = setting('APPLE_TEAM_ID')

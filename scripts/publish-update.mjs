@@ -4,19 +4,18 @@ import { join } from 'node:path'
 import { installPackages } from './prepare.mjs'
 
 installPackages()
-const { default: dayjs } = await import('dayjs')
+const { nextVersion } = await import('./nextVersion.mjs')
 const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
 const { packUpdate } = await import('./signUpdate.mjs')
 
 const folder = join(process.env.DATA_DIR || 'data', 'appUpgrade')
 const versionFile = join(folder, 'appVersion.txt')
 const { version: released } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
+const { minVersion } = JSON.parse(readFileSync('rules/phonePlugins.json', 'utf8'))
 const published = existsSync(versionFile) ? JSON.parse(readFileSync(versionFile, 'utf8')).jsVersion : ''
 const last = published > released ? published : released
 
-/** Versions are dates. A second one on the same day takes the next day's. */
-const today = dayjs().format('YYYYMMDD')
-const version = process.argv[2] ?? (last < today ? today : dayjs(last).add(1, 'day').format('YYYYMMDD'))
+const version = process.argv[2] ?? nextVersion(last)
 if (!/^\d{8}$/.test(version) || version <= last) {
   console.error(`The version has to be a date of eight digits, later than ${last}`)
   process.exit(1)
@@ -34,9 +33,11 @@ mkdirSync(folder, { recursive: true })
 // The version goes last: who reads it finds its package.
 for (const [name, content] of [
   ['package.wgt', packed],
-  ['appVersion.txt', JSON.stringify({ jsVersion: version, ...proof })],
+  ['appVersion.txt', JSON.stringify({ jsVersion: version, minVersion, ...proof })],
 ]) {
   writeFileSync(join(folder, `${name}.new`), content)
   renameSync(join(folder, `${name}.new`), join(folder, name))
 }
-console.log(`Published ${version}: ${(packed.length / 1e6).toFixed(1)} MB`)
+console.log(
+  `Published ${version}: ${(packed.length / 1e6).toFixed(1)} MB, for phones whose app from the store is ${minVersion} or later`,
+)

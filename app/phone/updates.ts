@@ -9,6 +9,8 @@ const packageAddress = `${folder}/${appPackage.id}.wgt`
 /** The newest package that the server has for phones. */
 interface Published {
   jsVersion?: unknown
+  /** The oldest version from the store that has the plugins which the package calls. */
+  minVersion?: string
   sessionKey?: string
   checksum?: string
 }
@@ -17,25 +19,32 @@ export interface Versions {
   installed: string
   /** Empty while the server has no package. */
   published: string
+  /** Whether this phone can install what is published. */
   isNewer: boolean
+  /** Whether this phone first needs a newer app from the store. */
+  needsStore: boolean
   proof: Pick<Published, 'sessionKey' | 'checksum'>
 }
 
 /** Nothing but the version on this phone when the server can't be asked. */
 export async function checkVersions(): Promise<Versions> {
-  const { jsVersion, ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
+  const { jsVersion, minVersion = '', ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
     .then((response) => response.json() as Promise<Published>)
     .catch((): Published => ({}))
   const published = /^\d{8}$/.test(String(jsVersion)) ? String(jsVersion) : ''
   // A browser always runs what the server has.
-  const installed = isPhoneApp ? await installedVersion() : published || appPackage.version
-  return { installed, published, isNewer: published > installed, proof }
+  const { installed, native } = isPhoneApp
+    ? await versionsOnPhone()
+    : { installed: published || appPackage.version, native: minVersion }
+  const isNewer = published > installed
+  const needsStore = isNewer && native < minVersion
+  return { installed, published, isNewer: isNewer && !needsStore, needsStore, proof }
 }
 
-async function installedVersion() {
+async function versionsOnPhone() {
   const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
   const { bundle, native } = await CapacitorUpdater.current()
-  return bundle.id === 'builtin' ? native : bundle.version
+  return { installed: bundle.id === 'builtin' ? native : bundle.version, native }
 }
 
 /** Installs the server's package. Unless its signature is right, the phone refuses it and keeps the one it has. */
