@@ -40,7 +40,7 @@ test('operators read why WeChat refuses a sign-in, told once and without secrets
   const log = vi.spyOn(console, 'error').mockReturnValue()
   let replies = 0
   vi.stubGlobal('fetch', async () =>
-    Response.json({ errcode: 40125, errmsg: `invalid appsecret ${secret}, rid: 6512-${replies++}` }),
+    Response.json({ errcode: 40125, errmsg: `invalid appsecret ${secret} hint: [6512-${replies++}]` }),
   )
   try {
     const signIn = () => testServer.stranger('/center/login/tryLoginByAppUserInfo', { code: 'c', via: 'phone' })

@@ -97,7 +97,7 @@ const readReply = (response: Response) => response.json().catch(() => ({})) as P
 function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeChatReply) {
   const reason = errmsg
     // Each reply has a number of its own, which would keep the log from counting repeats.
-    .replace(/,? *(rid|hints):.*/s, '')
+    .replace(/,? *(rid|hints?):.*/s, '')
     // Secrets, tokens and codes, in case WeChat quotes them.
     .replace(/[\w-]{16,}/g, '…')
   logFailure('WeChat refused', { message: `${call}: ${reason}`, code: errcode })
