@@ -9,11 +9,15 @@ interface Proposal<Value> {
 export function useProposedNumbers<Fields extends object>({ record, suggest }: FormContent<Fields>) {
   const proposed = new Map<keyof Fields, Proposal<any>>()
   return {
-    /** Fills in a number that is free, and the next one when somebody takes it before this form is saved. */
+    /**
+     * Fills in a number that is free, and the next one when somebody takes it before this form is saved. A form that is
+     * loaded again gets a new proposal for the former one, but keeps what the person has typed.
+     */
     async propose<Name extends keyof Fields>(name: Name, next: Proposal<Fields[Name]>['next']) {
       const { obj: value } = await next()
+      const isTyped = record[name] && record[name] !== proposed.get(name)?.value
       proposed.set(name, { value, next })
-      if (!record[name]) suggest({ [name]: value } as unknown as Partial<Fields>)
+      if (!isTyped) suggest({ [name]: value } as unknown as Partial<Fields>)
     },
     /** Whether the field had a proposed number that was free no more, and has got another. */
     async proposeAnew(name: string) {

@@ -1,0 +1,16 @@
+import { expect, it } from 'vitest'
+import { useContent } from './formContent'
+import { useProposedNumbers } from './proposedNumbers'
+
+it('replaces a proposed number that was taken before the form is loaded again, but none that was typed', async () => {
+  const content = useContent({ cusNo: '' })
+  const { propose } = useProposedNumbers(content)
+  const proposed = async (obj: string) => {
+    await propose('cusNo', async () => ({ obj }))
+    return content.record.cusNo
+  }
+  expect(await proposed('CRM100001')).toBe('CRM100001')
+  expect(await proposed('CRM100002')).toBe('CRM100002')
+  content.record.cusNo = 'A1'
+  expect(await proposed('CRM100003')).toBe('A1')
+})
