@@ -62,12 +62,14 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
   const isThere = (userId: string) => members.some((member) => member.userId === userId)
   const approvers = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
   const copies = last ? (await copiesOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []
+  // A comma in a name would give everybody behind it the wrong one.
+  const joined = (names: readonly string[]) => names.map((name) => name.replaceAll(',', '，')).join()
   return {
     approverIds: approvers.map(({ approverId }) => approverId).join(),
-    approverNames: approvers.map(({ approverName }) => approverName).join(),
+    approverNames: joined(approvers.map(({ approverName }) => approverName)),
     approverAvatars: approvers.map(({ approverAvatarUrl }) => approverAvatarUrl).join(),
     copyToUserIds: copies.map(({ userId }) => userId).join(),
-    copyToUserNames: copies.map(({ userName }) => userName).join(),
+    copyToUserNames: joined(copies.map(({ userName }) => userName)),
     copyToUserAvatars: copies.map(({ avatarUrl }) => avatarUrl).join(),
   }
 })

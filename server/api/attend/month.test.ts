@@ -128,8 +128,11 @@ test('the next application asks those of the last one who are still there', asyn
   const people = { approverUserIds: [zhou.userId, zhao.userId].join(), copyToUserIds: zhou.userId }
   await sun('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...people })
   await lin('/attend/user/setUnValue', { teamId, userId: zhou.userId })
+  const rename = (userName: string) => zhao('/attend/my/updateUserName', { teamId, userName })
+  await rename('赵立春,店长')
   const { obj } = await sun('/attend/buka/getLastInfo', { teamId })
-  expect(obj).toMatchObject({ approverIds: zhao.userId, copyToUserIds: '' })
+  await rename('赵立春')
+  expect(obj).toMatchObject({ approverIds: zhao.userId, approverNames: '赵立春，店长', copyToUserIds: '' })
 })
 
 test('who has left stays in the months in which they worked, and misses nothing afterwards', async () => {
