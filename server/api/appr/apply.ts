@@ -11,7 +11,9 @@ import {
   applicationFilter,
   contentToday,
   fixedPeople,
+  isWithApplicant,
   listApplications,
+  progressOf,
   renewContent,
   writeOwnContent,
 } from '../../subjects/appr/applications'
@@ -19,7 +21,7 @@ import { fieldsOfApplication, formOf, withStepNames } from '../../subjects/appr/
 import { commentsOn, olderComments } from '../../subjects/comments'
 import { attachFiles, withFiles } from '../../subjects/files'
 import { planFlow, recallFlow, removeFlow } from '../../subjects/flow/steps'
-import { copiesOf, flows, flowGuards, stepsOf } from '../../subjects/flow/reading'
+import { flows, flowGuards } from '../../subjects/flow/reading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
@@ -34,7 +36,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
 
 const { reader, applicant, remover } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
 
-export const getInfo = query(reader, olderComments, async ({ db, record }, { beforeReplyId }) => {
+export const getInfo = query(reader, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
   const { applyId, teamId, formId, subject } = record
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
@@ -43,8 +45,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record }, { bef
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
   // What is with its applicant can be chosen anew, as the form is today; what is running or finished keeps its text.
-  const isWithApplicant = found.applyStatus === '草稿' || found.applyStatus === '已退回'
-  const content = isWithApplicant ? await contentToday(db, form, record) : record
+  const content = isWithApplicant(found.applyStatus) ? await contentToday(db, form, record) : record
   const { versionId, main, items } = content
   return {
     ...{ applyId, teamId, formId, versionId, subject, ruleList },
@@ -64,8 +65,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record }, { bef
     mainList: Object.entries(main).map(([fieldId, value]) => ({ fieldId, value })),
     itemList: items,
     fileList: withAttachments!.fileList,
-    approveList: await stepsOf(db, applyId, '审批中'),
-    ccerList: await copiesOf(db, applyId),
+    ...(await progressOf(db, team, form, record, found.applyStatus)),
     replyList: await commentsOn(db, [applyId], beforeReplyId),
   }
 })

@@ -231,6 +231,33 @@ test('the form decides on fixed approvers and signatures, whatever the calls say
   expect(await standing(draft.applyId)).toBe('审批中赵立春 赵审批中 林审批中')
 })
 
+test('drafts and returned applications name the approvers on whom the form insists today', async () => {
+  const rule = { fieldId: 'amount', op: '大于', val: '500', approverIds: idsOf('zhao'), ccerIds: zhou.userId }
+  const fixed = { ifFixApprover: 'Y', ifFixCcer: 'Y', approverIds: idsOf('zhou'), ruleList: [rule] }
+  formId = await design(fixed)
+  const [draft, returned, running] = [await apply('', { ifDraft: 'Y' }), await apply(''), await apply('')]
+  await zhao('/appr/applyApprove/forward', { applyId: returned, forwardUserId: zhou.userId })
+  await zhou('/appr/applyApprove/back', { applyId: returned })
+
+  const changed = { ...fixed, ruleList: [{ ...rule, approverIds: 'supervisor,' + wu.userId, ccerIds: lin.userId }] }
+  const sameFields = { formName: '付款', groupName: '测试', mainList: [amount, kind], itemList: [day] }
+  expect((await lin('/appr/form/update', { formId, ...sameFields, ...changed })).msg).toBe('保存成功')
+
+  const namesIn = ({ approveList, ccerList }: any) =>
+    [...approveList.map((step: any) => step.approverName), '抄送', ...ccerList.map((one: any) => one.userName)].join(
+      ' ',
+    )
+  const today = '赵立春 吴霜降 抄送 林小满'
+  expect(namesIn(await read(draft))).toBe(today)
+  expect(namesIn((await read(returned)).next)).toBe(today)
+  expect(await standing(returned)).toBe('已退回 赵转交 周退回')
+  expect(await standing(running)).toBe('审批中赵立春 赵审批中')
+  for (const applyId of [draft, returned]) {
+    expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
+    expect(namesIn(await read(applyId))).toBe(today)
+  }
+})
+
 test('an approver who changes the amount brings in those whom the form then insists on', async () => {
   formId = await design({
     ifFixApprover: 'Y',

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { isSame, startValues, withBlanks, type ApprovalField, type RuledApprover } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
 import { hasOptions, withNewNames } from '../../../rules/definedFields'
-import { applyStatuses } from '../../../rules/flow'
+import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
 import type { Member, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -17,6 +17,7 @@ import { documentTotal } from '../../tables/totals'
 import {
   fieldsOf,
   fieldsOfApplication,
+  peopleByIds,
   peopleFor,
   renamedSince,
   type ApprovalForm,
@@ -27,7 +28,7 @@ import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flows, flowsOf, isBefore, stepsOf } from '../flow/reading'
+import { copiesOf, flows, flowsOf, isBefore, stepsOf, untakenStep } from '../flow/reading'
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -181,20 +182,62 @@ export async function fixedPeople(
 }
 
 /**
+ * Steps and copies of an application, and `next`: those that it gets if its applicant hands it in now. The form may insist
+ * on others than when a draft was saved, so a draft shows the next ones. A returned application also keeps its steps.
+ */
+export async function progressOf(
+  db: Database,
+  team: Team,
+  form: ApprovalForm,
+  application: Application,
+  applyStatus: ApplyStatus,
+) {
+  const { applyId } = application
+  const saved: Progress = { approveList: await stepsOf(db, applyId, notTaken), ccerList: await copiesOf(db, applyId) }
+  const next = isWithApplicant(applyStatus) ? await nextProgress(db, team, form, application, saved) : undefined
+  return { ...((applyStatus === '草稿' && next) || saved), next }
+}
+/** Result of steps that nobody has taken yet. */
+const notTaken = '审批中'
+
+interface Progress {
+  approveList: Awaited<ReturnType<typeof stepsOf>>
+  ccerList: Awaited<ReturnType<typeof copiesOf>>
+}
+
+async function nextProgress(
+  db: Database,
+  team: Team,
+  form: ApprovalForm,
+  application: Application,
+  saved: Progress,
+): Promise<Progress> {
+  const { main } = await withTodaysNames(db, form, application, namedBy(application))
+  const { approvers, copyTo } = await fixedPeople(db, await applicantOf(db, application), form, main)
+  const personOf = await peopleByIds(db, team, [...(approvers ?? []).map(({ userId }) => userId), ...(copyTo ?? [])])
+  return {
+    approveList:
+      approvers?.map(({ userId, stepName = '' }) => untakenStep(personOf(userId), stepName, notTaken)) ??
+      // Whoever forwarded a step isn't asked again.
+      saved.approveList.filter(({ approveResult }) => approveResult !== '转交'),
+    ccerList: copyTo ? [...new Set(copyTo)].map(personOf) : saved.ccerList,
+  }
+}
+
+/** Whether the applicant can still change the application and hand it in. */
+export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === '草稿' || applyStatus === '已退回'
+
+/**
  * Whom the form asks for when an approver changes a value that its rules look at, as far as they are others than before.
  * Steps that were taken stay, and so does the open one.
  */
 export async function askedAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
-  const { applyId, teamId, main } = application
+  const { applyId, main } = application
   const renamed = await renamedSince(db, form, namedBy(application))
-  const [found] = await db
-    .select({ applicant: teamMember })
-    .from(flow)
-    .innerJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, flow.applicantId)))
-    .where(eq(flow.docId, applyId))
+  const applicant = await applicantOf(db, application)
   const [before, after] = [
-    await peopleFor(db, found!.applicant, form, withNewNames(main, renamed)),
-    await peopleFor(db, found!.applicant, form, withNewNames(changed, renamed)),
+    await peopleFor(db, applicant, form, withNewNames(main, renamed)),
+    await peopleFor(db, applicant, form, withNewNames(changed, renamed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {
@@ -202,6 +245,15 @@ export async function askedAfterChange(db: Database, application: Application, f
     }),
     ...(!isDeepStrictEqual(before.ccerIds, after.ccerIds) && { copyTo: after.ccerIds }),
   }
+}
+
+async function applicantOf(db: Database, { applyId, teamId }: Application) {
+  const [found] = await db
+    .select({ applicant: teamMember })
+    .from(flow)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, flow.applicantId)))
+    .where(eq(flow.docId, applyId))
+  return found!.applicant
 }
 
 /** Who has a step already, or has forwarded one, isn't asked once more for it. */

@@ -3,15 +3,16 @@ import type { ApprovalField } from '../../../rules/appr'
 import { formatDate } from '../../../rules/dates'
 import { fileKind } from '../../../rules/files'
 import type { Team } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { readStored } from '../../outside/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
 import { redraw } from '../../pictures/redraw'
 import type { apprApply } from '../../tables/appr'
+import { progressOf } from './applications'
 import { fieldsOfApplication, formOf } from './approvals'
 import { withFiles } from '../files'
-import { copiesOf, flows, stepsOf } from '../flow/reading'
+import { flows } from '../flow/reading'
 
 const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
 
@@ -22,28 +23,34 @@ export async function applicationNote(
   application: typeof apprApply.$inferSelect,
 ): Promise<PrintedNote> {
   const { applyId, formId, subject, main, items } = application
-  const { formName } = await formOf(db, formId)
+  const form = await formOf(db, formId)
   const { mainList, itemList } = await fieldsOfApplication(db, application)
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
-  const steps = await stepsOf(db, applyId, '')
-  const copies = await copiesOf(db, applyId)
+  if (!found) refuseGone()
+  const { approveList: steps, ccerList: copies } = await progressOf(db, team, form, application, found.applyStatus)
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   return {
     teamName: team.teamName,
-    title: formName,
+    title: form.formName,
     head: facts([
       ['主题', subject],
-      ['申请人', found?.applicantName ?? ''],
-      ['申请时间', shownTime(found?.appliedAt ?? '')],
-      ['状态', found?.applyStatus ?? ''],
+      ['申请人', found.applicantName],
+      ['申请时间', shownTime(found.appliedAt)],
+      ['状态', found.applyStatus],
       ...valuesOf(mainList, main),
     ]),
     lines: items.map((row) => facts(valuesOf(itemList, row))),
     numbers: itemList.filter(({ fieldType }) => fieldType === 'digit').map(({ fieldName }) => fieldName),
     foot: facts([
       ...steps.map(({ stepName, approverName, approveResult, actedAt, signFileUrl, approveRemark }): Fact => {
-        const said = [approverName, approveResult, signFileUrl && '已签名', shownTime(actedAt), approveRemark]
+        const said = [
+          approverName,
+          actedAt && approveResult,
+          signFileUrl && '已签名',
+          shownTime(actedAt),
+          approveRemark,
+        ]
         return [stepName, said.filter(Boolean).join(' ')]
       }),
       ['抄送', copies.map(({ userName }) => userName).join('、')],

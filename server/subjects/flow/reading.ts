@@ -177,6 +177,16 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
   }))
 }
 
+/** A step as `stepsOf` gives it, of an approver who would be asked if the application were handed in now. */
+export const untakenStep = (
+  { userId, userName, avatarUrl }: { userId: string; userName: string; avatarUrl: string | null },
+  stepName: string,
+  waiting: string,
+): Awaited<ReturnType<typeof stepsOf>>[number] => ({
+  ...{ stepId: '', stepName, approverId: userId, approverName: userName, approverAvatarUrl: avatarUrl ?? '' },
+  ...{ approveResult: waiting, approveRemark: '', signFileId: '', signFileUrl: '', actedAt: null },
+})
+
 export const copiesOf = (db: Database, docId: string) =>
   db
     .select({ userId: flowCopy.userId, userName: teamMember.userName, avatarUrl: account.smallAvatarUrl })
