@@ -8,7 +8,14 @@ test.each([
   ['￥107,495.60', '107495.6'],
   ['￥-5', '-5'],
   ['- ¥5', '-5'],
-  ['−5', '-5'],
+  ['−1,234.50', '-1234.5'],
+  ['–5', '-5'],
+  ['－１，２３４．５', '-1234.5'],
+  ['\u202d1\u00a0234.50\u202c', '1234.5'],
+  ['5²', undefined],
+  ['①', undefined],
+  ['88%', undefined],
+  ['0,234', undefined],
   ['1 234 567.50', '1234567.5'],
   ['1,2345', undefined],
   ['￥1,2345', undefined],
@@ -41,10 +48,12 @@ test('nothing is lost in between, and nothing is "-0"', () => {
   expect(negate('0')).toBe('0')
 })
 
-test('only of a number that is too long, the limit is named', () => {
-  expect(['12345678901234', '123456789012', '很多'].map((typed) => tooLong(typed))).toEqual([
-    '整数部分最多12位',
-    undefined,
-    undefined,
-  ])
-})
+test.each([
+  ['12345678901234', '整数部分最多12位'],
+  ['123456789012', undefined],
+  ['2.34567', '最多4位小数'],
+  ['0.00001', '最多4位小数'],
+  ['2.345600', undefined],
+  [8.2 - 1, undefined],
+  ['很多', undefined],
+])('of %s, the limit is named only if it has too many digits', (typed, limit) => expect(tooLong(typed)).toBe(limit))

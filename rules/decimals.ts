@@ -1,4 +1,5 @@
 import Big from 'big.js'
+import { withPlainDigits } from './phones'
 
 /**
  * Quantities, prices and money are exact decimal text ("1234.5") between phone and server and `numeric` in the
@@ -7,7 +8,17 @@ import Big from 'big.js'
 export type Decimal = string
 
 /** More than any number has with its signs and blanks: patterns would read for seconds what somebody sends to stop us. */
-export const longestNumber = 100
+const longestNumber = 100
+
+const signs: Readonly<Record<string, string>> = {
+  ...{ '−': '-', '–': '-', '－': '-', '＋': '+' },
+  ...{ '．': '.', '，': ',', '￥': '¥' },
+}
+/** "−１，２３４．５" becomes "-1,234.5". Superscripts and circled digits stay: "5²" must not become 52. */
+const withPlainSigns = (text: string) =>
+  withPlainDigits(text)
+    .replace(/\p{Zs}/gu, ' ')
+    .replace(/[−–－＋．，￥]/g, (sign) => signs[sign]!)
 
 /**
  * What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. What is pasted
@@ -16,22 +27,24 @@ export const longestNumber = 100
 export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigits = 12): Decimal | undefined {
   const sent = String(typed).trim()
   if (sent.length > longestNumber) return undefined
-  const text = sent
-    .normalize('NFKC')
-    .replace('−', '-')
-    .replace(/^([+-]?) *¥ *| *元$/g, '$1')
+  const text = withPlainSigns(sent).replace(/^([+-]?) *¥ *| *元$/g, '$1')
   // Who adds a 5 to "1,234" doesn't mean 1,234.50: a fraction needs its point.
-  const match = text.match(/^([+-]?) *(?=\.?\d)(\d{1,3}(?:(?:,\d{3})+|(?: \d{3})+)|\d*)(?:\.(\d*))?$/)
+  const match = text.match(/^([+-]?) *(?=\.?\d)([1-9]\d{0,2}(?:(?:,\d{3})+|(?: \d{3})+)|\d*)(?:\.(\d*))?$/)
   if (!match || text.length > 40) return undefined
   const [, sign, whole, fraction] = match
   const value = new Big(`${sign === '-' ? '-' : ''}${whole.replace(/\D/g, '') || 0}.${fraction || 0}`)
   return value.abs().lt(new Big(10).pow(mostWholeDigits)) ? plain(value.round(decimals)) : undefined
 }
 
-/** Says how many digits a number may have that has too many; nothing of what is none. */
-export function tooLong(typed: string | number, mostWholeDigits = 12) {
-  const isTooLong = parseDecimal(typed, 0, 40) && !parseDecimal(typed, 0, mostWholeDigits)
-  return isTooLong ? `整数部分最多${mostWholeDigits}位` : undefined
+/**
+ * Says how many digits a number may have, if it has too many; undefined for other numbers and for what is none. Phones
+ * compute with binary fractions: 7.199999999999999 counts as 7.2.
+ */
+export function tooLong(typed: string | number, mostWholeDigits = 12, mostDecimals = 4) {
+  const meant = parseDecimal(typed, 10, 40)
+  if (!meant) return undefined
+  if (!parseDecimal(typed, 0, mostWholeDigits)) return `整数部分最多${mostWholeDigits}位`
+  return meant === parseDecimal(meant, mostDecimals, 40) ? undefined : `最多${mostDecimals}位小数`
 }
 
 export const add = (left: Decimal, right: Decimal): Decimal => plain(new Big(left).plus(right))

@@ -1,4 +1,4 @@
-import { longestNumber, round } from './decimals'
+import { parseDecimal, round } from './decimals'
 
 export type NumberLike = string | number | null | undefined
 
@@ -31,14 +31,7 @@ const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')
 export const formatNumber = (value: NumberLike, decimals: number) => round(decimalText(value), decimals)
 
 function decimalText(value: NumberLike) {
-  if (typeof value !== 'number') {
-    const text = value
-      ?.trim()
-      .slice(0, longestNumber)
-      .normalize('NFKC')
-      .replace(/[,\s¥]/g, '')
-    return text?.match(/-?(\d+(\.\d+)?|\.\d+)/)?.[0] ?? '0'
-  }
+  if (typeof value !== 'number') return parseDecimal(value ?? '', 20, 40) ?? '0'
   if (!Number.isFinite(value)) return '0'
   // 0.075 * 3 is 0.22499999999999998: fifteen digits bring back the 0.225 that was meant
   const meant = Math.abs(value) < 1e10 ? Number(value.toPrecision(15)) : value

@@ -3,7 +3,7 @@ import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
 import { parseDecimal, tooLong } from '../../rules/decimals'
 import { mostMoneyDigits, parseMoney } from '../../rules/money'
-import { readPhone } from '../../rules/phones'
+import { readPhone, withPlainDigits } from '../../rules/phones'
 import { cleanHtml } from './richText'
 
 /** What bodies are made of. Each check says what a person can do about it. */
@@ -83,7 +83,13 @@ export const yesNoOrBoth = v.optional(v.picklist(['Y', 'N', ''], '请选择是�
 
 export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
   v.pipe(
-    v.union([v.number(), v.pipe(v.string(), v.trim(), v.regex(/^-?\d*$/, `${label}必须是整数`))], `${label}必须是整数`),
+    v.union(
+      [
+        v.number(),
+        v.pipe(v.string(), v.transform(withPlainDigits), v.trim(), v.regex(/^-?\d*$/, `${label}必须是整数`)),
+      ],
+      `${label}必须是整数`,
+    ),
     v.transform(Number),
     v.integer(`${label}必须是整数`),
     v.minValue(least, `${label}不能小于${least}`),
@@ -106,12 +112,13 @@ const readNumber = <Typed extends string | number>(
   label: string,
   read: (typed: Typed) => string | undefined,
   example: string,
-  mostWholeDigits?: number,
+  digits: [whole: number, decimals: number],
 ) =>
   v.rawTransform<Typed, string>(({ dataset: { value: typed }, addIssue, NEVER }) => {
-    const number = read(typed)
+    const limit = tooLong(typed, ...digits)
+    const number = limit ? undefined : read(typed)
     if (number !== undefined) return number
-    addIssue({ message: label + (tooLong(typed, mostWholeDigits) ?? `不正确，请按“${example}”这样输入`) })
+    addIssue({ message: label + (limit ?? `不正确，请按“${example}”这样输入`) })
     return NEVER
   })
 
@@ -122,7 +129,7 @@ export const amount = (label: string) =>
     v.transform(String),
     v.regex(/\S/, `请输入${label}`),
     v.maxLength(100, `${label}不正确`),
-    readNumber(label, parseMoney, '1234.50', mostMoneyDigits),
+    readNumber(label, parseMoney, '1234.50', [mostMoneyDigits, 2]),
   )
 
 /** An amount that is never below zero; an empty field counts as none. */
@@ -137,24 +144,44 @@ export const amountOrNone = (label: string) =>
     '0',
   )
 
-/** A quantity or price as people type it, kept as exact decimal text; "" for an empty field. */
-export const decimal = (label: string, decimals = 4) =>
+/**
+ * A quantity or price as people type it, kept as exact decimal text; "" for an empty field. The refusal of anything else
+ * shows `example`.
+ */
+export const decimal = (label: string, decimals = 4, example = '1234.5') =>
   v.pipe(
     v.union([v.string(), v.number()], `请输入${label}`),
-    readNumber(label, (typed) => (typed === '' ? '' : parseDecimal(typed, decimals)), '1234.5'),
+    readNumber(label, (typed) => (typed === '' ? '' : parseDecimal(typed, decimals)), example, [12, decimals]),
   )
 
 /** The same, and never below zero. */
-export const decimalFromZero = (label: string, decimals = 4) =>
+export const decimalFromZero = (label: string, decimals = 4, example?: string) =>
   v.pipe(
-    decimal(label, decimals),
+    decimal(label, decimals, example),
     v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
+  )
+
+/** For what other programs and phones measure or compute: digits beyond `decimals` are rounded, not refused. */
+export const rounded = (label: string, decimals = 4) =>
+  v.pipe(
+    v.union([v.string(), v.number()], `请输入${label}`),
+    v.transform((sent) => parseDecimal(sent, decimals) ?? sent),
   )
 
 /** A longitude or latitude, as number or text. */
 export const degrees = (label: string, most: 90 | 180) =>
   v.pipe(
-    v.union([v.number(), v.pipe(v.string(), v.regex(/^-?\d{1,3}(\.\d{1,20})?$/, `${label}不正确`))], `${label}不正确`),
+    v.union(
+      [
+        v.number(),
+        v.pipe(
+          v.string(),
+          v.trim(),
+          v.regex(/^-?\d{1,3}(\.\d{1,20})?$/, `${label}不正确，请按“${most === 90 ? '30.2477' : '120.1547'}”这样输入`),
+        ),
+      ],
+      `${label}不正确`,
+    ),
     v.transform(Number),
     v.minValue(-most, `${label}不正确`),
     v.maxValue(most, `${label}不正确`),

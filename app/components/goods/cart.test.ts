@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { useCart } from './cart'
+import { quantityFault, useCart } from './cart'
 
 const line = (prodId: string, qty: string) => ({ prodId, qty, price: '1,234.5', remark: '' })
 const milk = { prodId: 'milk', price: '', remark: '' }
@@ -30,3 +30,14 @@ test.each([
 ])('typed %s with %i decimals becomes %s', (typed, decimals, qty) => {
   expect(useCart([line('flour', typed)], decimals).takeOver()[0]?.qty).toBe(qty)
 })
+
+test.each([
+  ['1..5', '请输入数字'],
+  ['1,2345', '请输入数字'],
+  ['12 箱', '请输入数字'],
+  ['0.001', '最多2位小数'],
+  ['1234567890123', '整数部分最多12位'],
+  ['１２', undefined],
+  ['0', undefined],
+  [' ', undefined],
+])('a quantity of %s gets the answer %s', (typed, fault) => expect(quantityFault(typed, 2)).toBe(fault))

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { add, compare, parseDecimal, round, sum, type Decimal } from '@/rules/decimals'
+import { add, compare, parseDecimal, round, sum, tooLong, type Decimal } from '@/rules/decimals'
 
 /** Goods with how many of them, what each costs and what is to be said of them. */
 export interface CartLine {
@@ -13,6 +13,14 @@ export interface CartLine {
 /** What is no number counts as none. */
 export const readNumber = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
 
+/** Returns why a typed quantity can't be taken: it is no number, or too small to be kept. An empty one means none. */
+export function quantityFault(typed: string, decimals = 4) {
+  if (!/\S/.test(typed)) return undefined
+  const qty = parseDecimal(typed, decimals)
+  if (qty && qty !== '0') return undefined
+  return tooLong(typed, undefined, decimals) ?? (qty ? undefined : '请输入数字')
+}
+
 /**
  * The goods that a person puts together for a document. It works on copies: whoever goes back without taking it over
  * leaves the document as it was.
@@ -25,6 +33,7 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
     lines,
     total: computed(() => sum(lines.map(({ qty }) => readNumber(qty)))),
     find,
+    faultOf: ({ qty }: Pick<Line, 'qty'>) => quantityFault(qty, decimals),
     /** One more of these goods. */
     addOne(goods: Omit<Line, 'qty'>) {
       const line = find(goods.prodId)

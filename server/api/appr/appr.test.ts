@@ -296,6 +296,16 @@ test('an approver sees whom a changed amount brings in, and may choose others wh
   expect(await standing(applyId)).toBe('审批中赵立春 赵审批中 吴审批中')
 })
 
+test.each([
+  [{ op: '介于', minVal: '5000', maxVal: '1万' }, '第1个条件审批的条件值“1万”不是数字，请按“1234.5”这样输入'],
+  [{ op: '大于', val: '5²' }, '第1个条件审批的条件值“5²”不是数字，请按“1234.5”这样输入'],
+  [{ op: '介于', val: '5000' }, '请设置第1个条件审批的条件值'],
+])('a rule with the condition %o is refused: it would decide otherwise than it reads', async (condition, message) => {
+  await expect(design({ ruleList: [{ fieldId: 'amount', approverIds: lin.userId, ...condition }] })).rejects.toThrow(
+    message,
+  )
+})
+
 test('a rule doesn’t wait for an option that is gone', async () => {
   const ruleList = [{ fieldId: 'kind', op: '包含', val: '日常,出差', approverIds: lin.userId }]
   await expect(design({ ruleList })).rejects.toThrow('“类别”已没有选项“出差”，请检查第1个条件审批')

@@ -243,14 +243,10 @@ async function check(db: Database, team: Team, body: Design) {
     const { fieldId, op, val, minVal, maxVal, ccerIds } = rule
     const field = mainList.find((field) => field.fieldId === fieldId && /digit|select/.test(field.fieldType))
     if (fieldId !== 'applyerId' && !field) refuse(`第${place + 1}个条件审批的条件项已不存在，请重新选择`)
-    const hasValue = {
-      包含: () => val !== '',
-      介于: () => [minVal, maxVal].some(isNumber),
-      等于: () => isNumber(val),
-      大于: () => isNumber(val),
-      小于: () => isNumber(val),
-    }
-    if (!hasValue[op]()) refuse(`请设置第${place + 1}个条件审批的条件值`)
+    const typed = (op === '介于' ? [minVal, maxVal] : [val]).filter(Boolean)
+    if (!typed.length) refuse(`请设置第${place + 1}个条件审批的条件值`)
+    const mistyped = op !== '包含' && typed.find((bound) => parseDecimal(bound) === undefined)
+    if (mistyped) refuse(`第${place + 1}个条件审批的条件值“${mistyped}”不是数字，请按“1234.5”这样输入`)
     const options = field?.fieldType === 'select' ? optionsOf(field) : undefined
     const former = options && val.split(',').find((option) => !options.includes(option))
     if (former) refuse(`“${field!.fieldName}”已没有选项“${former}”，请检查第${place + 1}个条件审批`)
@@ -273,8 +269,6 @@ async function requireGroup(db: Database, { teamId }: Team, groupName: string) {
   const isThere = and(eq(ofTeam, teamId), eq(list, formGroups), eq(name, groupName))
   if (!(await db.$count(dictionaryEntry, isThere))) refuse('流程分类不存在，请重新选择', 'groupName')
 }
-
-const isNumber = (typed: string) => parseDecimal(typed) !== undefined
 
 const remove = command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
   const values = { ifValue: 'N', deletedAt: sql`localtimestamp` } as const

@@ -32,7 +32,7 @@ const content = {
   ),
   opptType: fields.text('分类'),
   opptStatus: fields.text('阶段'),
-  winRate: v.optional(fields.decimalFromZero('赢单率', 2), ''),
+  winRate: v.optional(fields.decimalFromZero('赢单率', 2, '50'), ''),
   ownerId: fields.optionalId,
   joinerIds: v.optional(fields.ids, ''),
   remark: fields.text('备注', 5000),

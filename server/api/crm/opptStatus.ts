@@ -4,7 +4,7 @@ import { anyMember } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
 
 const winRate = v.pipe(
-  fields.decimalFromZero('机率', 2),
+  fields.decimalFromZero('机率', 2, '50'),
   v.check((percent) => Number(percent) <= 100, '机率不能大于100'),
 )
 

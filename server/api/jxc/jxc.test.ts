@@ -9,7 +9,7 @@ const { testServer, lin, zhao, sun, teamId } = await openSampleTeam('jxc')
 settings.inventoryKey = key
 const bring = (call: string, sent: object) => testServer.stranger(`/jxc/exchange/${call}`, { key, teamId, ...sent })
 
-const cake = { prodName: '蛋糕', qty: '3', taxPrice: '113.005', unit: '个' }
+const cake = { prodName: '蛋糕', qty: '3', taxPrice: '113.00496', unit: '个' }
 const quote = { quoNo: 'Q1', quoDate: '2026-03-01', cusNo: '100001', vatRate: '13', itemList: [cake] }
 const findQuote = async (keyword: string) => (await sun('/jxc/quo/getList', { teamId, keyword })).obj
 

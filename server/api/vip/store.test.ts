@@ -30,6 +30,9 @@ const chargeTimes = async (cusId: string, ...lines: [prodId: string, qty: unknow
 test('members have numbers, levels and phones of their own, and “散客” stands for all others', async () => {
   const { levelId } = await obj('/vip/cuslevel/create', { sortId: 1, levelName: '金卡', disRate: '0.9' })
   expect(await msg('/vip/cuslevel/create', { sortId: 2, levelName: '错', disRate: '1.5' })).toBe('折扣率不能大于1')
+  expect(await msg('/vip/cuslevel/create', { sortId: 2, levelName: '错', disRate: '88%' })).toBe(
+    '折扣率不正确，请按“0.88”这样输入',
+  )
   expect(await msg('/vip/cuslevel/create', { sortId: 2, levelName: '空', disRate: '' })).toBe('请输入折扣率')
 
   const cusNo = await obj('/vip/cus/getNewNo')
@@ -206,6 +209,8 @@ test('whoever buys without being a member is “散客”, and what can’t be r
     [[{ ...line, qty: -1 }], '第1行商品的数量必须大于0'],
     [[{ ...line, disRate: 1.2 }], '折扣率不能大于1'],
     [[{ ...line, qty: '1e12' }], '数量不正确，请按“1234.5”这样输入'],
+    [[{ ...line, qty: '1.005' }], '数量最多2位小数'],
+    [[{ ...line, disRate: '88%' }], '折扣不正确，请按“0.88”这样输入'],
     [[{ ...line, qty: 999999999, stdPrice: 999999999 }], '金额太大，请检查数量和单价'],
     [[{ prodId: pen, qty: 1 }], '请输入第1行商品的标价'],
     [[line, line], '第2行商品重复，请合并成一行'],

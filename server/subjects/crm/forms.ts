@@ -20,7 +20,8 @@ const mobile = v.pipe(
 )
 const degrees = (label: string, most: number) =>
   v.pipe(
-    fields.decimal(label, 6),
+    fields.rounded(label, 6),
+    fields.decimal(label, 6, '120.1547'),
     v.check((value) => Math.abs(Number(value)) <= most, `${label}不正确`),
   )
 
