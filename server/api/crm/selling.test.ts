@@ -242,4 +242,9 @@ test('the nearest customer is found within a walk', async () => {
   const around = { gpsJd: 120.1485, gpsWd: 30.2595, metres: 500 }
   const { list } = (await lin('/crm/cus/getList', { teamId, around })).obj
   expect(list.map((customer: any) => customer.cusName)).toEqual(['云栖咖啡'])
+
+  // Phones measure more digits than are kept.
+  const shop = { teamId, cusNo: 'S900', cusName: '路口小店', gpsJd: '121.00000049', gpsWd: 31.00000049 }
+  expect((await lin('/crm/cus/create', shop)).msg).toBe('保存成功')
+  expect(await near(121, 31)).toEqual(['路口小店'])
 })
