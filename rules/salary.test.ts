@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from './salary'
+import { columnsOfTable, guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from './salary'
 
 test('the table is found below its heading, without what is empty', () => {
   const cells = [
@@ -12,15 +12,45 @@ test('the table is found below its heading, without what is empty', () => {
     ...Array<[]>(200_000).fill([]),
   ]
   const sheet = readPaySheet(cells, [{ column: 12, top: 0, bottom: 2 }])
-  expect(sheet).toEqual({
-    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资'],
+  expect(sheet).toMatchObject({
+    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资', '第9列'],
     rows: [
-      ['1', '张 伟', '200', '0.1235', 'x', '4999.995'],
-      ['2', '李 娜', '', '0.3', '', '8123.33'],
+      ['1', '张 伟', '200', '0.1235', 'x', '4999.995', '老板：明年不续签'],
+      ['2', '李 娜', '', '0.3', '', '8123.33', ''],
     ],
   })
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓 名', payAmtField: '实发工资' })
-  expect(readPaySheet([])).toEqual({ titles: [], rows: [] })
+  expect(readPaySheet([])).toMatchObject({ titles: [], rows: [] })
+})
+
+const box = ['部门', '金额']
+test.each([
+  ['a box to the right', [['姓名', '奖金', '实发', '', ...box]], ['姓名', '奖金', '实发']],
+  ['a box to the left', [[...box, '', '姓名', '奖金', '实发']], ['姓名', '奖金', '实发']],
+  [
+    'columns in groups',
+    [['姓名', '奖金', '', '社保', '', '实发', '备注', '', ...box]],
+    ['姓名', '奖金', '社保', '实发', '备注'],
+  ],
+  ['amounts before the names', [['', '实发', '奖金', '姓名', '', ...box]], ['实发', '奖金', '姓名']],
+  [
+    'a box beside one of two lists',
+    [
+      ['姓名', '实发', '金额'],
+      ['姓名', '实发', '奖金', '', ...box],
+    ],
+    ['姓名', '实发', '奖金'],
+  ],
+  ['net amounts that nobody has chosen', [['姓名', '奖金']], []],
+])('with %s, only what stands with the names and net amounts belongs to them', (_, titles, belonging) => {
+  const sheet = readPaySheet(titles.flatMap((row) => [row, row.map((title) => title && '1')]))
+  expect([...columnsOfTable(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(belonging.sort())
+})
+
+test('names are found below the title that the person shows', () => {
+  const cells = [['工资表'], ['序号', '姓名 Name', '实发 Net'], ['1', '张伟', '5000']]
+  expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
+  expect(readPaySheet(cells, [], undefined, '姓名 Name')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
 })
 
 test.each([
@@ -94,7 +124,7 @@ test.each([
     ],
   ],
 ])('of lists %s each is read by its own titles', (_, cells, rows) => {
-  expect(readPaySheet(cells)).toEqual({ titles: ['序号', '姓名', '实发', '部门'], rows })
+  expect(readPaySheet(cells)).toMatchObject({ titles: ['序号', '姓名', '实发', '部门'], rows })
 })
 
 test('a gap within a list doesn’t part it', () => {
@@ -113,7 +143,7 @@ test('names that are repeated for the reader’s eye begin no other list', () =>
     ['姓名', '社保', '姓名', '实发'],
     ['张伟', -300, '张 伟', 5000],
   ]
-  expect(readPaySheet(cells)).toEqual({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
+  expect(readPaySheet(cells)).toMatchObject({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
 })
 
 test('nobody is paid in place of those whom they are in charge of', () => {
@@ -135,7 +165,8 @@ test('nothing is taken for net amounts that are still missing', () => {
 
 test.each([
   [['姓名', '应发合计', '个税', '实发合计'], '姓名', '实发合计'],
-  [['*姓名（必填）', '户名', '基本工资', '应发工资'], '*姓名（必填）', '应发工资'],
+  [['*姓名（必填）', '户名', '税前工资', '税后工资'], '*姓名（必填）', '税后工资'],
+  [['姓名', '应发工资', '打卡工资'], '姓名', ''],
   [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
   [['员工', '户名', '工时'], '', ''],
@@ -149,7 +180,7 @@ test('where 员工 is somebody’s job, it is no title', () => {
     ['人员', '岗位', '实发'],
     ['张伟', '员工', '5000'],
   ]
-  expect(readPaySheet(cells).titles).toEqual(cells[0])
+  expect(readPaySheet(cells).titles).toEqual([])
 })
 
 test.each([

@@ -8,8 +8,11 @@ export const mostColumns = 100
 
 /** A pay sheet: each row has a cell for each title. */
 export interface PaySheet {
+  /** None if no row names people; `rows` are then all rows, for the person to show the titles. */
   titles: string[]
   rows: string[][]
+  /** The titles of each list from left to right, with "" for a column without one. */
+  lists: string[][]
 }
 
 /** Text as the sheet shows it, or a number that it shows as it comes. */
@@ -24,30 +27,41 @@ export interface MergedRows {
 
 /**
  * Finds the people in a sheet: below a row of titles that names them, under whatever heading the sheet has. Lists that
- * follow below or beside have titles of their own. Hidden rows and columns without content are left out.
+ * follow below or beside have titles of their own. Hidden rows and columns without content are left out. `nameTitle` is
+ * the title above the names, if the person had to show it.
  */
 export function readPaySheet(
   cells: readonly (readonly Cell[])[],
   merged: readonly MergedRows[] = [],
   hiddenRows: ReadonlySet<number> = new Set(),
+  nameTitle?: string,
 ): PaySheet {
   // Cells with a border may go on for a million rows below what is written, and far beside it.
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
   const texts = written.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
-  const nameColumnsOf = findNameTitles(texts)
+  const nameColumnsOf = nameTitle ? (row: string[]) => columnsNamed(nameTitle, row) : findNameTitles(texts)
   const mergedTexts = merged.filter(({ column }) => column < width)
   fillMerged(texts, mergedTexts, new Set(texts.flatMap(nameColumnsOf)))
 
   // Who hides titles still means them.
   const isShown = (row: string[], place: number) => !hiddenRows.has(place) || nameColumnsOf(row).length > 0
   const rows = texts.filter((row, place) => row.some(Boolean) && isShown(row, place))
+  if (!rows.some((row) => nameColumnsOf(row).length)) return { titles: [], rows, lists: [] }
   return joined(readTables(rows, nameColumnsOf))
 }
 
+const columnsNamed = (title: string, row: string[]) =>
+  row.flatMap((text, column) => (bare(text) === bare(title) ? column : []))
+
 type NameColumnsOf = (row: string[]) => number[]
 
-function readTables(rows: string[][], nameColumnsOf: NameColumnsOf): PaySheet[] {
+interface List {
+  columns: { name: string; isTitled: boolean }[]
+  rows: string[][]
+}
+
+function readTables(rows: string[][], nameColumnsOf: NameColumnsOf): List[] {
   const beside = findTableBeside(rows, nameColumnsOf)
   if (beside) {
     const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
@@ -55,10 +69,10 @@ function readTables(rows: string[][], nameColumnsOf: NameColumnsOf): PaySheet[] 
   }
   const toNextList = () => rows.findIndex((row) => nameColumnsOf(row).length)
   rows.splice(0, toNextList())
-  const lists: PaySheet[] = []
+  const lists: List[] = []
   while (rows.length) {
     const nameColumns = nameColumnsOf(rows[0]!)
-    const titles = takeTitles(rows, nameColumns[0])
+    const titles = takeTitles(rows, nameColumns[0]!)
     const people = rows.splice(0, toNextList() < 0 ? rows.length : toNextList())
     lists.push(...readBeside(titles, people, nameColumns))
   }
@@ -116,15 +130,14 @@ interface Title {
 }
 
 /** Titles are in the first row and in those right under it that go on with them. */
-function takeTitles(rows: string[][], nameColumn?: number) {
+function takeTitles(rows: string[][], nameColumn: number) {
   let titles = rows.shift()!.map((text): Title => ({ text, group: '' }))
   while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underGroups(titles, rows.shift()!)
   return titles
 }
 
 /** Whether a row goes on with the titles above it: it names columns that have no name yet, and nobody. */
-function hasTitles(row: string[], above: Title[], nameColumn?: number) {
-  if (nameColumn === undefined) return false
+function hasTitles(row: string[], above: Title[], nameColumn: number) {
   if (row[nameColumn]) return row[nameColumn] === above[nameColumn]!.text
   return row.some((text, column) => text && !above[column]!.text) && !row.some(parsePay)
 }
@@ -138,7 +151,7 @@ function underGroups(above: Title[], row: string[]) {
 }
 
 /** Of lists that stand side by side each is read by itself, or two people would share a slip. */
-function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): PaySheet[] {
+function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): List[] {
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map(({ text }, column) => text || (isFilled(column) ? `第${column + 1}列` : ''))
@@ -151,14 +164,11 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): P
     bestOf(amountTitles, texts.slice(again[place - 1] ?? first, column))
   const others = again.filter((column, place) => !repeated.includes(column) && hasAmounts(column, place))
   const starts = [0, ...others.map((column, place) => startOfList(texts, column, others[place - 1] ?? first))]
-  // Sums and remarks that stand apart, without a title, are the office's own.
-  const lastTitle = titles.findLastIndex(({ text }) => text)
-  const gap = nameColumns.length ? texts.indexOf('', lastTitle) : -1
-  const ends = [...starts.slice(1), gap < 0 ? texts.length : gap]
   return starts.map((start, place) => {
-    const columns = [...texts.keys()].slice(start, ends[place]).filter((column) => !repeated.includes(column))
+    const columns = [...texts.keys()].slice(start, starts[place + 1]).filter((column) => !repeated.includes(column))
+    const names = distinct(columns.map((column) => ({ ...titles[column]!, text: texts[column]! })))
     return {
-      titles: distinct(columns.map((column) => ({ ...titles[column]!, text: texts[column]! }))),
+      columns: columns.map((column, index) => ({ name: names[index]!, isTitled: !!titles[column]!.text })),
       rows: rows.map((row) => columns.map((column) => row[column]!)),
     }
   })
@@ -174,10 +184,11 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
   return nameColumn - before
 }
 
-function joined(lists: PaySheet[]): PaySheet {
-  const all = [...new Set(lists.flatMap(({ titles }) => titles))]
+function joined(lists: List[]): PaySheet {
+  const namesOf = (list: List) => list.columns.map(({ name }) => name)
+  const all = [...new Set(lists.flatMap(namesOf))]
   const rows = lists.flatMap((list) => {
-    const columns = all.map((title) => list.titles.indexOf(title))
+    const columns = all.map((title) => namesOf(list).indexOf(title))
     return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
@@ -187,7 +198,28 @@ function joined(lists: PaySheet[]): PaySheet {
     ? filled
     : all.filter((title) => filled.includes(title) || amounts?.includes(title))
   const columns = titles.map((title) => all.indexOf(title))
-  return { titles, rows: rows.map((row) => columns.map((column) => row[column]!)) }
+  return {
+    titles,
+    rows: rows.map((row) => columns.map((column) => row[column]!)),
+    lists: lists.map((list) => list.columns.map(({ name, isTitled }) => (isTitled ? name : ''))),
+  }
+}
+
+/**
+ * The columns that certainly belong to the table: they have titles, and none without one parts them from the names and
+ * the net amounts. Others may be the office's own notes and sums beside it.
+ */
+export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+  const inside = new Set<string>()
+  const outside = new Set<string>()
+  for (const titles of lists) {
+    const [left, right] = [titles.indexOf(userNameField), titles.indexOf(payAmtField)].sort((a, b) => a - b)
+    if (left! < 0) continue
+    const gap = titles.indexOf('', right)
+    const [start, end] = [titles.lastIndexOf('', left) + 1, gap < 0 ? titles.length : gap]
+    titles.forEach((title, column) => (column >= start && column < end ? inside : outside).add(title))
+  }
+  return new Set([...inside].filter((title) => title && !outside.has(title)))
 }
 
 /** Two columns of one title would be one on the slip. */
@@ -206,19 +238,23 @@ function distinct(titles: Title[]) {
 /** The best kinds first. Titles may have a remark: "*姓名（必填）". But "姓名(2)" is somebody else's. */
 const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
 const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
-const amountTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/, /应发|合计|总额/, /工资|金额/]
+const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
+const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
 /** The titles of the best kind that there is. */
 const bestOf = (kinds: RegExp[], titles: string[]) =>
   kinds.map((kind) => titles.filter((title) => kind.test(bare(title)))).find((found) => found.length)
 
-/** The columns that hold the names and the net amounts; "" where that isn't certain. */
-export function guessColumns({ titles }: PaySheet) {
-  const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
-  return { userNameField: only(bestOf(nameTitles, titles)), payAmtField: only(bestOf(amountTitles, titles)) }
+export interface PayColumns {
+  userNameField: string
+  payAmtField: string
 }
 
-export const namesPeople = ({ titles }: PaySheet) => Boolean(bestOf(nameTitles, titles))
+/** The columns that hold the names and the net amounts; "" where that isn't certain. */
+export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
+  const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
+  return { userNameField: only(bestOf(nameTitles, titles)), payAmtField: only(bestOf(netTitles, titles)) }
+}
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {
@@ -233,7 +269,7 @@ export interface PayLine {
 }
 
 /** The lines that pay somebody; `leftOut` are those without a name or amount, such as totals and signatures. */
-export function readPayLines({ titles, rows }: PaySheet, columns: { userNameField: string; payAmtField: string }) {
+export function readPayLines({ titles, rows }: Omit<PaySheet, 'lists'>, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const lines: PayLine[] = []
   const leftOut: string[][] = []

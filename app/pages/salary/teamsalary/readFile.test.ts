@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { readPayLines } from '@/rules/salary'
+import { columnsOfTable, guessColumns, readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**
  * As LibreOffice Calc has saved them: months.xlsx with a sheet of notes before the months, mac.xlsx with days that count
- * from 1904. But hidden.xlsx is openpyxl's, since Calc writes out the formats that Excel names by number.
+ * from 1904. But hidden.xlsx and boxes.xlsx are openpyxl's, since Calc writes out the formats that Excel names by number, and saves
+ * the results of formulas.
  */
 const sample = async (name: string) =>
   readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
@@ -43,7 +44,7 @@ test('what the office has hidden stays hidden, but for people whom a filter may 
     ],
   })
   expect(sheets[0]!.withHidden!.rows[1]).toEqual(['2', '赵立春', ...ofAll, '5001'])
-  expect(sheets[1]).toEqual({
+  expect(sheets[1]).toMatchObject({
     name: '临时工',
     titles: ['组', '姓名', '实发工资'],
     rows: [
@@ -53,6 +54,18 @@ test('what the office has hidden stays hidden, but for people whom a filter may 
       ['晚班', '', ''],
     ],
   })
+})
+
+test('what the office has noted beside the table is told apart from it', async () => {
+  const [sheet] = await sample('boxes.xlsx')
+  const named = guessColumns(sheet!)
+  const { lines } = readPayLines(sheet!, named)
+  expect(lines.map(({ userName }) => userName)).toEqual(['孙芒种', '周白露', '吴霜降', '平均'])
+  const belonging = columnsOfTable(sheet!, named)
+  expect([...belonging]).toEqual(['姓名', '基本', '奖金', '社保', '实发工资', '备注'])
+  // Formulas without results must not look like empty cells.
+  const others = sheet!.titles.flatMap((title, column) => (belonging.has(title) ? [] : lines[0]!.cells[column]))
+  expect(others).toEqual(['生产部', '2', '500000', '公式未计算', ''])
 })
 
 test('days of old Macs are the same days, and hours the same hours', async () => {

@@ -2,7 +2,8 @@ import type { CellObject, WorkSheet } from '@e965/xlsx'
 import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
 import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
-import { namesPeople, readPaySheet, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
+import { readPaySheet, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
+import { markUnsolved } from './markUnsolved'
 import { writeOutFormats } from './writeOutFormats'
 
 export interface NamedSheet extends PaySheet {
@@ -10,19 +11,26 @@ export interface NamedSheet extends PaySheet {
   name: string
   /** The same with the rows that are hidden, where there are any: a filter may have hidden people. */
   withHidden?: PaySheet
+  /** Reads the sheet again, with the names below this title. */
+  readBelow(nameTitle: string): NamedSheet
 }
 
 /** The sheets of a file that name people; where none does, all with something in it. */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
   const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
   const filled = sheets.filter(({ rows }) => rows.length)
-  const named = filled.filter((sheet) => namesPeople(sheet.withHidden ?? sheet))
-  return named.length ? named : filled
+  const withNames = filled.filter((sheet) => (sheet.withHidden ?? sheet).titles.length)
+  return withNames.length ? withNames : filled
+}
+
+function named(name: string, read: (nameTitle?: string) => PaySheet & Pick<NamedSheet, 'withHidden'>) {
+  const sheet = (nameTitle?: string): NamedSheet => ({ name, ...read(nameTitle), readBelow: sheet })
+  return sheet()
 }
 
 async function readText(file: File) {
   const { data } = Papa.parse<string[]>(decode(await file.arrayBuffer()), { skipEmptyLines: true })
-  return [{ name: '', ...readPaySheet(data) }]
+  return [named('', (nameTitle) => readPaySheet(data, [], undefined, nameTitle))]
 }
 
 /** Chinese versions of Excel write CSV files in a code of their own. */
@@ -37,16 +45,15 @@ function decode(bytes: ArrayBuffer) {
 async function readWorkbook(file: File) {
   const files = CFB.read(new Uint8Array(await file.arrayBuffer()), { type: 'buffer' })
   writeOutFormats(files)
+  markUnsolved(files)
   // Nobody needs its colours, and the reader gives up on those that it doesn't understand.
   CFB.utils.cfb_del(files, '/xl/theme/theme1.xml')
-  // Formulas that nobody has worked out yet would read 0.
   const options = { dense: true, cellNF: true, cellStyles: true, cellFormula: false }
   const { SheetNames, Sheets, Workbook } = read(CFB.write(files, { fileType: 'zip', type: 'array' }), options)
   const isFrom1904 = Workbook?.WBProps?.date1904 ?? false
-  return SheetNames.filter((_, place) => !Workbook?.Sheets?.[place]?.Hidden).map((name) => ({
-    name,
-    ...readSheet(Sheets[name]!, isFrom1904),
-  }))
+  return SheetNames.filter((_, place) => !Workbook?.Sheets?.[place]?.Hidden).map((name) =>
+    named(name, readSheet(Sheets[name]!, isFrom1904)),
+  )
 }
 
 function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
@@ -68,8 +75,10 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
     merged.push({ column: seenOf(Array.from({ length: column })).length, top: first.r, bottom: last.r })
   }
   const seen = cells.map(seenOf)
-  const withHidden = hidden.size ? readPaySheet(seen, merged) : undefined
-  return { ...readPaySheet(seen, merged, hidden), withHidden }
+  return (nameTitle?: string) => {
+    const withHidden = hidden.size ? readPaySheet(seen, merged, undefined, nameTitle) : undefined
+    return { ...readPaySheet(seen, merged, hidden, nameTitle), withHidden }
+  }
 }
 
 /** The reader's own texts round 4999.995 down. */
