@@ -28,18 +28,17 @@ async function chooseFile(button: string, sample: string) {
   await (await chooser).setFiles({ name: '工资.xlsx', mimeType: '', buffer })
 }
 
-/** A sheet of a colleague's, with the name that the manager's will have. */
-async function uploadAsColleague(payName: string) {
-  const colleague = await app.phone()
-  await colleague.signIn('林小满')
-  const userId = await colleague.page.evaluate(() => JSON.parse(localStorage['ALL.userId']))
+/** Another sheet that pays 林小满 alone, with the name that the manager's next one will have. */
+async function uploadOther(payName: string, { page }: Phone) {
   const columns = { userNameField: '姓名', payAmtField: '实发', titles: ['姓名', '实发'] }
-  const data = { teamId, payName, ...columns, lines: [{ userId, cells: ['林小满', '1'] }] }
-  await colleague.page.request.post('/salary/teamSalary/create', { data })
+  const data = { teamId, payName, ...columns, lines: [{ cells: ['林小满', '1'] }] }
+  await page.request.post('/salary/teamSalary/create', { data })
 }
 
 test('a payroll is uploaded, sent, read and recalled', async () => {
-  await uploadAsColleague('工资 11月')
+  const colleague = await app.phone()
+  await colleague.signIn('林小满')
+  await uploadOther('工资 11月', colleague)
   await manager.tap('上传工资表')
   await chooseFile('选择 .xlsx 或 .csv 文件', 'hidden.xlsx')
   await manager.tap('选择工作表')
@@ -92,4 +91,36 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
 
   await employee.open(manager.page.url())
   await employee.sees('您无权查看')
+})
+
+test('employees read nothing that the office has noted beside the table or left out', async () => {
+  await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
+  await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
+  const slip = top(manager).getByRole('region', { name: '工资条预览' })
+  const tick = (title: string) => slip.getByRole('checkbox', { name: title })
+  await expect.poll(() => tick('老板分红').getAttribute('aria-checked')).toBe('false')
+  // A remark about somebody else shows all the same.
+  await manager.sees('周白露：明年不续签')
+  await tick('备注').click()
+  await top(manager).getByRole('checkbox', { name: '上传平均的工资' }).click()
+  await manager.sees('共3人')
+  await uploadOther('工资', manager)
+  await manager.tap('上传')
+  await manager.sees(/^您在.+上传过“工资”，其中的人和这份不同/)
+  await manager.tap('取消')
+  await manager.type('员工会看到，例如 11月工资', '十二月')
+  await manager.tap('上传')
+  await expect.poll(manager.title).not.toBe('上传工资表')
+
+  const session = (await manager.page.context().cookies())[0]!.value
+  const post = (path: string, body: object) => app.server.post(`/salary/teamSalary/${path}`, body, session)
+  const { obj: payrolls } = await post('getMainList', { teamId, year: new Date().getFullYear() })
+  const { payId } = payrolls.list.find(({ payName }: { payName: string }) => payName === '十二月')
+  await post('sendAll', { payId })
+  await employee.open(`/salary/home/main?teamId=${teamId}`)
+  await top(employee).getByRole('button', { name: '十二月' }).click()
+  await employee.sees('工资属于私密数据，不得外泄')
+  await expect
+    .poll(() => top(employee).locator('.cells').innerText())
+    .toMatch(/^基本\s+6000\s+奖金\s+500\s+社保\s+-300\s+实发工资\s+6200$/)
 })

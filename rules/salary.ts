@@ -297,6 +297,12 @@ export function matchNames(names: readonly string[], members: readonly { userId:
   return names.map(bare).map((name) => (times.get(name) === 1 && bearers.get(name) === 1 ? idOf.get(name)! : ''))
 }
 
+/** Whether two sheets pay the same people, in whatever order. */
+export function paySame(names: readonly string[], others: readonly string[]) {
+  const [some, rest] = [names, others].map((list) => list.map(bare).sort().join('\n'))
+  return some === rest
+}
+
 function countEach(names: string[]) {
   const counts = new Map<string, number>()
   for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1)

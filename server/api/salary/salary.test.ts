@@ -89,10 +89,12 @@ test('a sheet replaces the one of its name until somebody was sent theirs', asyn
   expect(list.filter(({ payName }: { payName: string }) => payName === '一月')).toEqual([
     { payId: obj.payId, payName: '一月', payAmt: '4000.00', createDate: null },
   ])
-  const replaced = async (who: Caller) =>
-    (await who('/salary/teamSalary/getColleaguesSheet', { teamId, payName: '一月' })).obj
-  expect(await replaced(lin)).toMatchObject({ creatorName: '赵立春' })
+  const replaced = async (who: Caller, userNames?: string[]) =>
+    (await who('/salary/teamSalary/getColleaguesSheet', { teamId, payName: '一月', userNames })).obj
+  expect(await replaced(lin, ['周白露'])).toMatchObject({ creatorName: '赵立春', isOwn: false })
   expect(await replaced(zhao)).toBeNull()
+  expect(await replaced(zhao, ['周 白露'])).toBeNull()
+  expect(await replaced(zhao, ['孙芒种'])).toMatchObject({ isOwn: true })
   await lin('/salary/teamSalary/sendAll', obj)
   expect(await replaced(lin)).toBeNull()
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
-import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, ne, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { mostColumns, mostPaid, parsePay } from '../../../rules/salary'
+import { mostColumns, mostPaid, parsePay, paySame } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { ownerOf, supervisor } from '../../calls/guards'
@@ -55,17 +55,33 @@ const called = (teamId: string, payName: string) =>
 
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
-/** What a colleague has uploaded under this name, and the caller's own sheet would replace. */
+/**
+ * The unsent sheet of this name that the caller shouldn't replace without being asked: a colleague's, or the caller's own
+ * if it pays other people. Older phones name no people, and only ask about colleagues' sheets.
+ */
 export const getColleaguesSheet = query(
   supervisor,
-  { payName: fields.requiredText('名称', 50) },
-  async ({ db, member }, { teamId, payName }) => {
-    const [found] = await db
-      .select({ creatorName: teamMember.userName, createDate: payroll.createDate })
+  {
+    payName: fields.requiredText('名称', 50),
+    userNames: v.optional(v.pipe(v.array(fields.text('姓名', 1000)), v.maxLength(mostPaid))),
+  },
+  async ({ db, member }, { teamId, payName, userNames }) => {
+    const unsent = await db
+      .select({
+        creatorId: payroll.creatorId,
+        creatorName: teamMember.userName,
+        createDate: payroll.createDate,
+        userNames: sql<
+          string[]
+        >`array(select ${payslip.userName} from ${payslip} where ${payslip.payId} = ${payroll.payId})`,
+      })
       .from(payroll)
       .innerJoin(teamMember, and(eq(teamMember.teamId, payroll.teamId), eq(teamMember.userId, payroll.creatorId)))
-      .where(and(called(teamId, payName), ne(payroll.creatorId, member.userId), eq(sentFrom(db), 0)))
-    return found ?? null
+      .where(and(called(teamId, payName), eq(sentFrom(db), 0)))
+    const isOwn = ({ creatorId }: { creatorId: string }) => creatorId === member.userId
+    const found = unsent.find((sheet) => !isOwn(sheet) || (userNames && !paySame(sheet.userNames, userNames)))
+    if (!found) return null
+    return { creatorName: found.creatorName, createDate: found.createDate, isOwn: isOwn(found) }
   },
 )
 
