@@ -1,7 +1,7 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { columnsOfTable, matchNames, readPayLines, type PayColumns, type PayLine, type PaySheet } from '@/rules/salary'
 
-/** The slips that become of a pay sheet: whose they are, and which rows and columns the office leaves out. */
+/** Slips made from a pay sheet: whose they are, and which rows and columns the office leaves out. */
 export function useSlips(
   sheet: () => PaySheet,
   named: () => PayColumns,
@@ -44,7 +44,7 @@ export function useSlips(
     /** All rows that pay somebody, those left out too. A choice moves none of them to the other group. */
     groups: computed(() => [
       {
-        title: '没有找到唯一的同名成员，请点选',
+        title: '没有找到唯一的同名成员，请点选或取消勾选',
         lines: lines.value.filter(({ cells }) => !firstOwners.value.get(cells)),
       },
       { title: '已匹配', lines: lines.value.filter(({ cells }) => firstOwners.value.get(cells)) },
@@ -55,7 +55,7 @@ export function useSlips(
     toggleRow: (cells: readonly string[]) => leftOut.delete(cells) || leftOut.add(cells),
     toggleColumn: (title: string) => chosenColumns.set(title, !ticked.value.has(title)),
     forgetColumns: () => chosenColumns.clear(),
-    /** What the server gets: nothing that was left out. */
+    /** The upload, without anything that was left out. */
     content: computed(() => ({
       titles: [...ticked.value],
       lines: people.value.map(({ cells }) => ({
