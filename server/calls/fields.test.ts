@@ -19,3 +19,15 @@ test.each([
   }
   expect(timeFor(1_000_000)).toBeLessThan(20 * timeFor(10_000))
 })
+
+test.each([
+  ['3.33333333', '3.3333'],
+  [10 / 3, '3.3333'],
+  ['1,234.50', '1234.5'],
+  ['', ''],
+  ['5²', '单价不正确，请按“1234.5”这样输入'],
+  ['−5', '单价不能小于0'],
+])('of a price sent as %s, phones get %s', (sent, answer) => {
+  const { success, output, issues } = v.safeParse(fields.price('单价'), sent)
+  expect(success ? output : issues[0].message).toBe(answer)
+})

@@ -168,6 +168,9 @@ export const rounded = (label: string, decimals = 4) =>
     v.transform((sent) => parseDecimal(sent, decimals) ?? sent),
   )
 
+/** A price or rate: people divide for it, and a calculator's 3.33333333 is rounded. */
+export const price = (label: string, example?: string) => v.pipe(rounded(label), decimalFromZero(label, 4, example))
+
 /** A longitude or latitude, as number or text. */
 export const degrees = (label: string, most: 90 | 180) =>
   v.pipe(

@@ -69,7 +69,8 @@ export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record, 
   })
 })
 
-const price = (label: string) => v.optional(fields.decimalFromZero(label))
+const price = (label: string) => v.optional(fields.price(label))
+const quantity = (label: string) => v.optional(fields.decimalFromZero(label))
 
 const content = {
   prodName: fields.requiredText('名称', 100),
@@ -83,10 +84,10 @@ const content = {
   stdPrice: price('标准售价'),
   inPrice: price('入库价格'),
   outPrice: price('出库价格'),
-  initQty: price('期初库存'),
+  initQty: quantity('期初库存'),
   initPrice: price('期初库存单价'),
-  lowQty: price('最低库存'),
-  highQty: price('最高库存'),
+  lowQty: quantity('最低库存'),
+  highQty: quantity('最高库存'),
   imgFileId: fields.text('图片'),
   ifSale: v.optional(fields.yesNo),
   detail: fields.richText('图文介绍'),

@@ -21,7 +21,7 @@ export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record }
 
 const content = {
   prodName: fields.requiredText('商品名称', 100),
-  price: fields.decimalFromZero('商品价格'),
+  price: fields.price('商品价格'),
   remark: fields.text('商品描述', 2000),
 }
 

@@ -35,7 +35,7 @@ const content = {
   sortId: fields.wholeNumber('序号'),
   levelName: fields.requiredText('级别名称', 50),
   disRate: v.pipe(
-    fields.decimalFromZero('折扣率', 4, '0.88'),
+    fields.price('折扣率', '0.88'),
     // An empty field isn't "free of charge".
     v.nonEmpty('请输入折扣率'),
     v.check((rate) => compare(rate || '0', '1') <= 0, '折扣率不能大于1'),

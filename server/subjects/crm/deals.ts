@@ -136,7 +136,7 @@ export const dealLines = v.optional(
       v.object({
         prodId: fields.id,
         qty: fields.decimalFromZero('数量'),
-        price: v.optional(fields.decimalFromZero('单价'), ''),
+        price: v.optional(fields.price('单价'), ''),
         remark: fields.text('备注', 2000),
       }),
       '请选择商品',

@@ -49,7 +49,7 @@ export async function keepLevelPrices(db: Database, { teamId }: Team, prodId: st
   for (const { levelId, levelName } of levels) {
     const typed = (sent as Record<string, unknown>)[`${levelId}_price`]
     if (typed === undefined) continue
-    const checked = v.safeParse(fields.decimalFromZero(levelName), typed)
+    const checked = v.safeParse(fields.price(levelName), typed)
     if (!checked.success) refuse(checked.issues[0].message, `${levelId}_price`)
     const price = checked.output
     await db

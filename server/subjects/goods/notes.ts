@@ -30,7 +30,7 @@ export const noteContent = {
       v.object({
         prodId: fields.id,
         qty: fields.decimal('数量'),
-        price: v.optional(fields.decimalFromZero('单价'), ''),
+        price: v.optional(fields.price('单价'), ''),
         remark: fields.text('备注', 500),
         /** Where the note comes from a count: the stock that the goods were counted against. */
         bookQty: v.optional(fields.decimal('盘点时的库存')),

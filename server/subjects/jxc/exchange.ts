@@ -37,8 +37,7 @@ export const sentSale = v.object({
   ...customerNamed,
 })
 
-const required = (label: string) =>
-  v.pipe(fields.rounded(label), fields.decimalFromZero(label), v.nonEmpty(`请输入${label}`))
+const required = (label: string) => v.pipe(fields.price(label), v.nonEmpty(`请输入${label}`))
 
 const sentQuotationLine = v.object({
   prodName: fields.requiredText('商品名称'),

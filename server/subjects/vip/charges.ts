@@ -32,7 +32,7 @@ export const chargeContent = {
         v.object({
           prodId: fields.id,
           qty: fields.decimal('数量', 2),
-          price: v.optional(fields.decimalFromZero('单价'), ''),
+          price: v.optional(fields.price('单价'), ''),
           remark: fields.text('备注', 500),
         }),
         '请选择服务',

@@ -41,8 +41,8 @@ export const saleContent = {
       v.object({
         prodId: fields.id,
         qty: fields.decimal('数量', 2),
-        stdPrice: v.optional(fields.decimalFromZero('标价')),
-        disRate: v.optional(fields.decimalFromZero('折扣', 4, '0.88'), '1'),
+        stdPrice: v.optional(fields.price('标价')),
+        disRate: v.optional(fields.price('折扣', '0.88'), '1'),
         remark: fields.text('备注', 500),
       }),
       '请选择商品',
