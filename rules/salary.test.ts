@@ -146,13 +146,13 @@ test('names that are repeated for the reader’s eye begin no other list', () =>
   expect(readPaySheet(cells)).toMatchObject({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
 })
 
-test('nobody is paid in place of those whom they are in charge of', () => {
-  const sheet = readPaySheet([
-    ['姓名', '主管', '姓名', '实发'],
-    ['张伟', '组长', '王芳', 5000],
-  ])
-  const { lines } = readPayLines(sheet, guessColumns(sheet))
-  expect(lines.map(({ userName }) => userName)).toEqual(['张伟'])
+test.each([
+  ['those who are in charge of them', ['姓名', '主管', '姓名', '实发'], ['张伟', '组长', '王芳', 5000]],
+  ['those in a box beside them', ['姓名', '工龄', undefined, '姓名', '实发'], ['王芳', 5, undefined, '张伟', 5000]],
+])('nobody is paid in place of %s: the person shows which names are meant', (_, titles, row) => {
+  const sheet = readPaySheet([titles, row])
+  expect(sheet.titles).toContain('姓名(2)')
+  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
 })
 
 test('nothing is taken for net amounts that are still missing', () => {

@@ -253,7 +253,10 @@ export interface PayColumns {
 /** The columns that hold the names and the net amounts; "" where that isn't certain. */
 export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
-  return { userNameField: only(bestOf(nameTitles, titles)), payAmtField: only(bestOf(netTitles, titles)) }
+  const names = only(bestOf(nameTitles, titles))
+  // A second column of this title names other people: a box beside the table would give each one somebody else's pay.
+  const isCertain = !titles.includes(`${names}(2)`)
+  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
