@@ -59,17 +59,20 @@ async function readWorkbook(file: File) {
 function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const { '!data': rows = [], '!merges': merges = [], '!cols': columns = [], '!rows': heights = [] } = sheet
   // Some programs hide columns and rows by leaving them no room.
-  const isSeen = (column: number) => !columns[column]?.hidden && columns[column]?.width !== 0
-  const seenOf = (row: Cell[]) => row.filter((_, column) => isSeen(column))
+  const isHidden = (column: number) => columns[column]?.hidden || columns[column]?.width === 0
   const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden || heights[row]?.hpt === 0))
   const cells = Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)))
+  const filledIn = (row: Cell[]) => [...row.keys()].filter((column) => (row[column] ?? '') !== '')
+  // An empty column stays even if hidden: without it, a box of notes behind it would seem to belong to the table.
+  const unseen = new Set(cells.flatMap(filledIn).filter(isHidden))
+  const seenOf = (row: Cell[]) => row.filter((_, column) => !unseen.has(column))
 
   const merged: MergedRows[] = []
   for (const { s: first, e: last } of merges) {
     // What is one cell shows its text in those of its columns that are left.
     let column = first.c
-    while (column < last.c && !isSeen(column)) column++
-    if (!isSeen(column)) continue
+    while (column < last.c && isHidden(column)) column++
+    if (isHidden(column)) continue
     const text = cells[first.r]?.[first.c]
     if (text !== undefined) cells[first.r]![column] = text
     merged.push({ column: seenOf(Array.from({ length: column })).length, top: first.r, bottom: last.r })
