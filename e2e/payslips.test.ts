@@ -52,6 +52,10 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await top(manager).locator('.van-cell', { hasText: '实发:' }).first().click()
   await manager.tap('吴霜降')
   await manager.sees('吴霜降')
+  await manager.tap('也上传')
+  await manager.tap('不上传')
+  await manager.sees('已匹配（2人）')
+  await manager.sees('吴霜降')
 
   await chooseFile('工资.xlsx', 'months.xlsx')
   await manager.tap('选择工作表')

@@ -7,21 +7,37 @@ export function useSlips(
   named: () => PayColumns,
   members: () => Parameters<typeof matchNames>[1],
 ) {
-  /** Members chosen for a row. Another column may name other people, but the row stays the same. */
-  const chosenOwners = shallowReactive(new Map<readonly string[], string>())
-  const leftOut = shallowReactive(new Set<readonly string[]>())
+  /** Members chosen for a row, by its key. Another column may name other people, but the row stays the same. */
+  const chosenOwners = shallowReactive(new Map<string, string>())
+  /** Keys of the rows that aren't uploaded. */
+  const leftOut = shallowReactive(new Set<string>())
   /** Columns that the person has ticked or unticked. */
   const chosenColumns = shallowReactive(new Map<string, boolean>())
+
+  /** Rows by their texts: the sheet is read anew when hidden people are taken in, and choices must survive that. */
+  const keys = computed(() => {
+    const times = new Map<string, number>()
+    return new Map<readonly string[], string>(
+      sheet().rows.map((cells) => {
+        const text = cells.filter(Boolean).join('\n')
+        times.set(text, (times.get(text) ?? 0) + 1)
+        return [cells, `${times.get(text)} ${text}`] as const
+      }),
+    )
+  })
+  const keyOf = (cells: readonly string[]) => keys.value.get(cells)!
+  const isLeftOut = (cells: readonly string[]) => leftOut.has(keyOf(cells))
 
   const ownersOf = (lines: readonly PayLine[]) => {
     const names = lines.map(({ userName }) => userName)
     const owners = matchNames(names, members())
-    return new Map(lines.map(({ cells }, place) => [cells, owners[place]!]))
+    return new Map<readonly string[], string>(lines.map(({ cells }, place) => [cells, owners[place]!]))
   }
   const lines = computed(() => readPayLines(sheet(), named()).lines)
-  const people = computed(() => lines.value.filter(({ cells }) => !leftOut.has(cells)))
+  const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
   /** Of two rows with one name, the second has an owner once the first is left out. */
-  const owners = computed(() => new Map([...ownersOf(people.value), ...chosenOwners]))
+  const owners = computed(() => ownersOf(people.value))
+  const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
   const firstOwners = computed(() => ownersOf(lines.value))
 
   /** Columns that say something about the people, each with its index among their cells. */
@@ -49,17 +65,18 @@ export function useSlips(
       },
       { title: '已匹配', lines: lines.value.filter(({ cells }) => firstOwners.value.get(cells)) },
     ]),
-    isLeftOut: (cells: readonly string[]) => leftOut.has(cells),
-    ownerOf: (cells: readonly string[]) => owners.value.get(cells) ?? '',
-    chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(cells, userId),
-    toggleRow: (cells: readonly string[]) => leftOut.delete(cells) || leftOut.add(cells),
+    isLeftOut,
+    ownerOf,
+    chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(keyOf(cells), userId),
+    toggleRow: (cells: readonly string[]) => leftOut.delete(keyOf(cells)) || leftOut.add(keyOf(cells)),
     toggleColumn: (title: string) => chosenColumns.set(title, !ticked.value.has(title)),
-    forgetColumns: () => chosenColumns.clear(),
+    /** For another sheet: a row may be the same there, but not what the office wants with it. */
+    forget: () => [chosenOwners, leftOut, chosenColumns].forEach((choices) => choices.clear()),
     /** The upload, without anything that was left out. */
     content: computed(() => ({
       titles: [...ticked.value],
       lines: people.value.map(({ cells }) => ({
-        userId: owners.value.get(cells)!,
+        userId: ownerOf(cells),
         cells: [...ticked.value].map((title) => cells[columns.value.get(title)!]!),
       })),
     })),
