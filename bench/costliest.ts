@@ -42,7 +42,7 @@ export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unkn
   if ('page' in fields) yield { body: { ...body, page: 1 }, what: 'widest, first page' }
 }
 
-/** The same, and with one field after the other made as large as the field accepts. */
+/** Bodies of `usualBodies`, then one body for each field in which that field is as large as it accepts. */
 export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, unknown>, team: SampleTeam) {
   yield* usualBodies(fields, usual)
   for (const [name, field] of Object.entries(fields)) {
@@ -55,7 +55,7 @@ export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, 
   for (const [name, value] of Object.entries(unlisted(team))) yield { body: { ...usual, [name]: value }, what: name }
 }
 
-/** What each field accepts at its largest, with plain text in it. */
+/** Yields the largest value that each field accepts, made of plain text. */
 export function* largestValues(fields: v.ObjectEntries, team: SampleTeam) {
   for (const [name, field] of Object.entries(fields)) {
     for (const { value } of largest(name, field, team, isTaken, ['a'])) yield { name, value: withRowNumbers(value) }

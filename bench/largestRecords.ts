@@ -65,7 +65,7 @@ export function recordFiller(client: PGlite) {
     if (bytes < leastStored) return 0
     await prepareCall(db, one, team)
     let total = 0
-    // The same record would only be written over.
+    // Repeating such a call would only overwrite the same record.
     const times = /\/(update|set|change)/.test(one.path) ? 1 : most.times
     for (let time = 1; time <= times && total < most.bytes; time++) {
       const more = await run(db, one, team, numbered(body, time))

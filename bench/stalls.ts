@@ -165,7 +165,7 @@ async function openServer() {
   const { db } = data
   const client = (db as unknown as { $client: PGlite }).$client
   await addSampleTeams(db)
-  // What people fill in comes as any text, and is read by the field's type.
+  // With this type, the server has to read the text of each field as a number.
   await askFor(db, '数字框')
   const restore = await keepRows(client)
 
@@ -191,7 +191,7 @@ async function openServer() {
     restore,
     /** As the server does regularly. */
     keepHouse: () => client.exec('vacuum analyze'),
-    /** One person makes this call while another asks for something small. */
+    /** Measures how long a small call of another person waits while this one runs. */
     async notice({ path, ...one }: FoundEndpoint, body: object) {
       collectGarbage()
       const small = await request('/center/userTeam/getJoinedTeamListByCo2', {}, sampleTeam('cash').other)

@@ -49,7 +49,7 @@ test('a real company’s invitation sends the demo account’s visitor to WeChat
   const phone = await openRefused()
   await phone.tap('微信登录')
   await phone.page.getByRole('link', { name: '郑新来' }).waitFor()
-  // Whoever declines comes back without a code, and WeChat's page may have been opened in another tab.
+  // WeChat returns people who decline without a code, possibly in another tab.
   const state = new URL(phone.page.url()).searchParams.get('state')
   const otherTab = phoneWith(await phone.page.context().newPage())
   await otherTab.open(`/office/login/login?state=${state}`)

@@ -138,7 +138,7 @@ test('a list has the first lines of a long note, loads the others on request and
   await shown('20双').scrollIntoViewIfNeeded()
   await sees('30双')
 
-  // What the list has loaded of the note must not complain that it is gone, or close the list.
+  // The list has loaded lines of the deleted note: refreshing them must neither complain nor close the list.
   await shown(/^No\.RK/)
     .first()
     .click()

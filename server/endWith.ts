@@ -6,7 +6,7 @@ export function endWith(error: Error, introduction = ''): never {
 
 /** Why the system or the database refused. */
 export function reasonInWords(error: Error) {
-  // What the database says is the cause of the library's error, and a refused connection has a code alone.
+  // The library's error has the database's own message as its cause. A refused connection only has a code.
   const { message, code, path } = (error.cause ?? error) as NodeJS.ErrnoException
   const isDiskFull = ['ENOSPC', 'EDQUOT', '53100'].includes(code ?? '')
   if (isDiskFull) return `磁盘已满${path ? `（${path}）` : ''}`

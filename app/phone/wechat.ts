@@ -10,7 +10,7 @@ export interface WeChatLogin {
   via: 'phone' | 'web'
 }
 
-/** What the sign-in page was opened with. */
+/** Query of the sign-in page. */
 interface Opened {
   /** Where the person wanted to go before signing in. */
   goto?: string

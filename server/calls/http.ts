@@ -41,7 +41,7 @@ export function createServer({ db, secret }: ServerData) {
   setOwnSecret(secret)
   const server: Server = new Hono()
 
-  // Neither the database nor the file system takes a zero character. No address of ours has one.
+  // A zero character in an address would make the database or the file system fail with HTTP 500.
   server.use(async (context, next) => {
     if (context.req.url.includes('%00')) return context.notFound()
     await next()

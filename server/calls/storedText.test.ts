@@ -48,7 +48,7 @@ test('visitors of a public demo share a small allowance at each address', async 
   expect((await upload(here)).state).toBe('success')
   expect((await upload(here)).state).toBe('success')
 
-  // Who has an account of their own can still leave the demo for it.
+  // Signing in works even if the allowance is used up.
   settings.publicUrl = publicUrl
   expect((await callFrom(here, '/center/login/loginByDemo', {})).state).toBe('success')
 })

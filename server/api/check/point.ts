@@ -29,7 +29,7 @@ export const getList = query(
     async function* readParts() {
       for (let read = 0; read < rows; read += rowsAtOnce) {
         const part = await db
-          // Who has added a point may change it.
+          // Pages let the person who added a point change it.
           .select({ ...pointColumns, salesId: checkPoint.creatorId })
           .from(checkPoint)
           .where(isWanted)

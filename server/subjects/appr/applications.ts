@@ -218,7 +218,7 @@ async function nextProgress(
   return {
     approveList:
       approvers?.map(({ userId, stepName = '' }) => untakenStep(personOf(userId), stepName, notTaken)) ??
-      // Whoever forwarded a step isn't asked again.
+      // Approvers who forwarded their step aren't asked again.
       saved.approveList.filter(({ approveResult }) => approveResult !== '转交'),
     ccerList: copyTo ? [...new Set(copyTo)].map(personOf) : saved.ccerList,
   }

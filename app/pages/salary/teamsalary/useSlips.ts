@@ -35,7 +35,7 @@ export function useSlips(
   }
   const lines = computed(() => readPayLines(sheet(), named()).lines)
   const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
-  /** Of two rows with one name, the second has an owner once the first is left out. */
+  /** If two rows have the same name, neither has an owner until one of them is left out. */
   const owners = computed(() => ownersOf(people.value))
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
   const firstOwners = computed(() => ownersOf(lines.value))
