@@ -1,9 +1,9 @@
-import { and, eq, inArray, ne, not, sql } from 'drizzle-orm'
+import { and, eq, inArray, ne, not, or, sql } from 'drizzle-orm'
 import { alias, type PgColumn, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import { formatDate } from '../../rules/dates'
 import type { Database } from '../database'
-import type { Team } from '../calls/guards'
+import type { Membership, Team } from '../calls/guards'
 import { asInserted, orEmpty } from '../database/sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
@@ -61,6 +61,22 @@ export async function peopleOf(db: Database, teamId: string, userIds: readonly s
   if (!userIds.length) return []
   const found = await selectPeople(db, teamId, userIds)
   return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
+}
+
+/** Ids of those among these people who are in the team, without the caller: nobody is told of their own act. */
+export async function otherMembers(db: Database, { team, member }: Membership, userIds: readonly string[]) {
+  const people = await peopleOf(db, team.teamId, userIds)
+  return people.map(({ userId }) => userId).filter((userId) => userId !== member.userId)
+}
+
+/** Ids of the administrator and the supervisors, without the caller. */
+export async function otherSupervisors(db: Database, { team: { teamId, adminId }, member }: Membership) {
+  const isSupervisor = or(eq(teamMember.userId, adminId), eq(teamMember.role, '主管'))
+  const found = await db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .where(and(isInTeam(teamId), ne(teamMember.userId, member.userId), isSupervisor))
+  return found.map(({ userId }) => userId)
 }
 
 /** Gives a function that names people by their ids, also those who have left the team. */

@@ -5,6 +5,7 @@ import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
+import { noticeOfApplication } from '../../subjects/appr/notices'
 import { applicationNote } from '../../subjects/appr/printed'
 import {
   applicationContent,
@@ -82,7 +83,7 @@ export const create = command(
     /** The fields with which the page was filled in, should the form have been changed meanwhile. */
     versionId: fields.optionalId,
   },
-  async ({ db, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
+  async ({ db, afterwards, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
     const { team, member } = membership
     const isOfTeam = and(eq(apprForm.formId, formId), eq(apprForm.teamId, team.teamId))
     const [form] = await db.select().from(apprForm).where(isOfTeam)
@@ -97,6 +98,7 @@ export const create = command(
     const { main } = await writeOwnContent(db, team, begun!, form, sent, !!seenVersionId)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
     await planFlow(db, membership, begun!.applyId, plan, isDraft)
+    afterwards(await noticeOfApplication(db, membership, begun!.applyId))
     return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')
   },
 )
@@ -117,20 +119,26 @@ const chosenPeople = ({
 })
 
 /** Of a draft or what was returned. */
-export const update = overwrite(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
-  const isDraft = body.ifDraft === 'Y'
-  const form = await formOf(db, record.formId)
-  const { main } = await writeOwnContent(db, membership.team, record, form, body)
-  const fixed = await fixedPeople(db, membership.member, form, main)
-  await planFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
-  return saved(null, isDraft ? '保存成功' : '提交成功')
-})
+export const update = overwrite(
+  applicant,
+  applicationContent,
+  async ({ db, afterwards, record, ...membership }, body) => {
+    const isDraft = body.ifDraft === 'Y'
+    const form = await formOf(db, record.formId)
+    const { main } = await writeOwnContent(db, membership.team, record, form, body)
+    const fixed = await fixedPeople(db, membership.member, form, main)
+    await planFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
+    afterwards(await noticeOfApplication(db, membership, record.applyId))
+    return saved(null, isDraft ? '保存成功' : '提交成功')
+  },
+)
 
-export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
+export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
   const form = await formOf(db, record.formId)
   const { main } = await renewContent(db, membership.team, record, form)
   const fixed = await fixedPeople(db, membership.member, form, main)
   await planFlow(db, membership, record.applyId, fixed)
+  afterwards(await noticeOfApplication(db, membership, record.applyId))
   return saved(null, '提交成功')
 })
 

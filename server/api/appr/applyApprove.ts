@@ -12,6 +12,7 @@ import {
   listApplications,
 } from '../../subjects/appr/applications'
 import { formOf, withStepNames } from '../../subjects/appr/approvals'
+import { noticeOfApplication } from '../../subjects/appr/notices'
 import { changeFlow, decide, forwardStep } from '../../subjects/flow/steps'
 import { flowGuards } from '../../subjects/flow/reading'
 import { apprApply } from '../../tables/appr'
@@ -31,10 +32,11 @@ const decision = (act: Decision) =>
   command(
     approver,
     { ...answer, signFileId: fields.text('签名') },
-    async ({ db, record, ...membership }, { applyId, ...body }) => {
+    async ({ db, afterwards, record, ...membership }, { applyId, ...body }) => {
       const { ifNeedSign } = await formOf(db, record.formId)
       if (act === 'allow' && ifNeedSign === 'Y' && !body.signFileId) refuse('您还没有签名')
       await decide(db, membership, applyId, act, body)
+      afterwards(await noticeOfApplication(db, membership, applyId))
       return saved(null, `已${decisions[act]}`)
     },
   )
@@ -45,8 +47,9 @@ export const back = decision('back')
 export const forward = command(
   approver,
   { ...answer, forwardUserId: fields.id },
-  async ({ db, record, ...membership }, body) => {
+  async ({ db, afterwards, record, ...membership }, body) => {
     await forwardStep(db, membership, record.applyId, body)
+    afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved(null, '已转交')
   },
 )
@@ -55,7 +58,7 @@ export const forward = command(
 export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },
-  async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
+  async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await formOf(db, record.formId)
     const asked = await askedAfterChange(db, record, form, asValues(body.mainList))
     const plan = {
@@ -65,6 +68,7 @@ export const update = overwrite(
     }
     await changeFlow(db, membership, record.applyId, plan, stepId)
     await correctContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
+    afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved()
   },
 )

@@ -7,6 +7,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, ownerOf, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attend/applications'
+import { noticeOfBuka } from '../../subjects/attend/notices'
 import { commentsOn, olderComments } from '../../subjects/comments'
 import { planFlow, recallFlow, removeFlow, submitFlow, tell } from '../../subjects/flow/steps'
 import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../subjects/flow/reading'
@@ -88,7 +89,7 @@ const planOf = ({ approverUserIds, copyToUserIds }: Record<'approverUserIds' | '
 })
 const messageOf = (ifDraft: YesNo) => (ifDraft === 'Y' ? '保存成功' : '提交成功')
 
-export const create = command(anyMember, content, async ({ db, ...membership }, body) => {
+export const create = command(anyMember, content, async ({ db, afterwards, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   const { team } = membership
   const [begun] = await db
@@ -96,17 +97,19 @@ export const create = command(anyMember, content, async ({ db, ...membership }, 
     .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
   await planFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
+  afterwards(await noticeOfBuka(db, membership, begun!.bukaId))
   return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
 })
 
 /** Of a draft. */
-export const update = overwrite(applicant, content, async ({ db, record, ...membership }, body) => {
+export const update = overwrite(applicant, content, async ({ db, afterwards, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
     .update(attendBuka)
     .set({ bukaType, remark, ...spanOf(membership.team, bukaType, body) })
     .where(eq(attendBuka.bukaId, record.bukaId))
+  afterwards(await noticeOfBuka(db, membership, record.bukaId))
   return saved(null, messageOf(ifDraft))
 })
 
@@ -127,8 +130,9 @@ export const updateTime = overwrite(
   },
 )
 
-export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
+export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
   await submitFlow(db, membership, record.bukaId)
+  afterwards(await noticeOfBuka(db, membership, record.bukaId))
   return saved(null, '提交成功')
 })
 

@@ -3,6 +3,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, ownerOf } from '../../calls/guards'
 import { applicationFilter, listBuka } from '../../subjects/attend/applications'
+import { noticeOfBuka } from '../../subjects/attend/notices'
 import { decide } from '../../subjects/flow/steps'
 import { flowGuards, flowsOf } from '../../subjects/flow/reading'
 import { attendBuka } from '../../tables/attend'
@@ -18,8 +19,9 @@ const decision = (act: Decision) =>
     approver,
     /** The step that the approver saw: where one person decides twice, a second tap is no second decision. */
     { stepId: fields.optionalId, signFileId: fields.text('签名'), remark: fields.text('审批理由', 100) },
-    async ({ db, record, ...membership }, { bukaId, ...answer }) => {
+    async ({ db, afterwards, record, ...membership }, { bukaId, ...answer }) => {
       await decide(db, membership, record.bukaId, act, answer)
+      afterwards(await noticeOfBuka(db, membership, record.bukaId))
       return saved(null, `已${decisions[act]}`)
     },
   )

@@ -1,7 +1,10 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
+import { countWaiting } from '../../subjects/flow/reading'
 
 /** The caller's place in the team. */
 export const getSysInfo = query(anyMember, {}, async ({ member: { userId, userName, role } }) => ({
   sysTeamUser: { userId, userName, role },
 }))
+
+export const getMyQty = query(anyMember, {}, ({ db, ...membership }) => countWaiting(db, membership))

@@ -1,18 +1,16 @@
-import { and, desc, eq, gte, ne, or, sql } from 'drizzle-orm'
+import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { missingEntry } from '../../../rules/check'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, ownerOf, type Team } from '../../calls/guards'
+import { anyMember, narrowed, ownerOf } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { mayDelete, selectChecks } from '../../subjects/check/inspections'
-import { isInTeam } from '../../subjects/members'
+import { otherSupervisors } from '../../subjects/members'
 import { settingsOf } from '../../subjects/teamRecord'
 import { checkPoint, checkRecord } from '../../tables/check'
-import { teamMember } from '../../tables/teams'
 
 const filters = {
   userId: fields.optionalId,
@@ -85,7 +83,8 @@ const inspection = {
 export const create = command(
   ownerOf(checkPoint, 'pointId'),
   inspection,
-  async ({ db, afterwards, team, member, record: point }, { fileList, ...written }) => {
+  async ({ db, afterwards, record: point, ...membership }, { fileList, ...written }) => {
+    const { team, member } = membership
     const missing = missingEntry(point, { ...written, fileList })
     if (missing) refuse(missing)
     const { teamId } = team
@@ -99,20 +98,11 @@ export const create = command(
     if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
       const text = `${member.userName}巡检${point.pointName}：${isWell ? '正常' : '异常'}`
       const page = `/check/check/info?checkId=${created!.checkId}&teamId=${teamId}`
-      afterwards(await noticeTo(db, await otherSupervisors(db, team, member.userId), { text, page }))
+      afterwards(await noticeTo(db, await otherSupervisors(db, membership), { text, page }))
     }
     return saved({ checkId: created!.checkId }, '巡检成功')
   },
 )
-
-async function otherSupervisors(db: Database, { teamId, adminId }: Team, userId: string) {
-  const isSupervisor = or(eq(teamMember.userId, adminId), eq(teamMember.role, '主管'))
-  const found = await db
-    .select({ userId: teamMember.userId })
-    .from(teamMember)
-    .where(and(isInTeam(teamId), ne(teamMember.userId, userId), isSupervisor))
-  return found.map((member) => member.userId)
-}
 
 const deletableCheck = narrowed(
   checkOfTeam,

@@ -18,6 +18,7 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { noticeOfRequest } from '../../subjects/lend/notices'
 import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lend/requests'
 import { requireMember } from '../../subjects/members'
 import { nextNumber } from '../../subjects/numbering'
@@ -103,7 +104,7 @@ type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
 export const create = command(
   anyMember,
   { ifNeedReturn: fields.yesNo, ...content },
-  async ({ db, ...membership }, { ifNeedReturn, ...body }) => {
+  async ({ db, afterwards, ...membership }, { ifNeedReturn, ...body }) => {
     const { team, member } = membership
     const { teamId } = team
     const head = await headOf(db, membership, { lendUserId: member.userId, ifNeedReturn }, body)
@@ -114,6 +115,7 @@ export const create = command(
       .values({ ...head, teamId, ifNeedReturn, lendNo })
       .returning({ lendId: lend.lendId, teamId: lend.teamId })
     await writeLines(db, created!, body.itemList)
+    afterwards(await noticeOfRequest(db, membership, created!.lendId))
     return saved({ lendId: created!.lendId })
   },
 )
@@ -188,7 +190,7 @@ function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
 const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof lend>) =>
   db.update(lend).set(values).where(eq(lend.lendId, lendId))
 
-export const update = overwrite(owned, content, async ({ db, ...context }, body) => {
+export const update = overwrite(owned, content, async ({ db, afterwards, ...context }, body) => {
   const { record } = context
   requireAct(context, 'edit')
   const head = await headOf(db, context, record, body)
@@ -202,8 +204,10 @@ export const update = overwrite(owned, content, async ({ db, ...context }, body)
   )
   // What was refused is asked for anew.
   const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
-  await change(db, record, { ...head, ...(record.lendStatus === '已拒绝' && asksAnew) })
+  const wasRefused = record.lendStatus === '已拒绝'
+  await change(db, record, { ...head, ...(wasRefused && asksAnew) })
   await writeLines(db, record, body.itemList)
+  if (wasRefused) afterwards(await noticeOfRequest(db, context, record.lendId))
   return saved()
 })
 
@@ -225,7 +229,7 @@ export const approve = command(
     approveRemark: fields.text('说明', 500),
     itemList: v.array(v.object({ prodId: fields.id, lendQty: fields.decimalFromZero('数量') })),
   },
-  async ({ db, ...context }, { approveRemark, itemList }) => {
+  async ({ db, afterwards, ...context }, { approveRemark, itemList }) => {
     const { record } = context
     requireAct(context, 'approve')
     const approved = (await linesOf(db, record.lendId)).map((line) => ({
@@ -235,6 +239,7 @@ export const approve = command(
     if (approved.every(({ lendQty }) => lendQty === '0')) refuse('数量全部为0，不同意请点“拒绝”')
     await writeLines(db, record, approved)
     await change(db, record, { lendStatus: '待出库', approveDate: now, approveRemark })
+    afterwards(await noticeOfRequest(db, context, record.lendId))
     return saved(null, '已审批')
   },
 )
@@ -242,9 +247,10 @@ export const approve = command(
 export const reject = command(
   anyRequest,
   { approveRemark: fields.text('说明', 500) },
-  async ({ db, ...context }, { approveRemark }) => {
+  async ({ db, afterwards, ...context }, { approveRemark }) => {
     requireAct(context, 'approve')
     await change(db, context.record, { lendStatus: '已拒绝', approveDate: now, approveRemark })
+    afterwards(await noticeOfRequest(db, context, context.record.lendId))
     return saved(null, '已拒绝')
   },
 )

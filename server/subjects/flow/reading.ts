@@ -89,6 +89,16 @@ export const flowsOf = {
       where ${eq(flowCopy.userId, userId)} and ${flow.applyStatus} <> '草稿')`,
 }
 
+/** How many applications of the team wait for this member, and how many of the member's own wait for others. */
+export async function countWaiting(db: Database, { team, member }: Membership) {
+  const count = (whose: keyof typeof flowsOf) =>
+    db.$count(
+      flow,
+      and(eq(flow.teamId, team.teamId), eq(flow.applyStatus, '审批中'), flowsOf[whose](flow.docId, member.userId)),
+    )
+  return { needApprove: await count('nextApprover'), noApprove: await count('applicant') }
+}
+
 async function hasPart(db: Database, docId: string, userId: string, ...parts: ('applicant' | 'approver' | 'copied')[]) {
   const isOneOfThem = or(...parts.map((part) => flowsOf[part](flow.docId, userId)))
   return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0

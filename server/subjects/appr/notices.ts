@@ -1,0 +1,19 @@
+import { eq } from 'drizzle-orm'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { apprApply, apprForm } from '../../tables/appr'
+import { noticeOfFlow } from '../flow/notices'
+
+/** Tells whoever the application waits for, or its applicant what was decided. */
+export async function noticeOfApplication(db: Database, membership: Membership, applyId: string) {
+  const [found] = await db
+    .select({ subject: apprApply.subject, formName: apprForm.formName })
+    .from(apprApply)
+    .innerJoin(apprForm, eq(apprForm.formId, apprApply.formId))
+    .where(eq(apprApply.applyId, applyId))
+  const { subject, formName } = found!
+  return noticeOfFlow(db, membership, applyId, {
+    what: subject.includes(formName) ? subject : `${formName} ${subject}`,
+    page: `/appr/apply/info?applyId=${applyId}&teamId=${membership.team.teamId}`,
+  })
+}

@@ -1,0 +1,15 @@
+import { eq } from 'drizzle-orm'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { attendBuka } from '../../tables/attend'
+import { noticeOfFlow } from '../flow/notices'
+
+/** Tells whoever the application waits for, or its applicant what was decided. */
+export async function noticeOfBuka(db: Database, membership: Membership, bukaId: string) {
+  const [found] = await db.select().from(attendBuka).where(eq(attendBuka.bukaId, bukaId))
+  const { bukaType, startDate, endDate } = found!
+  return noticeOfFlow(db, membership, bukaId, {
+    what: `${bukaType} ${startDate === endDate ? startDate : `${startDate}~${endDate}`}`,
+    page: `/attend/work/info?bukaId=${bukaId}&teamId=${membership.team.teamId}`,
+  })
+}

@@ -1,0 +1,26 @@
+import { eq } from 'drizzle-orm'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { otherMembers } from '../members'
+import { flows } from './reading'
+
+/**
+ * Prepares a notice of an application that was just handed in or decided on: to its approver while it is open, then to
+ * its applicant. Drafts tell nobody, because only applicants save them.
+ */
+export async function noticeOfFlow(
+  db: Database,
+  membership: Membership,
+  docId: string,
+  { what, page }: { what: string; page: string },
+) {
+  const flow = flows(db)
+  const [found] = await db.select().from(flow).where(eq(flow.docId, docId))
+  const { applyStatus, applicantId, applicantName, approverId } = found!
+  const [userId, text] =
+    applyStatus === '审批中'
+      ? [approverId, `${applicantName}的申请等待您审批：${what}`]
+      : [applicantId, `您的申请${applyStatus}：${what}`]
+  return noticeTo(db, await otherMembers(db, membership, [userId]), { text, page })
+}

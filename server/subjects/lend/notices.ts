@@ -1,0 +1,31 @@
+import { eq } from 'drizzle-orm'
+import { formatStock } from '../../../rules/numbers'
+import type { Membership } from '../../calls/guards'
+import type { Database } from '../../database'
+import { noticeTo } from '../../outside/notices'
+import { lend } from '../../tables/lend'
+import { otherMembers, otherSupervisors } from '../members'
+import { linesOf, selectRequests } from './requests'
+
+/** Tells the supervisors that a request waits for them, or its applicant what was decided. */
+export async function noticeOfRequest(db: Database, membership: Membership, lendId: string) {
+  const [found] = await selectRequests(db, eq(lend.lendId, lendId))
+  const { teamId, lendUserId, lendUserName, lendStatus, ifNeedReturn } = found!
+  const kind = ifNeedReturn === 'Y' ? '借用' : '领用'
+  const goods = namesOf(await linesOf(db, lendId))
+  const page = `/lend/lend/info?lendId=${lendId}&teamId=${teamId}`
+  if (lendStatus === '待审批') {
+    const text = `${lendUserName}的${kind}申请等待您审批：${goods}`
+    return noticeTo(db, await otherSupervisors(db, membership), { text, page })
+  }
+  const text = `您的${kind}申请${lendStatus === '已拒绝' ? '已拒绝' : '已通过'}：${goods}`
+  return noticeTo(db, await otherMembers(db, membership, [lendUserId]), { text, page })
+}
+
+/** "电钻2把、砂纸10张", and for a long request "等5种物品" after the first three. */
+function namesOf(lines: Awaited<ReturnType<typeof linesOf>>) {
+  // Approvers set goods to 0 that they don't give out.
+  const given = lines.filter(({ lendQty }) => lendQty !== '0')
+  const first = given.slice(0, 3).map(({ prodName, lendQty, unit }) => prodName + formatStock(lendQty) + unit)
+  return first.join('、') + (given.length > 3 ? `等${given.length}种物品` : '')
+}
