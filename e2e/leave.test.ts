@@ -42,8 +42,10 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await applicant.tap('提交审批')
   await applicant.sees('提交成功')
 
-  await approver.open(`/attend/work/main?teamId=${teamId}`)
+  await approver.open(`/attend/home/main?teamId=${teamId}`)
+  await approver.sees('1')
   await approver.tap('我的审批')
+  await approver.page.getByRole('tab', { name: /我的审批\s*1/ }).click()
   await approver.tap('年假')
   await approver.sees('回老家')
   await approver.tap('同意')

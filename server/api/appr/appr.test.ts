@@ -65,6 +65,16 @@ const steps: Record<string, (applyId: string) => [path: string, body?: object]> 
   修改: () => ['applyApprove/update', contentFor('zhao wu')],
 }
 
+/** Takes steps such as "zhao同意"; "zhou同意!" must be refused. */
+async function take(applyId: string, way: string) {
+  for (const step of way.split(' ').filter(Boolean)) {
+    const [, who, act, isRefused] = /^([a-z]+)(..)(!?)$/.exec(step)!
+    const [path, body] = steps[act!]!(applyId)
+    const { state, msg } = await callers[who!]!(`/appr/${path}`, { applyId, ...body })
+    expect([step, state === 'success', msg]).toEqual([step, !isRefused, msg])
+  }
+}
+
 test.each([
   ['', '审批中赵立春 赵审批中 周审批中'],
   ['zhao同意', '审批中周白露 赵同意 周审批中'],
@@ -87,13 +97,34 @@ test.each([
   ['sun撤回 zhao同意! zhou删除! zhao提交!', '草稿 赵审批中 周审批中'],
 ])('an application on its way: %s', async (way, expected) => {
   const applyId = await apply('zhao zhou')
-  for (const step of way.split(' ').filter(Boolean)) {
-    const [, who, act, isRefused] = /^([a-z]+)(..)(!?)$/.exec(step)!
-    const [path, body] = steps[act!]!(applyId)
-    const { state, msg } = await callers[who!]!(`/appr/${path}`, { applyId, ...body })
-    expect([step, state === 'success', msg]).toEqual([step, !isRefused, msg])
-  }
+  await take(applyId, way)
   expect(await standing(applyId)).toBe(expected)
+})
+
+const question = '孙芒种的申请等待您审批：付款 买面粉'
+test.each([
+  [
+    'zhao zhou',
+    'zhao同意 zhou同意',
+    [`赵立春 ${question}`, `周白露 ${question}`, '孙芒种 您的申请已通过：付款 买面粉'],
+  ],
+  ['zhao zhou', 'zhao转交 wu拒绝', [`赵立春 ${question}`, `吴霜降 ${question}`, '孙芒种 您的申请已否决：付款 买面粉']],
+  [
+    'zhao',
+    'zhao退回 sun存稿 sun提交',
+    [`赵立春 ${question}`, '孙芒种 您的申请已退回：付款 买面粉', `赵立春 ${question}`],
+  ],
+  ['zhao zhou', 'zhao修改 zhao同意', [`赵立春 ${question}`, `吴霜降 ${question}`]],
+  ['zhao zhou', 'zhao同意 zhou修改', [`赵立春 ${question}`, `周白露 ${question}`, `吴霜降 ${question}`]],
+  // Nobody is told of their own act.
+  ['sun zhao zhao', 'sun同意 zhao同意', [`赵立春 ${question}`]],
+  ['sun', 'sun同意', []],
+])('whoever has to decide is told, and then the applicant: %s, %s', async (approvers, way, expected) => {
+  const applyId = await apply(approvers)
+  await take(applyId, way)
+  const page = `\n/appr/apply/info?applyId=${applyId}&teamId=${teamId}`
+  const told = sentThings.filter(({ text }) => text.endsWith(page)).reverse()
+  expect(told.map(({ to, text }) => `${to} ${text.replace(page, '')}`)).toEqual(expected)
 })
 
 const submit = (more: object = {}, approvers = 'zhao') =>
@@ -162,6 +193,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   // Whoever takes an application back can hand it in again, though nobody can choose others.
   await sun('/appr/apply/recall', { applyId })
   expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
+  expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringContaining('等待您审批') })
   expect(await waits(lin)).toBe(1)
   await comeBack()
   expect([(await allow(lin, applyId)).state, await waits(zhou)]).toEqual(['noPermit', 1])

@@ -1,5 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { sentThings } from '../../outside/standIns'
 import { teamMember } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -133,6 +134,24 @@ test('the next application asks those of the last one who are still there', asyn
   const { obj } = await sun('/attend/buka/getLastInfo', { teamId })
   await rename('赵立春')
   expect(obj).toMatchObject({ approverIds: zhao.userId, approverNames: '赵立春，店长', copyToUserIds: '' })
+})
+
+test('an approver is told of leave and finds it counted until it is decided, which its applicant is told', async () => {
+  const needApprove = async () => (await zhao('/attend/my/getMyQty', { teamId })).obj.needApprove
+  const before = await needApprove()
+  const span = { startDate: march(3), startAmPm: 'am', endDate: march(4), endAmPm: 'pm' }
+  const draft = { teamId, bukaType: '年假', ...span, approverUserIds: zhao.userId, ifDraft: 'Y' }
+  const { bukaId } = (await sun('/attend/buka/create', draft)).obj
+  expect(await needApprove()).toBe(before)
+  await sun('/attend/buka/submit', { bukaId })
+  expect(await needApprove()).toBe(before + 1)
+  await zhao('/attend/bukaApprove/reject', { bukaId })
+  expect(await needApprove()).toBe(before)
+  const page = `/attend/work/info?bukaId=${bukaId}&teamId=${teamId}`
+  expect(sentThings.filter(({ text }) => text.endsWith(`\n${page}`))).toMatchObject([
+    { to: '孙芒种', text: `您的申请已否决：年假 2031-03-03~2031-03-04\n${page}` },
+    { to: '赵立春', text: `孙芒种的申请等待您审批：年假 2031-03-03~2031-03-04\n${page}` },
+  ])
 })
 
 test('who has left stays in the months in which they worked, and misses nothing afterwards', async () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
+import { sentThings } from '../../outside/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
@@ -145,6 +146,13 @@ test('a refused request is asked for anew by editing it, and nobody edits what w
   await step(sun, 'update', lendId, { lendQty: 1 })
   expect(await read(lendId)).toMatchObject({ lendStatus: '待审批', approveDate: null, itemList: [{ lendQty: '1' }] })
   await step(zhao, 'approve', lendId)
+  const told = sentThings.filter(({ text }) => text.endsWith(`\n/lend/lend/info?lendId=${lendId}&teamId=${teamId}`))
+  expect(told.reverse().map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])).toEqual([
+    ['林小满,赵立春', '孙芒种的借用申请等待您审批：电钻2件'],
+    ['孙芒种', '您的借用申请已拒绝：电钻2件'],
+    ['林小满,赵立春', '孙芒种的借用申请等待您审批：电钻1件'],
+    ['孙芒种', '您的借用申请已通过：电钻1件'],
+  ])
   expect((await sun('/lend/lend/delete', { lendId })).state).toBe('noPermit')
   expect([(await step(sun, 'update', lendId)).state, (await step(sun, 'delete', lendId)).state]).toEqual([
     'noPermit',
