@@ -179,7 +179,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   const comeBack = () => lin('/appr/user/setValue', { teamId, userId: zhou.userId })
   const waits = async (caller: Caller) =>
     (await caller('/appr/applyApprove/getMyNeedApproveList', { teamId, formId })).obj.total
-  const applyId = await apply('')
+  const applyId = await apply('', { subject: '孙芒种的付款' })
   const { stepId } = await read(applyId)
   expect([(await allow(lin, applyId)).state, await waits(lin)]).toEqual(['noPermit', 0])
 
@@ -193,7 +193,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   // Whoever takes an application back can hand it in again, though nobody can choose others.
   await sun('/appr/apply/recall', { applyId })
   expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
-  expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringContaining('等待您审批') })
+  expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringContaining('孙芒种的申请等待您审批：付款\n') })
   expect(await waits(lin)).toBe(1)
   await comeBack()
   expect([(await allow(lin, applyId)).state, await waits(zhou)]).toEqual(['noPermit', 1])

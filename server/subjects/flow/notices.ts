@@ -18,9 +18,11 @@ export async function noticeOfFlow(
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, docId))
   const { applyStatus, applicantId, applicantName, approverId } = found!
+  // Forms propose a subject such as "孙芒种的请假": the text would name the applicant twice.
+  const request = what.replace(`${applicantName}的`, '')
   const [userId, text] =
     applyStatus === '审批中'
-      ? [approverId, `${applicantName}的申请等待您审批：${what}`]
-      : [applicantId, `您的申请${applyStatus}：${what}`]
+      ? [approverId, `${applicantName}的申请等待您审批：${request}`]
+      : [applicantId, `您的申请${applyStatus}：${request}`]
   return noticeTo(db, await otherMembers(db, membership, [userId]), { text, page })
 }

@@ -21,7 +21,7 @@ import { flows, inOrder, inPlaceOfFormer, isCurrent } from './reading'
  * - `removeFlow` when the record is deleted.
  *
  * They refuse whoever may not, by rules/flow.ts, and write what happened among the comments. How an application stands
- * is read by reading.ts.
+ * is read by reading.ts. They tell nobody, so that the sample company can use them: endpoints send `noticeOfFlow`.
  */
 
 export interface Plan {
