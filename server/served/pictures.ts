@@ -128,6 +128,14 @@ const entrySigns: Sign[] = [
   'mdiFileChart',
   'mdiMapMarker',
   'mdiTrophy',
+  // Seven for forms that teams design: app/components/designer/formSign.ts.
+  'mdiFileDocumentOutline',
+  'mdiClipboardTextOutline',
+  'mdiNoteTextOutline',
+  'mdiFileDocumentMultipleOutline',
+  'mdiClipboardListOutline',
+  'mdiTextBoxOutline',
+  'mdiNotebookOutline',
 ]
 const entryColors = ['#3a7590', '#b5523b', '#2f7d6b', '#8a56a8', '#a8611a', '#4a5f96', '#4d7a35']
 
