@@ -109,3 +109,12 @@ test('while one scrolls through the accounts, nothing above them grows and pushe
     })
   expect(heights).toHaveLength(1)
 })
+
+test('accounts of another class are shown from the first one on', async () => {
+  await phone.open(`/acct/ac/main?teamId=${teamId}`)
+  await phone.sees('1001 库存现金')
+  const content = onTop().locator('main')
+  await content.evaluate((main) => main.scrollTo(0, 1500))
+  await phone.tap('损益')
+  await expect.poll(() => content.evaluate((main) => main.scrollTop)).toBe(0)
+})

@@ -62,8 +62,6 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
   await answer(guest, '数量').getByRole('textbox').fill('3')
   expect(await answer(guest, '金额').getByRole('textbox').inputValue()).toBe('37.5')
   expect(await answer(guest, '成本').count()).toBe(0)
-  await guest.tap('提交')
-  await guest.sees('提交后将不能更改,确定要提交吗?')
   await go(guest, () => guest.tap('提交'), '提交成功')
 
   await manager.page.reload()
@@ -86,10 +84,18 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
     await manager.type('请输入状态', status)
     await manager.tap('确定')
   }
+  await manager.page.getByRole('switch', { name: '是否允许提交人编辑' }).click()
   await manager.tap('保存')
   await manager.sees(/已送 → 已收/)
   await manager.tap('改名，已有记录一起改')
   await manager.sees('保存成功')
   await manager.open(`/form/rec/main?${searchParams}`)
   await manager.sees('12.5 [已收]')
+
+  // The submitter can't edit any more, and is warned.
+  await guest.open(`/form/rec/edit?${searchParams}`)
+  await answer(guest, '单价').getByRole('textbox').fill('8')
+  await guest.tap('提交')
+  await guest.sees('提交后将不能更改,确定要提交吗?')
+  await go(guest, () => guest.tap('提交'), '提交成功')
 })

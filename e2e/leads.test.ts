@@ -168,3 +168,26 @@ test('a customer given away while a manager writes stays with its new salesperso
   await manager.tap('确认')
   await manager.sees('未开启')
 })
+
+test('tags for several customers replace those that they have, which is asked only if some would be lost', async () => {
+  const tagsOf = async () => {
+    const { obj } = await post(manager, '/crm/cus/getList', { teamId, ifPublic: 'claim' })
+    return obj.list.map(({ tag }: { tag: string }) => tag)
+  }
+  async function tagAll(...names: string[]) {
+    await manager.open(`/crm/cus/main_claim?teamId=${teamId}`)
+    for (const step of ['批量设置', '全选', '改标签', ...names, '保存设置']) await manager.tap(step)
+  }
+  const before = await tagsOf()
+  const losing = before.filter((tag: string) => tag && tag !== '咖啡馆').length
+  await tagAll('咖啡馆')
+  await manager.sees(`所选的${before.length}个中，有${losing}个会失去原有的其他标签，确定要保存吗?`)
+  await manager.tap('再看看')
+  expect(await tagsOf()).toEqual(before)
+  await manager.tap('保存设置')
+  await manager.tap('保存')
+  await expect.poll(tagsOf).toEqual(before.map(() => '咖啡馆'))
+
+  await tagAll('咖啡馆', '生日蛋糕')
+  await expect.poll(tagsOf).toEqual(before.map(() => '咖啡馆,生日蛋糕'))
+})

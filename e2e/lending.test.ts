@@ -42,9 +42,8 @@ async function backToMenu() {
 test('a loan is refused, asked for anew, handed out, and closed late with something missing', async () => {
   await applicant.tap('借用')
   await applicant.tap('手动添加')
-  const addBox = applicant.page.getByRole('button', { name: '添加保温箱' })
-  await addBox.click()
-  await addBox.click()
+  await applicant.page.getByRole('button', { name: '添加保温箱' }).click()
+  await applicant.tap('保温箱')
   expect(await applicant.shown('裱花袋').count()).toBe(0)
   await applicant.tap('确定')
   await applicant.sees('2个')

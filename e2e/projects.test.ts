@@ -39,6 +39,7 @@ async function create(phone: Phone, name: string) {
   await phone.type('分组名', '准备')
   await confirm(phone)
   await phone.sees('+ 添加任务')
+  await phone.sees('保存成功，继续添加')
   await phone.tap('取消')
 }
 
