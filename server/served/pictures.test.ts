@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formSign } from '../../app/components/designer/formSign'
+import { formSign } from '../../rules/formSign'
 import { pictures } from './pictures'
 
 test.each([

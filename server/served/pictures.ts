@@ -128,7 +128,7 @@ const entrySigns: Sign[] = [
   'mdiFileChart',
   'mdiMapMarker',
   'mdiTrophy',
-  // Seven for forms that teams design: app/components/designer/formSign.ts.
+  // Seven for forms that teams design: rules/formSign.ts.
   'mdiFileDocumentOutline',
   'mdiClipboardTextOutline',
   'mdiNoteTextOutline',
