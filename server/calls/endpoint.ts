@@ -5,7 +5,7 @@ import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { Refusal } from './refusal'
 import { refuseEndless } from './defaultLimits'
-import { answerOnce } from './repeats'
+import { answerOnce, findFirstReply } from './repeats'
 import { nameState, refuseAfterLook, tellOutdated } from './outdated'
 import { writeFor } from './storedText'
 import { logFailure } from '../log'
@@ -130,22 +130,29 @@ export function command<G extends Fields, C, F extends Fields, R>(
   return posted(guard, fields, async (pool, call, asked, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
+    // The reply to a sign-in holds the session's token, which nothing may keep.
+    const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
+    const form = { number: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
     const write = async (db: Database) => {
       // It may have begun before, and come to nothing.
       steps.length = 0
       const wrote = await nameState(db, asOf)
       const held: SQL[] = []
-      const context = await guard.admit(db, { ...call, held }, asked)
+      let context: C
+      try {
+        context = await guard.admit(db, { ...call, held }, asked)
+      } catch (error) {
+        const firstReply = error instanceof Refusal && !keepsNoReply && (await findFirstReply(db, call, form))
+        if (firstReply) return firstReply
+        throw error
+      }
       const body = readBody()
       const answer = async () => {
         const working = work({ ...context, db, afterwards, call, sent }, body)
         const result = await working.catch((error) => refuseAfterLook(db, held, error))
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
-      // The reply to a sign-in holds the session's token, which nothing may keep.
-      const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
-      const number = sent.wxFormId ?? (isOwnForm ? undefined : sent.formId)
-      return keepsNoReply ? answer() : answerOnce(db, call, { number, sent, writesOver }, answer)
+      return keepsNoReply ? answer() : answerOnce(db, call, form, answer)
     }
     const reply = await writeFor(call, pool, write).catch((error) => tellOutdated(error))
     for (const step of steps) step().catch((error) => logFailure('after a saved call', error))

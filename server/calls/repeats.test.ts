@@ -1,10 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
 import { openSampleTeam, teamOf } from '../testing/server'
 
-const { lin } = await openSampleTeam('form')
+const { lin, sun, zhou } = await openSampleTeam('form')
 const teams: Record<string, string> = {}
 beforeAll(async () => {
-  for (const product of ['form', 'vip', 'workrept']) teams[product] = await teamOf(lin, product)
+  for (const product of ['form', 'vip', 'workrept', 'crm']) teams[product] = await teamOf(lin, product)
 })
 
 const design = {
@@ -47,4 +47,17 @@ test('corrections of what is saved as a whole go over the first try', async () =
     lin('/workrept/dataTemplate/save', { teamId: teams.workrept, formId: 'items', fieldList: [{ fieldName }] })
   await save('营业额')
   expect(await save('收入')).toMatchObject({ earlier: { meaning: 'change' } })
+})
+
+test('who has given away the right to do something learns that it was done, and nobody else does', async () => {
+  const customer = { teamId: teams.crm, cusName: '送回的', cusNo: 'T1' }
+  const { cusId } = (await sun('/crm/cus/create', customer)).obj
+  const given = { cusIds: cusId, finishReason: '没有回音', formId: 'given/0' }
+  const first = await sun('/crm/cus/sendBack', given)
+  expect(first.msg).toBe('已丢入公海')
+  expect(await sun('/crm/cus/sendBack', given)).toEqual(first)
+  const others = [sun('/crm/cus/sendBack', { ...given, finishReason: '搬走了' }), zhou('/crm/cus/sendBack', given)]
+  for (const { state, obj, earlier } of await Promise.all(others)) {
+    expect([state, obj, earlier]).toEqual(['noPermit', null, undefined])
+  }
 })
