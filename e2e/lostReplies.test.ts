@@ -4,18 +4,19 @@ import { reportPeriod } from '../rules/workrept'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
+let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
 let samples: Awaited<ReturnType<typeof openSamples>>
 beforeAll(async () => {
-  const app = await startApp()
+  app = await startApp()
   lin = await app.phone()
   await lin.signIn('林小满')
   samples = await openSamples(lin)
 })
 
 /** The server does what it is asked, and the phone never hears of it. */
-async function loseReply(path: string) {
-  await lin.page.route(
+async function loseReply(path: string, { page } = lin) {
+  await page.route(
     `**${path}`,
     async (route) => {
       await route.fetch()
@@ -131,4 +132,99 @@ test('a field that was added unnoticed is there once when more is added', async 
   const names = cusFieldList.map(({ fieldName }: { fieldName: string }) => fieldName)
   expect(names.slice(-2)).toEqual(['门禁码', '停车位'])
   expect(new Set(names).size).toBe(names.length)
+})
+
+test('what is taken out of a reopened draft is gone from the report that was saved unnoticed', async () => {
+  const teamId = samples.teamOf('workrept')
+  const { reptDate } = reportPeriod('日报', addDays(today(), 3))
+  const address = `/workrept/rept/edit?${new URLSearchParams({ teamId, reptType: '日报', reptDate })}`
+  await lin.open(address)
+  await lin.type('报告内容', '附了图的一天')
+  await lin.page.getByLabel('添加抄送人').click()
+  await lin.tap('周白露')
+  await lin.tap(/^确定\(/)
+  lin.page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await lin.tap('附件')
+  await lin.tap('拍照或相册')
+  await lin.page.locator('.files img').waitFor()
+  await loseReply('/workrept/rept/create')
+  await lin.tap('提交上传')
+  await lin.sees(/没有收到回复/)
+
+  await lin.open(address)
+  await lin.page.getByLabel('删除', { exact: true }).click()
+  await lin.page.getByLabel('删除周白露').click()
+  await lin.tap('提交上传')
+  await lin.tap('修改已保存的')
+  await lin.page.waitForURL(/recId=/)
+  await lin.hasLoaded()
+  await lin.tap('提交上传')
+  await lin.page.waitForURL(/rept\/info/)
+  const { recId } = (await samples.ask('/workrept/rept/getList', { teamId, keyword: '附了图的一天' })).obj.list[0]
+  const { obj } = await samples.ask('/workrept/rept/getInfo', { recId })
+  expect([obj.detail, obj.tempFiles]).toEqual(['附了图的一天', []])
+  expect(obj.copyToUserList.map(({ userName }: { userName: string }) => userName)).not.toContain('周白露')
+})
+
+test('a second tap on “同意” repeats the first, and leaves the same approver’s next step open', async () => {
+  const teamId = samples.teamOf('attend')
+  const { userId } = (await samples.ask('/attend/my/getInfo', { teamId })).obj
+  const span = { startDate: today(), startAmPm: 'am', endDate: today(), endAmPm: 'pm' }
+  const application = { teamId, bukaType: '外出', ...span, approverUserIds: `${userId},${userId}` }
+  const { bukaId } = (await samples.ask('/attend/buka/create', application)).obj
+  const results = async () =>
+    (await samples.ask('/attend/buka/getInfo', { bukaId })).obj.approverUsers.map(
+      ({ approveResult }: { approveResult: string }) => approveResult,
+    )
+  await lin.open(`/attend/work/info?${new URLSearchParams({ teamId, bukaId })}`)
+  await loseReply('/attend/bukaApprove/approve')
+  await lin.tap('同意')
+  await lin.sees(/没有收到回复/)
+  await lin.hasLoaded()
+  await lin.tap('同意')
+  await lin.sees(/现在是下一步/)
+  expect(await results()).toEqual(['同意', '待审批'])
+  await lin.tap('确认')
+  await lin.tap('同意')
+  await lin.sees('已通过')
+  expect(await results()).toEqual(['同意', '同意'])
+})
+
+test('what a tap has changed unnoticed shows at once, and the next tap counts', async () => {
+  const sun = await app.phone()
+  await sun.signIn('孙芒种')
+  const { ask, teamOf } = await openSamples(sun)
+  const teamId = teamOf('crm')
+  const { cusId } = (await ask('/crm/cus/create', { teamId, cusName: '没信号的店', cusNo: 'L1' })).obj
+  const { list: statuses } = (await ask('/crm/cusstatus/getList', { teamId })).obj
+  const [first, second] = statuses.map(({ status }: { status: string }) => status)
+  const status = (name: string) => sun.page.getByRole('button', { name, exact: true, pressed: true })
+  await sun.open(`/crm/cus/main_claim?teamId=${teamId}`)
+  await sun.hasLoaded()
+  await sun.page.locator('.record', { hasText: '没信号的店' }).getByLabel('更多').click()
+  await loseReply('/crm/cus/updateCusStatus', sun)
+  await sun.tap(first)
+  await status(first).waitFor()
+  await sun.hasLoaded()
+  await sun.tap(second)
+  await status(second).waitFor()
+  await expect.poll(async () => (await ask('/crm/cus/getInfo', { cusId })).obj.cusStatus).toBe(second)
+
+  // Whoever has given a customer away may no longer do it.
+  await sun.tap('丢公海')
+  await loseReply('/crm/cus/sendBack', sun)
+  await sun.tap('确定')
+  await sun.sees(/没有收到回复/)
+  await sun.tap('确定')
+  await sun.sees('已丢入公海')
+})
+
+test('a switch that was turned unnoticed shows it', async () => {
+  const teamId = samples.teamOf('check')
+  await lin.open(`/check/team/main?teamId=${teamId}`)
+  const turned = lin.page.getByRole('switch', { name: '巡检时手动选择巡检点' })
+  const before = await turned.getAttribute('aria-checked')
+  await loseReply(before === 'true' ? '/check/team/setUnManual' : '/check/team/setManual')
+  await turned.click()
+  await expect.poll(() => turned.getAttribute('aria-checked')).not.toBe(before)
 })

@@ -3,6 +3,7 @@ import { createRouter, createWebHistory, type RouteLocationNormalized, type Rout
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirm } from './dialogs'
 import { closeOverlay } from './overlays'
+import type { HandledError } from '../utils/request'
 import type { Seen } from '../utils/seen'
 
 export const homePath = '/office/home/main'
@@ -195,6 +196,15 @@ router.afterEach((to, _from, failure) => {
 
 /** Lets the page on top show what has changed since it was last seen. */
 export const refreshShown = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
+
+/**
+ * A call that failed without a reply may have been carried out. The page then shows how things stand; otherwise the person's
+ * own change would look like somebody else's at the next tap. Forms keep what was typed.
+ */
+export function showOutcome(error: unknown) {
+  const isUnknown = (error as HandledError).reason === 'network'
+  if (isUnknown && !currentPage()?.holdsUnsaved) void refreshShown()
+}
 
 let isQuiet = false
 /** Nobody waits for what is asked right now: without a connection, the page stays as it was and nothing is said. */

@@ -3,8 +3,16 @@ import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
 import { getValue, setValue } from './localstore'
 
-/** What was typed, beside the ids under which it was sent without a reply. */
-type Kept<Fields> = Partial<Fields> & { sentAs?: Record<string, string>; formId?: string }
+/** Each try to send the draft whose reply never came. */
+interface Unanswered {
+  /** The ids under which it was sent. */
+  sentAs: Readonly<Record<string, string>>
+  /** What the form held each time, as JSON. */
+  tries: readonly string[]
+}
+
+/** What was typed, beside how it was sent without a reply. */
+type Kept<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
 /**
  * The device keeps, letter by letter, what is typed into a form. It is there again the next time, whatever happened
@@ -13,13 +21,21 @@ type Kept<Fields> = Partial<Fields> & { sentAs?: Record<string, string>; formId?
 export function openDraft<Fields extends object>(name: string) {
   const teamId = useFrame().page.query.teamId ?? ''
   // Former drafts have one id, whatever they were sent for.
-  const { sentAs = {}, formId: _, ...begun } = getValue<Kept<Fields> | null>(teamId, name) ?? ({} as Kept<Fields>)
+  const {
+    sentAs = {},
+    tries,
+    formId: _,
+    ...begun
+  } = getValue<Kept<Fields> | null>(teamId, name) ?? ({} as Kept<Fields>)
+  const wasSent = Object.keys(sentAs).length > 0
 
   return {
     begun: begun as Partial<Fields>,
     isThere: Object.keys(begun).length > 0,
     ids: sentAs,
-    keep: (record: Fields, sentAs: Record<string, string>) => setValue(teamId, name, { ...record, sentAs }),
+    /** Former drafts don't tell what was sent: everything in them may be a later change. */
+    tries: tries ?? (wasSent ? ['{}'] : []),
+    keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
     forget: () => setValue(teamId, name, null),
   }
 }

@@ -30,9 +30,10 @@ export function useLostReplies<Fields extends object>(
   page: StackedPage,
   content: FormContent<Fields>,
   { idName, savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
+  formerTries: readonly string[] = [],
 ) {
   /** What the form held each time, as JSON. One of them may have been saved. */
-  let unanswered: string[] = []
+  let unanswered = formerTries
   const isUncertain = (name: string, value: unknown) =>
     unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
@@ -55,18 +56,20 @@ export function useLostReplies<Fields extends object>(
   }
   return {
     savedRecord,
-    /** What was sent before the page was left isn't known any more: all that is filled in may have come later. */
-    doubtAll: (blank: Fields) => void unanswered.push(JSON.stringify(blank)),
+    tries: () => unanswered,
     /** Learns from how the sending ends what the server has. */
     watchSending(sending: Promise<unknown>) {
       const tried = content.inText()
+      const before = unanswered
+      // Already now: the app may be closed before the sending ends.
+      if (!before.includes(tried)) unanswered = [...before, tried]
       const answered = () => {
         content.known = tried
         unanswered = []
       }
       sending.then(answered, (error) => {
         if (!(error instanceof HandledError)) return
-        if (error.reason === 'network') unanswered.push(tried)
+        if (error.reason !== 'network') unanswered = before
         if (error.earlier?.meaning === 'change' && unanswered.length === 1) content.known = unanswered[0]!
       })
     },

@@ -1,4 +1,5 @@
 import { computed, shallowRef } from 'vue'
+import { showOutcome } from '../shell/stack'
 
 let lastSave: Promise<unknown> = Promise.resolve()
 
@@ -27,6 +28,7 @@ export function useSavedChoice<Choice extends string>(saved: () => Choice, save:
       if (unsaved.value === choice) unsaved.value = undefined
     } catch (error) {
       unsaved.value = undefined
+      showOutcome(error)
       throw error
     }
   }

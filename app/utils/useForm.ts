@@ -96,12 +96,10 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const joinOthers = (load: () => Promise<{ obj: Found<Fields> }>, busyText?: string) =>
     joinOthersChanges(form, content, settings, (take) => ask(load, take), busyText)
 
-  const lostReplies = useLostReplies(page, content, settings)
+  const lostReplies = useLostReplies(page, content, settings, draft?.tries)
   const ids = formIds(draft?.ids)
-  if (draft) {
-    if ((settings.about?.() ?? '') in draft.ids) lostReplies.doubtAll(blank)
-    keepChanges(content, () => draft.keep(record, ids.unanswered))
-  }
+  const keepDraft = () => draft?.keep(record, { sentAs: ids.unanswered, tries: lostReplies.tries() })
+  if (draft) keepChanges(content, keepDraft)
 
   const {
     save: sendFirst,
@@ -109,9 +107,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     isSaving,
   } = useSave(
     (form) => {
-      draft?.keep(record, ids.unanswered)
       const sending = send({ ...record, ...form })
       lostReplies.watchSending(sending)
+      keepDraft()
       sending.then(draft?.forget, () => undefined)
       return sending
     },

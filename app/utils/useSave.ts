@@ -115,8 +115,6 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     const doubt = '没有收到回复，不知道是否已保存'
     if (isHere) toast(`${doubt}\n填写的内容还在，请重试`)
     else tell(`${doubt}。请先查看，需要时再重新填写`)
-    // What was saved after all shows, below a dialog too.
-    if (!isHere || !page.holdsUnsaved) refreshShown()
   }
 
   /** An earlier try was saved after all. Nobody but the person knows whether they mean the same thing now. */

@@ -1,0 +1,54 @@
+import { reactive } from 'vue'
+import { tell } from '@/app/shell/dialogs'
+import { HandledError } from '@/app/utils/request'
+import { useSave } from '@/app/utils/useSave'
+
+interface Answer {
+  stepId?: string
+  remark: string
+  signFileId: string
+  formId: string
+}
+
+/**
+ * What an approver writes and decides about the open step. Whatever comes back, `reload` shows how the application stands.
+ * After a lost reply that may be the same approver's next step. The next tap still means the former one, so that the server
+ * repeats its reply instead of deciding on a step that nobody has looked at.
+ */
+export function useDecision<Decision extends string>(
+  openStepId: () => string | undefined,
+  send: (decision: Decision, answer: Answer) => Promise<{ msg: string }>,
+  reload: () => unknown,
+) {
+  const answer = reactive({ remark: '', signFileId: '' })
+  let decision: Decision
+  /** Kept until a reply tells what has become of the decision. */
+  let stepId: string | undefined
+
+  const { save } = useSave((form) => send(decision, { ...answer, ...form, stepId }), {
+    about: () => stepId ?? '',
+    async then({ msg }) {
+      const hasMovedOn = stepId !== openStepId()
+      stepId = undefined
+      answer.remark = ''
+      reload()
+      if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
+    },
+  })
+
+  async function decide(chosen: Decision) {
+    decision = chosen
+    stepId ??= openStepId()
+    try {
+      await save()
+    } catch (error) {
+      // Without a reply, the page is refreshed by itself.
+      if (!(error instanceof HandledError && error.reason === 'network')) {
+        stepId = undefined
+        reload()
+      }
+      throw error
+    }
+  }
+  return { answer, decide }
+}
