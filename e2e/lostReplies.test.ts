@@ -197,7 +197,7 @@ test('what a tap has changed unnoticed shows at once, and the next tap counts', 
   const teamId = teamOf('crm')
   const { cusId } = (await ask('/crm/cus/create', { teamId, cusName: '没信号的店', cusNo: 'L1' })).obj
   const { list: statuses } = (await ask('/crm/cusstatus/getList', { teamId })).obj
-  const [first, second] = statuses.map(({ status }: { status: string }) => status)
+  const [first, second, third] = statuses.map(({ status }: { status: string }) => status)
   const status = (name: string) => sun.page.getByRole('button', { name, exact: true, pressed: true })
   await sun.open(`/crm/cus/main_claim?teamId=${teamId}`)
   await sun.hasLoaded()
@@ -205,10 +205,16 @@ test('what a tap has changed unnoticed shows at once, and the next tap counts', 
   await loseReply('/crm/cus/updateCusStatus', sun)
   await sun.tap(first)
   await status(first).waitFor()
-  await sun.hasLoaded()
+
+  // The line is bad for longer: the list can't be refreshed either.
+  await loseReply('/crm/cus/updateCusStatus', sun)
+  await sun.page.route('**/crm/cus/getList', (route) => route.abort(), { times: 1 })
+  const failed = sun.page.waitForEvent('requestfailed', (request) => request.url().endsWith('/getList'))
   await sun.tap(second)
-  await status(second).waitFor()
-  await expect.poll(async () => (await ask('/crm/cus/getInfo', { cusId })).obj.cusStatus).toBe(second)
+  await failed
+  await sun.tap(third)
+  await status(third).waitFor()
+  await expect.poll(async () => (await ask('/crm/cus/getInfo', { cusId })).obj.cusStatus).toBe(third)
 
   // Whoever has given a customer away may no longer do it.
   await sun.tap('丢公海')

@@ -110,5 +110,8 @@ export function useWords() {
 }
 
 /** Gives these records, leads or customers, another word. Their ids are joined by commas. */
-export const changeWord = (records: { teamId: string; cusIds: string }, { field, update }: WordField, word: string) =>
-  send(`/crm/cus/${update}`, { ...records, [field]: word })
+export const changeWord = (
+  records: { teamId: string; cusIds: string; formId?: string },
+  { field, update }: WordField,
+  word: string,
+) => send(`/crm/cus/${update}`, { ...records, [field]: word })
