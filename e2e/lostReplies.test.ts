@@ -203,7 +203,9 @@ test('what a tap has changed unnoticed shows at once, and the next tap counts', 
   await sun.hasLoaded()
   await sun.page.locator('.record', { hasText: '没信号的店' }).getByLabel('更多').click()
   await loseReply('/crm/cus/updateCusStatus', sun)
+  const refreshed = sun.page.waitForResponse('**/crm/cus/getList')
   await sun.tap(first)
+  await refreshed
   await status(first).waitFor()
 
   // The line is bad for longer: the list can't be refreshed either.
