@@ -1,34 +1,18 @@
 import { nextTick } from 'vue'
 import { tell } from '../shell/dialogs'
 import { showAnew } from '../shell/failures'
-import { formIds } from './formIds'
 import { joinChanges } from './joinChanges'
 import { HandledError } from './request'
 
-const ids = formIds()
-
 /**
  * Changes one part of what the page shows, such as a switch, a name or a date, which `part` reads there. That others have
- * changed something else of the record is no reason to ask the person. Nor is their own change whose reply was lost, if
- * `send` passes the `formId` on.
+ * changed something else of the record is no reason to ask the person.
  */
-export async function changePart<Reply>(
-  part: () => unknown,
-  send: (form: { formId: string }) => Promise<Reply>,
-): Promise<Reply> {
+export async function changePart<Reply>(part: () => unknown, send: () => Promise<Reply>): Promise<Reply> {
   const before = JSON.stringify(part())
-  // The same value may be meant anew: others may have changed it since the lost reply.
-  ids.beginAnew()
   try {
-    const reply = await send({ formId: ids.of('') })
-    ids.settle('')
-    return reply
+    return await send()
   } catch (error) {
-    if (error instanceof HandledError && error.earlier) {
-      error.isTold = true
-      ids.settle('')
-      return changePart(part, send)
-    }
     await showWhatChanged(error)
     if (JSON.stringify(part()) === before) return changePart(part, send)
     void tell((error as HandledError).message)

@@ -1,22 +1,35 @@
 import { computed, shallowRef } from 'vue'
 import { showOutcome } from '../shell/stack'
-
-let lastSave: Promise<unknown> = Promise.resolve()
-
-/** Begins when all that was handed over before has ended: the last save wins, and none takes another for a stranger's. */
-export function inTurn<Reply>(save: () => Promise<Reply>) {
-  const reply = lastSave.then(save)
-  lastSave = reply.catch(() => undefined)
-  return reply
-}
+import { formIds } from './formIds'
+import { inTurn } from './inTurn'
+import { HandledError } from './request'
 
 /**
  * A choice that every tap saves. It shows at once, and stays so while the page reloads; taps that are quicker than the
  * line are saved together. `saved` reads what the page knows of the server; when `save` has ended, it knows of the choice.
+ * `save` passes the `formId` on: otherwise an earlier choice whose reply was lost would be taken for somebody else's.
  */
-export function useSavedChoice<Choice extends string>(saved: () => Choice, save: (choice: Choice) => Promise<unknown>) {
+export function useSavedChoice<Choice extends string>(
+  saved: () => Choice,
+  save: (choice: Choice, form: { formId: string }) => Promise<unknown>,
+) {
   const unsaved = shallowRef<Choice>()
+  const ids = formIds()
   let isInLine = false
+
+  async function saveOverEarlier(choice: Choice): Promise<void> {
+    // The server must not repeat its reply to the same choice, which others may have changed since.
+    ids.beginAnew()
+    try {
+      await save(choice, { formId: ids.of('') })
+      ids.settle('')
+    } catch (error) {
+      if (!(error instanceof HandledError && error.earlier)) throw error
+      error.isTold = true
+      ids.settle('')
+      return saveOverEarlier(choice)
+    }
+  }
 
   async function saveNewest() {
     isInLine = false
@@ -24,7 +37,7 @@ export function useSavedChoice<Choice extends string>(saved: () => Choice, save:
     // What was chosen before a save failed is off the screen again.
     if (choice === undefined) return
     try {
-      await save(choice)
+      await saveOverEarlier(choice)
       if (unsaved.value === choice) unsaved.value = undefined
     } catch (error) {
       unsaved.value = undefined
