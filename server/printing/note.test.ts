@@ -1,9 +1,14 @@
+import PDFDocument from 'pdfkit'
 import { afterEach, expect, test, vi } from 'vitest'
 import { openTestServer, teamOf } from '../testing/server'
+import { notePdf } from './pdf'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 /** Opens an address without a session, as a phone's frame does. */
 const open = (address: string) => testServer.server.request(address, { headers: { accept: 'text/html' } })
@@ -48,3 +53,32 @@ test('a note is a PDF for printers, and shows prices where its team does', async
   await lin('/stock/team/setUnEnablePrice', { teamId })
   expect(await showsPrice()).toBe(false)
 })
+
+test.each([3, 10, 16])(
+  'a table of %i columns fits on its paper, and each further page names the document',
+  async (count) => {
+    const amounts = Array.from({ length: count - 1 }, (_, place) => `金额${place}`)
+    const titles = ['用品名称', ...amounts]
+    const line = Object.fromEntries(titles.map((title) => [title, '1,234,567.89']))
+    const cells = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'rect')
+    const texts = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'text')
+    await notePdf({
+      teamName: '诊所',
+      title: '采购',
+      head: { 编号: '1203', 主题: '十二月' },
+      titles,
+      lines: [{ ...line, 用品名称: '请送到二楼仓库。'.repeat(300) }, ...Array(50).fill(line)],
+      numbers: amounts,
+      foot: {},
+    })
+    const paper = (cells.mock.contexts[0] as PDFKit.PDFDocument).page
+    for (const [left, top, width, height] of cells.mock.calls) {
+      expect(width).toBeGreaterThan(25)
+      expect(left + width).toBeLessThan(paper.width - 35)
+      expect(top + height).toBeLessThan(paper.height - 35)
+    }
+    const pages = texts.mock.calls.map(([text]) => text).filter((text) => text.includes('编号：1203　第'))
+    expect(pages.length).toBeGreaterThan(2)
+    expect(pages.at(-1)).toContain(`第${pages.length + 1}页，共${pages.length + 1}页`)
+  },
+)

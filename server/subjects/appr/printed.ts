@@ -34,6 +34,7 @@ export async function applicationNote(
     teamName: team.teamName,
     title: form.formName,
     head: facts([
+      ['编号', applyId],
       ['主题', subject],
       ['申请人', found.applicantName],
       ['申请时间', shownTime(found.appliedAt)],
