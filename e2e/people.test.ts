@@ -112,6 +112,13 @@ test.each([
   expect(await row(owner, name).count()).toBe(0)
 })
 
+test('somebody with a broken invitation learns to ask for a new one', async () => {
+  for (const page of ['cash/user/apply', 'crm/lead/createFromExternal']) {
+    await newcomer.open(`/${page}?teamId=99999`)
+    await newcomer.sees(/^邀请链接已失效/)
+  }
+})
+
 async function signInIfAsked() {
   await expect.poll(newcomer.title).toMatch(/登陆|加入团队/)
   if ((await newcomer.title()) === '加入团队') return

@@ -112,6 +112,17 @@ test('a session that has ended leads to the sign-in, and from there home', async
   await expect.poll(phone.title).toBe('首页')
 })
 
+test('a browser that blocks cookies is told why it can’t sign in', async () => {
+  const visitor = await app.phone()
+  await visitor.page.addInitScript(() => Object.defineProperty(document, 'cookie', { get: () => '', set: () => {} }))
+  await visitor.open('/office/login/login')
+  for (const way of ['登录演示帐号', '微信登录']) {
+    await visitor.tap(way)
+    await visitor.sees(/^浏览器禁用了 Cookie/)
+    await visitor.tap('确认')
+  }
+})
+
 test('a lost connection is told once, and the list stays', async () => {
   const { clock } = phone.page
   await clock.install()
