@@ -1,8 +1,10 @@
 import { html, raw } from 'hono/html'
+import { fitColumns } from './columns'
 import type { Facts, FilledNote } from './note'
 
 /** The note on a screen, and on paper of any width. */
-export const notePage = ({ teamName, title, head, titles, lines, numbers, foot, pictures = [] }: FilledNote) => {
+export const notePage = (note: FilledNote) => {
+  const { teamName, title, head, titles, lines, numbers, foot, pictures = [] } = note
   const align = (column: string) => (numbers.includes(column) ? 'right' : 'left')
   return html`<!doctype html>
     <html lang="zh-CN">
@@ -10,7 +12,7 @@ export const notePage = ({ teamName, title, head, titles, lines, numbers, foot, 
       <meta name="viewport" content="width=device-width" />
       <title>${title}</title>
       <style>
-        ${raw(style)}
+        ${raw(style + fitted(note))}
       </style>
       <header>
         ${teamName}
@@ -54,6 +56,20 @@ const list = (facts: Facts) =>
     )}
   </dl>`
 
+/** On paper nobody can scroll to the columns at the right. The text is a little smaller than in the PDF: fonts vary. */
+function fitted(note: FilledNote) {
+  const { isSideways, scale, widths } = fitColumns(note)
+  if (scale === 1 && !isSideways) return ''
+  const columns = widths.map((part, place) => `th:nth-child(${place + 1}) { width: ${part * 100}% }`)
+  return `
+@page { size: ${isSideways ? 'landscape' : 'auto'} }
+@media print {
+table { table-layout: fixed; font-size: ${scale * 0.9}em }
+th { white-space: normal }
+${columns.join('\n')}
+}`
+}
+
 const style = `
 @page { margin: 8mm }
 body { margin: 0 auto; max-width: 190mm; padding: 16px; color: #000; font: 14px/1.5 system-ui, sans-serif }
@@ -64,7 +80,7 @@ dl div { display: flex }
 dt { flex: none }
 dd { margin: 0; white-space: pre-wrap; overflow-wrap: anywhere }
 table { width: 100%; border-collapse: collapse }
-th, td { border: 1px solid #000; padding: 4px 6px; vertical-align: top; overflow-wrap: anywhere }
+th, td { border: 1px solid #000; padding: 0.3em 0.4em; vertical-align: top; overflow-wrap: anywhere }
 th { white-space: nowrap }
 td { white-space: pre-line }
 td[align=right] { white-space: nowrap; font-variant-numeric: tabular-nums }

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
+import { fitColumns, padding } from './columns'
 import { inSlices } from './slices'
 import type { Facts, FilledNote, PrintedPicture } from './note'
 
@@ -16,31 +17,24 @@ async function openFont() {
 }
 
 const margin = 36
-const padding = 4
 const textSize = 10
-/** Width between the margins of upright A4 paper. */
-const uprightRoom = 595 - 2 * margin
-/** Tables that would be written smaller than this on upright paper get it sideways. */
-const smallestScale = 0.8
 
 /** The note on A4 paper. A long one takes seconds. */
 export async function notePdf(note: FilledNote) {
   const { default: PDFDocument } = await import('pdfkit')
+  const columns = fitColumns(note)
   const paper = new PDFDocument({
     size: 'A4',
+    layout: columns.isSideways ? 'landscape' : 'portrait',
     margin,
     info: { Title: note.title },
-    autoFirstPage: false,
     bufferPages: true,
   })
   const content = buffer(paper)
   const pause = inSlices()
-  paper.font((await (font ??= openFont())) as never).fontSize(textSize)
+  paper.font((await (font ??= openFont())) as never)
 
-  const columns = await measureColumns(paper, note, pause)
-  if (uprightRoom / leastWidth(columns) < smallestScale) paper.options.layout = 'landscape'
-  paper.addPage()
-  paper.text(note.teamName, { align: 'center' })
+  paper.fontSize(textSize).text(note.teamName, { align: 'center' })
   paper.fontSize(16).text(note.title, { align: 'center' }).moveDown(0.5)
   paper.fontSize(textSize)
   await drawFacts(paper, note.head, pause)
@@ -90,40 +84,6 @@ function drawPicture(paper: PDFKit.PDFDocument, { label, content, height }: Prin
   paper.image(content, { fit: [paper.page.width - 2 * margin, height] }).moveDown(0.5)
 }
 
-interface Column {
-  /** Width that the column needs in text of the usual size. */
-  least: number
-  /** Share of the width that is left, in proportion to the other columns' shares. */
-  share: number
-}
-
-/** Texts wider than this can be broken into several lines. */
-const unbroken = { title: 4 * textSize, text: 5 * textSize, number: 12 * textSize }
-
-/** Numbers need a whole line each. Texts share the width that is left. */
-async function measureColumns(paper: PDFKit.PDFDocument, { titles, lines, numbers }: FilledNote, pause: Pause) {
-  const columns: Column[] = []
-  for (const title of titles) {
-    let longest = 0
-    for (const line of lines) {
-      // 200 letters fill any line: measuring all of a long text would only take time.
-      for (const text of (line[title] ?? '').slice(0, 200).split('\n')) {
-        longest = Math.max(longest, Math.min(paper.widthOfString(text), uprightRoom))
-      }
-      await pause()
-    }
-    const isNumber = numbers.includes(title)
-    const least = Math.max(
-      Math.min(paper.widthOfString(title), unbroken.title),
-      Math.min(longest, isNumber ? unbroken.number : unbroken.text),
-    )
-    columns.push({ least: least + 1 + 2 * padding, share: isNumber ? 0 : longest })
-  }
-  return columns
-}
-
-const leastWidth = (columns: readonly Column[]) => columns.reduce((sum, { least }) => sum + least, 0)
-
 function halve(text: string) {
   const letters = [...text]
   const middle = letters.length / 2
@@ -134,16 +94,13 @@ function halve(text: string) {
 async function drawTable(
   paper: PDFKit.PDFDocument,
   { titles, lines, numbers }: FilledNote,
-  columns: readonly Column[],
+  columns: ReturnType<typeof fitColumns>,
   pause: Pause,
 ) {
   if (!lines.length) return
-  const room = paper.page.width - 2 * margin
-  const scale = Math.min(1, room / leastWidth(columns))
-  const shares = columns.reduce((sum, { share }) => sum + share, 0) || 1
-  const spare = room - leastWidth(columns) * scale
-  const widths = columns.map(({ least, share }) => least * scale + (spare * share) / shares)
-  const space = padding * scale
+  const widths = columns.widths.map((part) => part * (paper.page.width - 2 * margin))
+  const size = textSize * columns.scale
+  const space = padding * size
   // Cells can't continue on the next page. Texts too long for one row go on in the next.
   const highestRow = (paper.page.height - 2 * margin) / 2
 
@@ -181,7 +138,7 @@ async function drawTable(
     paper.y = top + height + 2 * space
   }
 
-  paper.fontSize(textSize * scale)
+  paper.fontSize(size)
   await drawRow(titles)
   for (const line of lines) await drawRow(titles.map((title) => breakable(line[title] ?? '')))
   paper.fontSize(textSize).moveDown(0.5)

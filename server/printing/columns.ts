@@ -1,0 +1,43 @@
+import type { FilledNote } from './note'
+
+/** Widths between the margins of A4 paper. All widths here are multiples of the usual text size. */
+const upright = 52
+const sideways = 77
+/** Tables that would be written smaller than this on upright paper get it sideways. */
+const smallestScale = 0.8
+
+export const padding = 0.4
+/** Wider titles and texts can be broken into lines. Numbers stay whole: the longest has 20 digits and signs. */
+const unbroken = { title: 4, text: 5, number: 12 }
+
+const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
+
+/** About as wide as in the usual fonts, which differ from one browser to the next. */
+const widthOfLetter = (letter: string) => (/[,. ]/.test(letter) ? 0.3 : letter < '\u2e80' ? 0.6 : 1)
+const widthOf = (text: string) => sum([...text].map(widthOfLetter))
+
+/** The widest line of a text. 100 letters fill the paper: measuring more would only take time. */
+const widestLine = (text = '') => Math.min(upright, Math.max(...text.slice(0, 100).split('\n').map(widthOf)))
+
+/**
+ * How a table fits on paper: which way the paper lies, how much smaller than the rest the table is written, and which
+ * part of the width each column takes.
+ */
+export function fitColumns({ titles, lines, numbers }: Pick<FilledNote, 'titles' | 'lines' | 'numbers'>) {
+  const columns = titles.map((title) => {
+    const isNumber = numbers.includes(title)
+    const longest = lines.reduce((width, line) => Math.max(width, widestLine(line[title])), 0)
+    const least = Math.max(
+      Math.min(widthOf(title), unbroken.title),
+      Math.min(longest, isNumber ? unbroken.number : unbroken.text),
+    )
+    // Longer texts get more of the width that is left.
+    return { least: least + 0.1 + 2 * padding, share: isNumber ? 0 : longest }
+  })
+  const needed = sum(columns.map(({ least }) => least))
+  const isSideways = upright / needed < smallestScale
+  const room = isSideways ? sideways : upright
+  const scale = Math.min(1, room / needed)
+  const perShare = (room - needed * scale) / (sum(columns.map(({ share }) => share)) || 1)
+  return { isSideways, scale, widths: columns.map(({ least, share }) => (least * scale + share * perShare) / room) }
+}
