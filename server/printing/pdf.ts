@@ -49,7 +49,7 @@ export async function notePdf(note: FilledNote) {
   return new Uint8Array(await content)
 }
 
-/** Further pages name their document: nobody could tell whose loose sheets they are. */
+/** Names the document on all pages but the first, so that loose sheets can be told apart. */
 function numberPages(paper: PDFKit.PDFDocument, { title, head }: FilledNote) {
   const [number = []] = Object.entries(head)
   const { count } = paper.bufferedPageRange()
