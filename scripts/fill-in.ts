@@ -20,7 +20,7 @@ export function fillIn(): Plugin {
         tag: 'script',
         // Written into the document, it runs before the app's modules, which wait for the document's end.
         children: `${filledIn.join(' && ')} || document.write('<script src="/${file}"><\\/script>')`,
-        injectTo: 'head-prepend',
+        injectTo: 'head',
       },
     ],
   }
