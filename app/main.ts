@@ -5,6 +5,7 @@ import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { refreshOnComingBack } from './shell/comingBack'
 import { ignoreSecondHalves } from './shell/doubleTaps'
+import { moveFocusWithSheets } from './shell/overlays'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
 import { rememberSharer } from './utils/sharer'
@@ -26,6 +27,7 @@ app.config.errorHandler = (error) => {
 }
 ignoreSecondHalves()
 refreshOnComingBack()
+moveFocusWithSheets()
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startOnPhone }) => startOnPhone())
 else start()

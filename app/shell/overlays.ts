@@ -11,6 +11,34 @@ export const shownLayers = () =>
     (layer) => isShown(layer) && !layer.className.includes('-leave-'),
   )
 
+/**
+ * Gives each sheet the focus when it opens: screen readers don't notice it otherwise. Afterwards, the focus returns to what
+ * was tapped, unless that is a text field, which would open the keyboard.
+ */
+export function moveFocusWithSheets() {
+  let tapped: HTMLElement | null
+  document.addEventListener(
+    'click',
+    ({ target }) => {
+      const part = target as Element
+      if (!part.closest('.van-popup, .van-overlay')) tapped = part.closest('button, a, input, textarea, [tabindex]')
+    },
+    true,
+  )
+  for (const start of ['transitionrun', 'animationstart'])
+    document.addEventListener(start, ({ target }) => {
+      const sheet = target as HTMLElement
+      const focused = document.activeElement!
+      if (!sheet.matches('.van-popup:not(.van-toast)')) return
+      const hasFocus = sheet.contains(focused)
+      if (sheet.className.includes('-enter-') && !hasFocus) sheet.focus({ preventScroll: true })
+      else if (sheet.className.includes('-leave-') && (hasFocus || focused.matches('body, .van-overlay'))) {
+        const next = shownLayers().at(-1) ?? tapped
+        if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
+      }
+    })
+}
+
 /** Those of the pages below are only hidden. */
 const isShown = (overlay: HTMLElement) =>
   overlay.getClientRects().length > 0 && getComputedStyle(overlay).visibility === 'visible'
