@@ -166,6 +166,22 @@ export function phoneWith(page: Page) {
       await between()
       await tap(now + 0.1)
     },
+    /** Puts fingers on the screen, and moves each from its first place to its second. */
+    async swipe(...fingers: [fromX: number, fromY: number, toX: number, toY: number][]) {
+      const browser = await page.context().newCDPSession(page)
+      const touch = (type: 'touchStart' | 'touchMove', share: number) =>
+        browser.send('Input.dispatchTouchEvent', {
+          type,
+          touchPoints: fingers.map(([fromX, fromY, toX, toY], id) => ({
+            id,
+            x: fromX + (toX - fromX) * share,
+            y: fromY + (toY - fromY) * share,
+          })),
+        })
+      await touch('touchStart', 0)
+      for (let step = 1; step <= 15; step++) await touch('touchMove', step / 15)
+      await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+    },
     type: (placeholder: string, text: string) =>
       page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),
     /** Ends when the text is there. */

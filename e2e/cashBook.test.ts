@@ -87,10 +87,12 @@ test('going back closes what lies over the form first, and then nothing leads th
   await owner.tap('新增支出')
   await owner.type('请输入', '7')
   await owner.type('请输入摘要', '没等回复')
-  await owner.tap('日期')
-  await owner.sees('确定')
+  const date = owner.page.locator('[data-field=recDate] button')
+  await date.click()
+  await owner.page.locator('[role=dialog]:focus').waitFor()
   await owner.page.goBack()
   await expect.poll(() => owner.shown('确定').count()).toBe(0)
+  await expect.poll(() => date.evaluate((button) => button === document.activeElement)).toBe(true)
   expect(await owner.page.getByPlaceholder('请输入摘要').inputValue()).toBe('没等回复')
 
   let letGo = () => {}

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
@@ -54,6 +55,22 @@ test('the month on screen has its own totals, however the replies overtake each 
   await (await late).finished()
   expect(await onPage('.record-totals').innerText()).toContain('22.00')
   expect(await phone.shown('下月').count()).toBe(0)
+})
+
+test('a customer appears at once with all fields, although the team’s choice of fields comes late or not at first', async () => {
+  const { teamOf, ids } = await openSamples(phone)
+  const { cusId } = await ids('crm', 'cus/getList')
+  const fields = '/crm/cusField/getCustom'
+  await phone.page.route(`**${fields}`, (route) => route.abort(), { times: 1 })
+  await phone.open(`/crm/cus/info?cusId=${cusId}&teamId=${teamOf('crm')}`)
+  await phone.sees('重试')
+  const letGo = await holdBack(fields)
+  await phone.tap('重试')
+  await onPage('[aria-label=加载中]').waitFor()
+  expect(await phone.shown('编辑').count()).toBe(0)
+  letGo()
+  await phone.sees('手机')
+  await phone.sees('编辑')
 })
 
 test('a page asks nothing while another lies above it', async () => {

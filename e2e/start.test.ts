@@ -76,6 +76,14 @@ test('the frame of a page stands while its script is on a poor line, and a lost 
   await expect.poll(visitor.title).toBe('首页')
 })
 
+test.each(['js', 'css'])('the first %s file is lost on a poor line, and can be asked for again', async (type) => {
+  const visitor = await app.phone()
+  await visitor.page.route(`**/assets/index-*.${type}`, (route) => route.abort(), { times: 1 })
+  await visitor.open('/office/login/login')
+  await visitor.tap('重试')
+  await visitor.sees('登录演示帐号')
+})
+
 test('somebody else signs in beside an open window, where nothing goes on in their name', async () => {
   const first = await app.phone()
   await first.signIn('林小满')
@@ -142,14 +150,7 @@ test('a lost connection is told once, and the list stays', async () => {
 
 /** Ends when the list has been asked for in vain. */
 async function pullDown() {
-  const { page } = phone
-  const failure = page.waitForEvent('requestfailed')
-  const touch = await page.context().newCDPSession(page)
-  const at = (y: number) => [{ x: 200, y }]
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(150) })
-  for (let y = 170; y <= 450; y += 20) {
-    await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(y) })
-  }
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const failure = phone.page.waitForEvent('requestfailed')
+  await phone.swipe([200, 150, 200, 450])
   await failure
 }

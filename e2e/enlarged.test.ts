@@ -1,0 +1,71 @@
+import { beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
+
+let phone: Phone
+let samples: Awaited<ReturnType<typeof openSamples>>
+beforeAll(async () => {
+  phone = await (await startApp()).phone()
+  await phone.signIn()
+  samples = await openSamples(phone)
+})
+
+test('a page that two fingers have enlarged is moved by one, and not refreshed', async () => {
+  const { page } = phone
+  const view = () =>
+    page.evaluate(() => {
+      const { scale, pageLeft, pageTop } = visualViewport!
+      return { scale, pageLeft, pageTop }
+    })
+  await phone.hasLoaded()
+  let requests = 0
+  page.on('request', (request) => request.method() === 'POST' && requests++)
+  // Pulling down with the first finger alone would refresh the page.
+  await phone.swipe([195, 480, 195, 580], [195, 360, 195, 260])
+  const enlarged = await view()
+  expect(enlarged.scale).toBeGreaterThan(1.5)
+
+  await phone.swipe([70, 100, 10, 100])
+  await expect.poll(async () => (await view()).pageLeft).toBeGreaterThan(enlarged.pageLeft)
+  await expect
+    .poll(async () => {
+      await phone.swipe([40, 20, 40, 150])
+      return (await view()).pageTop
+    })
+    .toBe(0)
+  expect(requests).toBe(0)
+})
+
+/** Numbers that break in two, and texts that are cut off. Runs in the page. */
+function damagedTexts() {
+  const texts = document.querySelectorAll<HTMLElement>('.page:not(.under) :is(td, b, span)')
+  return [...texts]
+    .filter((text) => {
+      const content = document.createRange()
+      content.selectNodeContents(text)
+      const isBroken = /^¥?[\d,.]+$/.test(text.innerText) && content.getClientRects().length > 1
+      const isCut = getComputedStyle(text).overflow === 'hidden' && text.scrollWidth > text.clientWidth
+      return isBroken || isCut || (text.matches('.van-tab__text') && text.scrollHeight > text.clientHeight + 1)
+    })
+    .map((text) => text.innerText)
+}
+
+test.each([
+  { page: '/stock/report/main', amount: '1234567.89', shows: '¥1,234,567.89' },
+  { page: '/crm/report/salesBizreAmt_month', amount: '1234567.89', shows: '1234567.89' },
+  { page: '/acct/report/dupont', amount: '1,234,567.89', shows: '1,234,567.89' },
+  { page: '/crm/cus/info', amount: '', shows: '签单记录' },
+])('$page keeps its numbers and tabs whole on a phone with large text', async ({ page, amount, shows }) => {
+  const product = page.split('/')[1]!
+  const reports = /\/report\/(getStockReport|getAmtListByYear|dupont)$/
+  await phone.page.route(reports, async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, body: (await response.text()).replace(/"([\d,]+\.\d+|\d{4})"/g, `"${amount}"`) })
+  })
+  const { cusId = '' } = await samples.ids('crm', 'cus/getList')
+  await phone.open(`${page}?${new URLSearchParams({ teamId: samples.teamOf(product), cusId })}`)
+  await phone.page.addStyleTag({ content: 'html { text-size-adjust: 160% }' })
+  await phone.sees(shows)
+  await phone.hasLoaded()
+  expect(await phone.page.evaluate(damagedTexts)).toEqual([])
+})
