@@ -1,5 +1,5 @@
-import { today } from '@/rules/dates'
-import { currentDay } from '../utils/currentDay'
+import { now, today } from '@/rules/dates'
+import { currentDay, currentTime } from '../utils/currentDay'
 import { HandledError } from '../utils/request'
 import { shownLayers } from './overlays'
 import { currentPage, refreshQuietly } from './stack'
@@ -23,13 +23,15 @@ let isAsking = false
 
 async function look() {
   if (document.hidden) return
-  const now = Date.now()
-  const isNewDay = today() !== currentDay.value && now - triesSince > minute
-  if (now - seenAt > minute || isNewDay) [triesSince, triesLeft] = [now, 2]
-  seenAt = now
-  // Nothing changes beneath a sheet or dialog, which may have sent the person to the camera, until it has closed. Nor below
-  // a form that asks for nothing: whether there is a line shows only when it has closed.
-  if (!triesLeft || isAsking || !currentPage()?.onShow.length || shownLayers().length) return
+  const time = Date.now()
+  const isNewDay = today() !== currentDay.value && time - triesSince > minute
+  if (time - seenAt > minute || isNewDay) [triesSince, triesLeft] = [time, 2]
+  seenAt = time
+  // A sheet or dialog may have sent the person to the camera: nothing changes beneath until it has closed.
+  if (shownLayers().length) return
+  currentTime.value = now()
+  // Below a form that asks for nothing, lists stay as they are: whether there is a line shows only when it has closed.
+  if (!triesLeft || isAsking || !currentPage()?.onShow.length) return
   triesLeft--
   isAsking = true
   const error = await refreshQuietly().catch((error: unknown) => error)

@@ -1,9 +1,12 @@
 import { ref, watch, type Ref } from 'vue'
-import { period, periodNames, today } from '@/rules/dates'
+import { now, period, periodNames, today } from '@/rules/dates'
 import type { Period } from '../components/filters/filters'
 
 /** The day that open pages show. A new one begins for them once the server can be asked what it holds. */
 export const currentDay = ref(today())
+
+/** The device's time, read every few seconds. Beneath a sheet or dialog it stands still: nothing changes there. */
+export const currentTime = ref(now())
 
 /**
  * Lets a page that stays open go on to the next day, month or year ("2024-03-07", "2024-03" or "2024", whichever the

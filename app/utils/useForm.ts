@@ -2,6 +2,7 @@ import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import { useAsking } from './asking'
+import { currentTime } from './currentDay'
 import { useContent, type Found } from './formContent'
 import { keepChanges, openDraft } from './formDraft'
 import { formIds } from './formIds'
@@ -67,6 +68,22 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       return errors[part as Name]
     },
     suggest: content.suggest,
+    /**
+     * Suggests dates and times again each hour, until the person begins to write: a blank form that stays open overnight
+     * would otherwise date the first record of the morning to the day before.
+     */
+    suggestHourly(dates: () => Partial<Fields>) {
+      watch(
+        () => currentTime.value.slice(0, 13),
+        () => {
+          if (content.isChanged() || page.isInDoubt || isSaving.value) return
+          const suggested = dates()
+          // Loading takes from `blank` whatever the server doesn't know.
+          Object.assign(blank, suggested)
+          content.suggest(suggested)
+        },
+      )
+    },
     ...useProposedNumbers(content),
     save: () => trySaving(sendFirst),
     /** Once more, when the server has asked back: what the person has confirmed before isn't asked again. */
