@@ -66,3 +66,20 @@ test('only who stands near the shop can clock, and is led to the permission firs
   await member.page.goBack()
   await expect.poll(() => leave.innerText()).toMatch(/^下班\s+\d\d:\d\d$/)
 })
+
+test('a page that stays in sight offers to clock again when the next working day has begun', async () => {
+  const { page } = member
+  await page.clock.install()
+  await page.reload()
+  await top(member).getByRole('button', { name: '上班' }).click()
+  await top(member).getByRole('button', { name: '打卡' }).click()
+  await member.sees('已打卡')
+
+  await page.route('**/attend/rec/getTodayIn', async (route) => {
+    const response = await route.fetch()
+    const reply = await response.json()
+    await route.fulfill({ response, json: { ...reply, obj: { ...reply.obj, ifAttendIn: 'N', myInTime: '' } } })
+  })
+  for (let seconds = 0; seconds < 600; seconds += 5) await page.clock.runFor(5000)
+  await top(member).getByRole('button', { name: '上班打卡' }).waitFor()
+})

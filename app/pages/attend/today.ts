@@ -1,3 +1,7 @@
+import { watch } from 'vue'
+import { useFrame } from '@/app/shell/page'
+import { currentPage, refreshQuietly } from '@/app/shell/stack'
+import { currentTime } from '@/app/utils/currentDay'
 import { request } from '@/app/utils/request'
 import { today } from '@/rules/dates'
 import { capital, type Slot } from './clocks'
@@ -20,4 +24,16 @@ export async function loadToday(teamId: string, { way, pair }: Slot) {
     status: text(`${way}Status${pair}`),
     diff: text(`${way}Diff${pair}`),
   }
+}
+
+/**
+ * Refreshes a page that stays in sight every ten minutes. The team's working day ends hours after midnight, and only the
+ * server knows when: yesterday's clocks would otherwise stay on the page all morning.
+ */
+export function followWorkingDay() {
+  const { page } = useFrame()
+  watch(
+    () => currentTime.value.slice(0, '2024-03-07 09:3'.length),
+    () => currentPage() === page && refreshQuietly().catch(() => undefined),
+  )
 }
