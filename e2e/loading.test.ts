@@ -91,7 +91,8 @@ test('a list has every row once while colleagues write and delete above', async 
   await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-02-01&endDate=2020-02-28`)
   await phone.sees('第49笔')
   const scrollDown = () => onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
-  await scrollDown()
+  // The next rows are there before the person is.
+  await onPage('main').evaluate((content) => content.scrollTo(0, 100))
   await phone.sees('第10笔')
 
   await write('新来的')
@@ -109,6 +110,38 @@ test('a list has every row once while colleagues write and delete above', async 
       return onPage('.record .text').allInnerTexts()
     })
     .toEqual(expected)
+})
+
+test('whoever reaches the end of remembered rows sees the next ones as soon as the server has answered', async () => {
+  const { obj: companies } = (await colleague('/center/userTeam/getJoinedTeamListByCo2', {})) as any
+  const teams: { projectId: string; teamId: string }[] = companies.flatMap(({ teamList }: any) => teamList)
+  const stock = { teamId: teams.find(({ projectId }) => projectId === 'stock')!.teamId }
+  for (let place = 10; place < 40; place++) await colleague('/stock/prod/create', { ...stock, prodName: `货${place}` })
+  const address = `/stock/report/stock?teamId=${stock.teamId}`
+  await phone.open(address)
+  await phone.hasLoaded()
+  const rows = onPage('.record')
+  expect(await rows.count()).toBe(20)
+
+  const letGo = await holdBack('/stock/prod/getStockListTemp')
+  await phone.open(address)
+  await rows.first().waitFor()
+  await onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
+  // The browser tells of scrolling with the next frame.
+  await phone.page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 20))))
+  letGo()
+  await expect.poll(() => rows.count()).toBeGreaterThan(20)
+
+  const { page } = phone
+  const size = page.viewportSize()!
+  await page.setViewportSize({ ...size, height: 4000 })
+  await phone.open(address)
+  await phone.hasLoaded()
+  expect(await rows.count()).toBe(20)
+  await rows.first().hover()
+  await page.mouse.wheel(0, 100)
+  await expect.poll(() => rows.count(), { message: 'where the first rows leave nothing to scroll' }).toBeGreaterThan(20)
+  await page.setViewportSize(size)
 })
 
 test('a form waits for its record, names what is wrong, and keeps what was typed', async () => {

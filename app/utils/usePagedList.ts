@@ -60,7 +60,9 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   }
 
   async function loadMore() {
-    if (!list.reply || list.hasAllRows || list.isLoading) return
+    // Rows that the device remembers may be scrolled to their end before the server has answered.
+    if (list.isLoading) await list.answer?.catch(() => undefined)
+    if (!list.reply || list.hasAllRows || list.isLoading || list.hasFailed) return
     const asked = nextPage(list.rows.length, rowsAPage)
     const kept = list.rows.slice(0, (asked.page - 1) * asked.rows)
     const { asOf } = list
