@@ -78,3 +78,34 @@ test('what lies below a form stays until the phone has a line', async () => {
   await page.clock.runFor(120_000)
   await phone.sees(formatDate(today(), 'MM月'))
 })
+
+test('a blank form that stays open overnight gets the new date, and what was begun keeps its own', async () => {
+  const { page } = phone
+  const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)!.teamId
+  const forms = [
+    { path: `/cash/rec/edit_in?teamId=${teamOf('cash')}`, hint: '请输入摘要' },
+    { path: `/crm/act/edit?teamId=${teamOf('crm')}`, hint: '跟进内容' },
+    { path: `/vip/sale/editamt?ifSo=N&teamId=${teamOf('vip')}`, hint: '请输入' },
+  ]
+  const passNight = async () => {
+    await page.clock.fastForward(12 * 3_600_000)
+    await page.clock.runFor(10_000)
+  }
+  for (const { path, hint } of forms) {
+    await page.clock.setSystemTime(evening)
+    await phone.open(path)
+    await phone.sees(lastDay)
+    await passNight()
+    await phone.sees(monthStart())
+    expect(await phone.shown(lastDay).count(), path).toBe(0)
+
+    await page.clock.setSystemTime(evening)
+    await phone.open(path)
+    await phone.sees(lastDay)
+    await phone.type(hint, '昨天的')
+    await passNight()
+    expect(await phone.shown(lastDay).count(), path).toBeGreaterThan(0)
+    await page.goBack()
+    await phone.tap('离开')
+  }
+})
