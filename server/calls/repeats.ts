@@ -4,6 +4,7 @@ import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
 import { Refusal } from './refusal'
+import { isReading } from './storedText'
 
 interface SentForm {
   /**
@@ -57,10 +58,11 @@ export async function answerOnce(db: Database, call: Call, form: SentForm, work:
 
 /**
  * The reply to the same form with the same content, for a caller whom the guard refuses. The first call may have ended the
- * right to make it, for example by giving a customer away: without its reply the person would take it for failed.
+ * right to make it, for example by giving a customer away: without its reply the person would take it for failed. What a call
+ * has shown isn't shown again: a payslip may have been recalled meanwhile.
  */
 export async function findFirstReply(db: Database, call: Call, form: SentForm) {
-  const row = rowOf(call, form)
+  const row = isReading(call) ? undefined : rowOf(call, form)
   if (!row) return undefined
   const [answered] = await db.select().from(answeredForm).where(row.isThisForm)
   return answered?.contentHash === row.values.contentHash ? (answered.reply as object) : undefined

@@ -19,6 +19,9 @@ const useAllowance = {
   reading: allowance('reading'),
 }
 
+/** Some calls that show a record write as well, for example that it was read. */
+export const isReading = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
+
 /** The database hears of what somebody has stored only this often: counting must not slow down each call. */
 const countedAtOnce = 200_000
 /** Each call leaves traces beside its values, such as rows in indexes. */
@@ -48,7 +51,7 @@ function storedBy(name: string) {
 export async function writeFor<Result>(call: Call, pool: Database, work: (db: Database) => Promise<Result>) {
   // A company's own programs are nobody. Signing in always works: it is the way out of a demo whose allowance is used up.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
-  const kind = /\/get\w+$/.test(call.path) ? 'reading' : 'text'
+  const kind = isReading(call) ? 'reading' : 'text'
   const stored = storedBy(`${kind} ${limitedAs(call)}`)
   let bytes = 0
   let counted = 0
