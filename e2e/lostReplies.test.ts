@@ -170,7 +170,7 @@ test('a second tap on “同意” repeats the first, and leaves the same approv
   const teamId = samples.teamOf('attend')
   const { userId } = (await samples.ask('/attend/my/getInfo', { teamId })).obj
   const span = { startDate: today(), startAmPm: 'am', endDate: today(), endAmPm: 'pm' }
-  const application = { teamId, bukaType: '外出', ...span, approverUserIds: `${userId},${userId}` }
+  const application = { teamId, bukaType: '外出', ...span, approverUserIds: Array(3).fill(userId).join() }
   const { bukaId } = (await samples.ask('/attend/buka/create', application)).obj
   const results = async () =>
     (await samples.ask('/attend/buka/getInfo', { bukaId })).obj.approverUsers.map(
@@ -183,11 +183,23 @@ test('a second tap on “同意” repeats the first, and leaves the same approv
   await lin.hasLoaded()
   await lin.tap('同意')
   await lin.sees(/现在是下一步/)
-  expect(await results()).toEqual(['同意', '待审批'])
+  expect(await results()).toEqual(['同意', '待审批', '待审批'])
+  await lin.tap('确认')
+
+  // What is written after a lost reply is meant for the next step, and waits there.
+  await loseReply('/attend/bukaApprove/approve')
+  await lin.tap('同意')
+  await lin.sees(/没有收到回复/)
+  await lin.hasLoaded()
+  await lin.type('请输入审批理由,字数不超过100字', '早去早回')
+  await lin.tap('同意')
+  await lin.tap('查看已保存的')
+  await lin.sees(/现在是下一步/)
+  expect(await results()).toEqual(['同意', '同意', '待审批'])
   await lin.tap('确认')
   await lin.tap('同意')
   await lin.sees('已通过')
-  expect(await results()).toEqual(['同意', '同意'])
+  await lin.sees('早去早回')
 })
 
 test('what a tap has changed unnoticed shows at once, and the next tap counts', async () => {
@@ -235,4 +247,13 @@ test('a switch that was turned unnoticed shows it', async () => {
   await loseReply(before === 'true' ? '/check/team/setUnManual' : '/check/team/setManual')
   await turned.click()
   await expect.poll(() => turned.getAttribute('aria-checked')).not.toBe(before)
+
+  const goods = samples.teamOf('stock')
+  const { prodId } = (await samples.ask('/stock/prod/create', { teamId: goods, prodName: '打蛋器', unit: '个' })).obj
+  await lin.open(`/stock/prod/edit?${new URLSearchParams({ teamId: goods, prodId })}`)
+  await lin.type('商品描述', '不锈钢')
+  await loseReply('/stock/prod/updateIfValue')
+  await lin.page.getByRole('switch', { name: '是否启用' }).click()
+  await lin.sees('未启用')
+  expect(await lin.page.getByPlaceholder('商品描述').inputValue()).toBe('不锈钢')
 })

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { toast } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
 import { HandledError } from '@/app/utils/request'
 import { useSave } from '@/app/utils/useSave'
@@ -22,29 +23,33 @@ export function useDecision<Decision extends string>(
 ) {
   const answer = reactive({ remark: '', signFileId: '' })
   let decision: Decision
-  /** Kept until a reply tells what has become of the decision. */
-  let stepId: string | undefined
+  /** The first try, kept until a reply tells what has become of it. */
+  let first: { stepId?: string; remark: string } | undefined
 
-  const { save } = useSave((form) => send(decision, { ...answer, ...form, stepId }), {
-    about: () => stepId ?? '',
+  const { save } = useSave((form) => send(decision, { ...answer, ...form, stepId: first?.stepId }), {
+    about: () => first?.stepId ?? '',
     async then({ msg }) {
+      const { stepId, remark } = first!
       const hasMovedOn = stepId !== openStepId()
-      stepId = undefined
-      answer.remark = ''
+      first = undefined
+      // Other words than those of the first try are meant for the next step.
+      if (!hasMovedOn || answer.remark === remark) answer.remark = ''
       reload()
       if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
+      // The same approver's next step looks much the same: without a word, people would tap again.
+      else toast(msg)
     },
   })
 
   async function decide(chosen: Decision) {
     decision = chosen
-    stepId ??= openStepId()
+    first ??= { stepId: openStepId(), remark: answer.remark }
     try {
       await save()
     } catch (error) {
       // Without a reply, the page is refreshed by itself.
       if (!(error instanceof HandledError && error.reason === 'network')) {
-        stepId = undefined
+        first = undefined
         reload()
       }
       throw error
