@@ -186,10 +186,11 @@ test('a second tap on “同意” repeats the first, and leaves the same approv
   expect(await results()).toEqual(['同意', '待审批', '待审批'])
   await lin.tap('确认')
 
-  // What is written after a lost reply is meant for the next step, and waits there.
+  // What is written after a lost reply is meant for the next step, and waits there. People restart the app meanwhile.
   await loseReply('/attend/bukaApprove/approve')
   await lin.tap('同意')
   await lin.sees(/没有收到回复/)
+  await lin.page.reload()
   await lin.hasLoaded()
   await lin.type('请输入审批理由,字数不超过100字', '早去早回')
   await lin.tap('同意')

@@ -1,6 +1,9 @@
 import { reactive } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
+import { useFrame } from '@/app/shell/page'
+import { formIds } from '@/app/utils/formIds'
+import { getValue, setValue } from '@/app/utils/localstore'
 import { HandledError } from '@/app/utils/request'
 import { useSave } from '@/app/utils/useSave'
 
@@ -11,45 +14,64 @@ interface Answer {
   formId: string
 }
 
+/** A try to decide, with the ids under which it was sent. */
+type Tried = Omit<Answer, 'formId'> & { sentAs?: Readonly<Record<string, string>> }
+
 /**
- * What an approver writes and decides about the open step. Whatever comes back, `reload` shows how the application stands.
- * After a lost reply that may be the same approver's next step. The next tap still means the former one, so that the server
- * repeats its reply instead of deciding on a step that nobody has looked at.
+ * What an approver writes and decides about the open step of this application. Whatever comes back, `reload` shows how it
+ * stands. After a lost reply that may be the same approver's next step. The next tap still means the former one, so that the
+ * server repeats its reply instead of deciding on a step that nobody has looked at.
  */
 export function useDecision<Decision extends string>(
+  applicationId: string,
   openStepId: () => string | undefined,
   send: (decision: Decision, answer: Answer) => Promise<{ msg: string }>,
   reload: () => unknown,
 ) {
-  const answer = reactive({ remark: '', signFileId: '' })
+  const teamId = useFrame().page.query.teamId ?? ''
+  const unanswered = () => getValue<Record<string, Tried>>(teamId, 'unansweredDecisions') ?? {}
+  /** The first try, until a reply tells what has become of it. The device keeps it for people who restart the app. */
+  let first: Tried | undefined = unanswered()[applicationId]
+  const answer = reactive({ remark: first?.remark ?? '', signFileId: first?.signFileId ?? '' })
+  const ids = formIds(first?.sentAs)
   let decision: Decision
-  /** The first try, kept until a reply tells what has become of it. */
-  let first: { stepId?: string; remark: string } | undefined
 
-  const { save } = useSave((form) => send(decision, { ...answer, ...form, stepId: first?.stepId }), {
-    about: () => first?.stepId ?? '',
-    async then({ msg }) {
-      const { stepId, remark } = first!
-      const hasMovedOn = stepId !== openStepId()
-      first = undefined
-      // Other words than those of the first try are meant for the next step.
-      if (!hasMovedOn || answer.remark === remark) answer.remark = ''
-      reload()
-      if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
-      // The same approver's next step looks much the same: without a word, people would tap again.
-      else toast(msg)
+  function keepFirst(tried?: Tried) {
+    first = tried
+    setValue(teamId, 'unansweredDecisions', { ...unanswered(), [applicationId]: tried })
+  }
+
+  const { save } = useSave(
+    (form) => {
+      keepFirst({ ...first!, sentAs: ids.unanswered })
+      return send(decision, { ...answer, ...form, stepId: first!.stepId })
     },
-  })
+    {
+      ids,
+      about: () => first?.stepId ?? '',
+      async then({ msg }) {
+        const { stepId, remark } = first!
+        const hasMovedOn = stepId !== openStepId()
+        keepFirst()
+        // Other words than those of the first try are meant for the next step.
+        if (!hasMovedOn || answer.remark === remark) answer.remark = ''
+        reload()
+        if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
+        // The same approver's next step looks much the same: without a word, people would tap again.
+        else toast(msg)
+      },
+    },
+  )
 
   async function decide(chosen: Decision) {
     decision = chosen
-    first ??= { stepId: openStepId(), remark: answer.remark }
+    first ??= { stepId: openStepId(), ...answer }
     try {
       await save()
     } catch (error) {
       // Without a reply, the page is refreshed by itself.
       if (!(error instanceof HandledError && error.reason === 'network')) {
-        first = undefined
+        keepFirst()
         reload()
       }
       throw error
