@@ -33,6 +33,13 @@ test('a code leads to one point of its own team', async () => {
   expect((await scan(zhou)).obj.pointId).toBe(pointId)
   expect((await scan(outsider)).state).toBe('noMember')
 
+  // Phones begin what is typed with one capital letter.
+  const type = async (pointNo: string) => (await zhou('/check/point/getInfoByNo', { teamId, pointNo })).obj?.pointId
+  expect(await type('g-1')).toBe(pointId)
+  const otherId = await addPoint(sun, { pointNo: 'g-1' })
+  expect([await type('G-1'), await type('g-1')]).toEqual([pointId, otherId])
+  await sun('/check/point/delete', { pointId: otherId })
+
   const { obj: other } = await lin('/check/team/create', { teamName: '别处' })
   expect((await scan(lin, other.teamId)).msg).toBe('这个码不是本团队的巡检点')
 

@@ -1,4 +1,4 @@
-import { and, asc, eq, ne } from 'drizzle-orm'
+import { and, asc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
@@ -47,16 +47,18 @@ export const getList = query(
 /** Deleted points too: their inspections lead here. */
 export const getInfo = query(ownerOf(checkPoint, 'pointId'), {}, async ({ record }) => record)
 
-/** The point whose code was scanned. */
+/** The point whose code was scanned, or typed without regard to capital letters. */
 export const getInfoByNo = query(
   anyMember,
   { pointNo: fields.requiredText('编号', 1000) },
   async ({ db }, { teamId, pointNo }) => {
-    const [found] = await db
+    const isMeant = sql`lower(${checkPoint.pointNo}) = lower(${pointNo})`
+    const found = await db
       .select(pointColumns)
       .from(checkPoint)
-      .where(and(eq(checkPoint.teamId, teamId), eq(checkPoint.pointNo, pointNo), eq(checkPoint.ifValue, 'Y')))
-    return found ?? refuse('这个码不是本团队的巡检点')
+      .where(and(eq(checkPoint.teamId, teamId), ne(checkPoint.pointNo, ''), isMeant, eq(checkPoint.ifValue, 'Y')))
+    const exact = found.find((point) => point.pointNo === pointNo)
+    return exact ?? (found.length === 1 ? found[0]! : refuse('这个码不是本团队的巡检点'))
   },
 )
 
