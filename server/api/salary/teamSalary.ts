@@ -124,7 +124,7 @@ export const getItemInfo = query(line, {}, ({ db, record }) => wholeSlip(db, rec
 const recalled = { ifSend: 'N', readDate: null } as const
 
 export const send = command(line, {}, async ({ db, record }) => {
-  if (!record.userId) refuse('这条工资没有匹配到团队成员，无法发送')
+  if (!record.userId) refuse('这条工资没有匹配到团队成员，无法发送。请先邀请本人加入团队，再重新上传工资表')
   await db.update(payslip).set({ ifSend: 'Y' }).where(eq(payslip.itemId, record.itemId))
   return saved(null, '发送成功')
 })
