@@ -84,6 +84,19 @@ test.each(['js', 'css'])('the first %s file is lost on a poor line, and can be a
   await visitor.sees('登录演示帐号')
 })
 
+test('the app stays when a script that the browser or its provider has added is lost', async () => {
+  const visitor = await app.phone()
+  await visitor.open('/office/login/login')
+  await visitor.sees('登录演示帐号')
+  await visitor.page.evaluate(async () => {
+    const script = Object.assign(document.createElement('script'), { src: 'http://127.0.0.1:1/added.js' })
+    const failure = new Promise((resolve) => (script.onerror = resolve))
+    document.head.append(script)
+    await failure
+  })
+  await visitor.sees('登录演示帐号')
+})
+
 test('somebody else signs in beside an open window, where nothing goes on in their name', async () => {
   const first = await app.phone()
   await first.signIn('林小满')
