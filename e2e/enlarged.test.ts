@@ -10,6 +10,23 @@ beforeAll(async () => {
   samples = await openSamples(phone)
 })
 
+test('a page that is pulled down returns to its place, although a second finger has touched it', async () => {
+  const { page } = phone
+  await phone.hasLoaded()
+  const placeOfPage = () =>
+    page.locator('.van-pull-refresh__track').evaluate((track) => track.getBoundingClientRect().top)
+  const place = await placeOfPage()
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: [x: number, y: number][]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ id, x, y })) })
+  await touch('touchStart', [195, 200])
+  for (let y = 210; y <= 300; y += 10) await touch('touchMove', [195, y])
+  expect(await placeOfPage()).toBeGreaterThan(place)
+  await touch('touchStart', [195, 300], [100, 500])
+  await touch('touchEnd')
+  await expect.poll(placeOfPage).toBe(place)
+})
+
 test('a page that two fingers have enlarged is moved by one, and not refreshed', async () => {
   const { page } = phone
   const view = () =>
