@@ -39,7 +39,7 @@ test('two people correct one record: both corrections are kept, and of two amoun
   await expect.poll(one.title).not.toBe('编辑支出')
   await amount(other).fill('220')
   await other.tap('保存')
-  await other.sees(/210.00/)
+  await other.page.locator('[role=dialog]:focus', { hasText: '210.00' }).waitFor()
   expect(await post('/cash/rec/getInfo', { recId })).toMatchObject({ amount: '210.00' })
   await other.tap('保存我填的')
   await expect.poll(other.title).not.toBe('编辑支出')
