@@ -36,22 +36,24 @@ export function pagesByFolder(): Plugin {
         .replace(importOfPage, (_, page: string, folder: string) => {
           const first = firstPages.indexOf(page)
           if (first >= 0) return `{ load: async () => first${first} }`
-          folders.set(folder, [...(folders.get(folder) ?? []), page])
-          return `{ load: async () => (await folders['${folder}']()).pages['${page}'] }`
+          const pages = folders.get(folder) ?? []
+          folders.set(folder, [...pages, page])
+          return `pageOf('${folder}', ${pages.length})`
         })
         // Nobody opens a page by these names.
         .replace(/^\s*name: '.*',$/gm, '')
       const loaders = [...folders.keys()].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
       return `${firstPages.map((page, place) => `import * as first${place} from '${page}'`).join('\n')}
         const folders = { ${loaders.join(', ')} }
+        const pageOf = (folder, place) => ({ load: async () => (await folders[folder]()).pages[place] })
         ${routes}`
     },
     resolveId: (id) => (id.startsWith(prefix) ? id : undefined),
     load(id) {
       if (!id.startsWith(prefix)) return
-      const folder = id.slice(prefix.length).replace(/[[\]]/g, '\\$&')
-      const files = [`/app/pages/${folder}/**/[a-z]*.vue`, ...firstPages.map((page) => `!${page}`)]
-      return `export const pages = import.meta.glob(${JSON.stringify(files)}, { eager: true })`
+      const pages = folders.get(id.slice(prefix.length))!
+      return `${pages.map((page, place) => `import * as page${place} from '${page}'`).join('\n')}
+        export const pages = [${pages.map((_, place) => `page${place}`).join(', ')}]`
     },
     buildEnd() {
       const add = (id: string) => {
