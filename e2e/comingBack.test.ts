@@ -14,8 +14,8 @@ beforeAll(async () => {
   teams = companies.flatMap(({ teamList }: { teamList: typeof teams }) => teamList)
 })
 
-const home = (product: string) =>
-  `/${product}/home/main?teamId=${teams.find(({ projectId }) => projectId === product)!.teamId}`
+const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)!.teamId
+const home = (product: string) => `/${product}/home/main?teamId=${teamOf(product)}`
 
 const lastDay = dateBefore(monthStart())
 const evening = new Date(`${lastDay}T20:00`)
@@ -81,7 +81,6 @@ test('what lies below a form stays until the phone has a line', async () => {
 
 test('a blank form that stays open overnight gets the new date, and what was begun keeps its own', async () => {
   const { page } = phone
-  const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)!.teamId
   const forms = [
     { path: `/cash/rec/edit_in?teamId=${teamOf('cash')}`, hint: '请输入摘要' },
     { path: `/crm/act/edit?teamId=${teamOf('crm')}`, hint: '跟进内容' },
@@ -108,4 +107,19 @@ test('a blank form that stays open overnight gets the new date, and what was beg
     await page.goBack()
     await phone.tap('离开')
   }
+})
+
+test('a voucher that is dated to another year keeps its date before anything else is written', async () => {
+  const { page } = phone
+  await page.clock.setSystemTime(new Date(`${today()}T09:30`))
+  await phone.open(`/acct/voucher/edit?teamId=${teamOf('acct')}`)
+  await phone.tap(today())
+  const lastYear = Number(today().slice(0, 4)) - 1
+  await phone.tap(`${lastYear}年`)
+  await phone.tap('确定')
+  const date = new RegExp(`^${lastYear}-`)
+  await phone.sees(date)
+  await page.clock.fastForward(3_600_000)
+  await page.clock.runFor(10_000)
+  expect(await phone.shown(date).count()).toBe(1)
 })
