@@ -144,6 +144,29 @@ test('whoever reaches the end of remembered rows sees the next ones as soon as t
   await page.setViewportSize(size)
 })
 
+test('rows that are late hold up no other month', async () => {
+  const month = (ahead: number) => dayjs().add(ahead, 'month').format('YYYY-MM-01')
+  for (let place = 0; place < 50; place++) await write('旧的', month(place % 2 ? -1 : -2))
+  await phone.open(`/cash/rec/main?teamId=${teamId}`)
+  const scrollDown = () => onPage('main').evaluate((content) => content.scrollBy(0, 50))
+  await onPage('[aria-label=上个月]').click()
+  await phone.hasLoaded()
+  const letGo = await holdBack('/cash/rec/getList')
+  const isAsked = phone.page.waitForRequest('**/cash/rec/getList')
+  await scrollDown()
+  await isAsked
+  // Quicker taps are taken for a trembling finger.
+  await phone.page.waitForTimeout(500)
+  await onPage('[aria-label=上个月]').click()
+  await expect
+    .poll(async () => {
+      await scrollDown()
+      return onPage('.record').count()
+    })
+    .toBeGreaterThan(20)
+  letGo()
+})
+
 test('a form waits for its record, names what is wrong, and keeps what was typed', async () => {
   const { obj } = await write('原来的')
   const letGo = await holdBack('/cash/rec/getInfo')

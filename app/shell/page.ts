@@ -85,7 +85,7 @@ export function onPullDown(handler: () => unknown) {
 /** Lets the page be shared, from the corner of its title bar. */
 export const onShare = (card: () => Card) => (useFrame().card.value = card)
 
-/** Runs when the person has scrolled near the end of the page. */
+/** Runs near the end of the page whenever the person scrolls: again and again, also while `handler` is at work. */
 export function onReachBottom(handler: () => unknown) {
   const { reachBottom } = useFrame()
   reachBottom.add(handler)

@@ -61,7 +61,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
 
   async function loadMore() {
     // Rows that the device remembers may be scrolled to their end before the server has answered.
-    if (list.isLoading) await list.answer?.catch(() => undefined)
+    if (!list.reply) await list.answer?.catch(() => undefined)
     if (!list.reply || list.hasAllRows || list.isLoading || list.hasFailed) return
     const asked = nextPage(list.rows.length, rowsAPage)
     const kept = list.rows.slice(0, (asked.page - 1) * asked.rows)

@@ -30,10 +30,11 @@ export async function loadToday(teamId: string, { way, pair }: Slot) {
  * Refreshes a page that stays in sight every ten minutes. The team's working day ends hours after midnight, and only the
  * server knows when: yesterday's clocks would otherwise stay on the page all morning.
  */
-export function followWorkingDay() {
+export function followWorkingDay(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
   watch(
     () => currentTime.value.slice(0, '2024-03-07 09:3'.length),
-    () => currentPage() === page && refreshQuietly().catch(() => undefined),
+    // Whoever has just come back to the page sees it refreshed anyway.
+    () => currentPage() === page && !clocks.isLoading && refreshQuietly().catch(() => undefined),
   )
 }
