@@ -1,5 +1,5 @@
 import { and, eq, isNull } from 'drizzle-orm'
-import { monthStart } from '../../../rules/dates'
+import { monthStart, today } from '../../../rules/dates'
 import { formatMoney } from '../../../rules/numbers'
 import { command, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
@@ -40,6 +40,9 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
   ].filter(Boolean)
   if (steps.length) refuse(`请先${steps.join('，再')}`)
+  // A second tap would close the next month too, before anything is booked in it.
+  const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
+  if (isEmpty && firstDayOf(nowPeriod) > today()) refuse('当前期间还没有开始，不用结账')
   await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
   return saved(null, '结帐成功')
 })

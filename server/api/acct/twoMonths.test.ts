@@ -120,6 +120,7 @@ test('two months are booked, closed, opened again and corrected, and agree to th
   await approveAll(first)
   await expect(ask('settle/settle')).rejects.toThrow('未结转损益3,775.77')
   await close(first)
+  await expect(ask('settle/settle')).rejects.toThrow('还没有开始')
   // Carrying forward changes neither statement.
   expect(await profits(first)).toEqual(firstProfits)
   expect(await sheet(first)).toEqual(firstSheet)
