@@ -58,6 +58,20 @@ test.each([
   await sees('个')
 })
 
+test('after a service, the store asks for the next service', async () => {
+  const { tap, sees, shown } = lin
+  await openGoods('vip')
+  await tap('新增商品')
+  await top().getByLabel('名称', { exact: true }).fill('洗车')
+  await tap('商品')
+  await tap('服务')
+  await tap('保存')
+  await sees('保存成功')
+  await expect.poll(() => top().getByLabel('名称', { exact: true }).inputValue()).toBe('')
+  await sees('服务')
+  expect(await shown('期初库存数量').count()).toBe(0)
+})
+
 test('customers read a description as it was written', async () => {
   const { page, tap, sees } = lin
   const teamId = await openGoods('vip')

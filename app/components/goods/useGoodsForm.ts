@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import { usePage } from '@/app/shell/page'
+import type { Query } from '@/app/shell/stack'
 import { askInBackground } from '@/app/utils/asking'
 import { request, type ObjOf } from '@/app/utils/request'
 import { useForm } from '@/app/utils/useForm'
@@ -9,8 +10,8 @@ import { productOf } from '@/app/utils/useTeam'
 interface Settings<Fields> {
   /** What scanners read. New goods begin with a code that the server proposes. */
   code?: keyof Fields & ('barcode' | 'prodNo')
-  /** The form for the next goods follows when new ones are saved. */
-  goesOn?: boolean
+  /** The query of the form for the next goods, which then follows when new ones are saved. */
+  nextQuery?: Query
   /** Whether who adds goods may change them, too. */
   mayCorrect?: () => boolean
 }
@@ -18,7 +19,7 @@ interface Settings<Fields> {
 /** Writes goods, and deletes them. `blank` has the fields that the team's product asks for. */
 export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Record<string, string> }>(
   blank: Fields,
-  { code, goesOn, mayCorrect }: Settings<Fields> = {},
+  { code, nextQuery, mayCorrect }: Settings<Fields> = {},
 ) {
   const { path, query } = usePage()
   const { teamId = '', prodId } = query
@@ -44,7 +45,8 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
       idName: 'prodId',
       mayCorrect,
       fixed: ['ifGoods' as keyof Fields],
-      goesOn: goesOn && !prodId,
+      goesOn: !!nextQuery && !prodId,
+      nextQuery,
       together: [
         ['initQty', 'initPrice'],
         ['lowQty', 'highQty'],
