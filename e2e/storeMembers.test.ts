@@ -49,6 +49,8 @@ test('a new member of a new level charges both cards, and takes one charge back'
   await type('充值金额', '￥5,000.00 元')
   for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key)
   await page.keyboard.type('1,000')
+  await tap('保存')
+  await tap('去填写')
   await type('实收金额', '900')
   await tap('保存')
   await sees('充值成功')
