@@ -175,6 +175,14 @@ test('whoever submits a draft that was saved unheard finds it, and submits that 
   await go(applicant, '我的申请', '我的申请')
   await applicant.tap('打蛋器')
   await applicant.sees('周白露审批中')
+
+  await zhou.open(`/appr/home/main?teamId=${teamId}`)
+  await go(zhou, '我的审批', '我的审批')
+  await zhou.tap(/^打蛋器/)
+  await zhou.tap('拒绝')
+  await zhou.shown('同意').waitFor({ state: 'hidden' })
+  await zhou.hasLoaded()
+  expect(await zhou.page.locator('.page:not(.under) .van-tag').innerText(), 'status after “拒绝”').toBe('已否决')
 })
 
 test('an open application gets the field that a new rule looks at, and keeps what was typed', async () => {

@@ -92,6 +92,19 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
   await manager.open(`/form/rec/main?${searchParams}`)
   await manager.sees('12.5 [已收]')
 
+  await manager.open(`/form/form/edit?${searchParams}`)
+  await manager.tap('查看人员')
+  await manager.tap('团队用户')
+  await manager.tap('保存')
+  await manager.sees('保存成功')
+  await manager.open(`/form/form/edit?${searchParams}`)
+  const openTo = (part: string) => manager.page.locator(`[data-field=${part}]`).innerText()
+  await expect.poll(() => openTo('creators')).toContain('提交人员')
+  expect([await openTo('creators'), await openTo('readers')], 'who may submit and who may read').toEqual([
+    expect.stringContaining('所有人员'),
+    expect.stringContaining('团队用户'),
+  ])
+
   // The submitter can't edit any more, and is warned.
   await guest.open(`/form/rec/edit?${searchParams}`)
   await answer(guest, '单价').getByRole('textbox').fill('8')

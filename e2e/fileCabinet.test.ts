@@ -59,6 +59,24 @@ test('pictures are uploaded, and one goes by link to somebody without an account
   await manager.sees('cash-2.png')
   await stranger.open(address!)
   await stranger.sees('链接已失效')
+
+  await manager.tap('新建文件夹')
+  await manager.type('请输入', '已签')
+  await manager.tap('保存')
+  await manager.sees('已签')
+  await row('cash-2.png').getByRole('button', { name: '更多' }).click()
+  await manager.tap('移动')
+  await manager.tap('个人文件')
+  // A folder above was ticked before.
+  await manager.tap('合同')
+  await top(manager).locator('.place', { hasText: '合同' }).getByRole('button', { name: '下级' }).click()
+  await manager.tap('已签')
+  await manager.tap('确定')
+  await page.waitForURL((url) => !url.pathname.endsWith('/manage/list'))
+  await manager.tap('已签')
+  await expect.poll(manager.title).toBe('已签')
+  await manager.hasLoaded()
+  expect(await row('cash-2.png').count(), 'moved files in the folder that was ticked last').toBe(1)
 })
 
 test('a reader who is taken off the list again sees nothing of the folder', async () => {

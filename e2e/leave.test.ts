@@ -2,19 +2,25 @@ import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 
 let app: Awaited<ReturnType<typeof startApp>>
-let applicant: Phone, approver: Phone
+let applicant: Phone, approver: Phone, colleague: Phone
 let teamId = ''
 beforeAll(async () => {
   app = await startApp()
-  ;[applicant, approver] = [await app.phone(), await app.phone()]
+  ;[applicant, approver, colleague] = [await app.phone(), await app.phone(), await app.phone()]
   await applicant.signIn('林小满')
   await approver.signIn('孙芒种')
+  await colleague.signIn('周白露')
   const cookies = await applicant.page.context().cookies()
   const session = cookies.find(({ name }) => /SessionId/.test(name))!.value
   const post = async (path: string, body: object) => (await app.server.post(path, body, session)).obj
   teamId = (await post('/attend/team/create', { teamName: '考勤' })).teamId
-  const userId = await approver.page.evaluate(() => JSON.parse(localStorage['ALL.userId']))
-  await post('/attend/user/importFromOtherTeam', { teamId, userId, userName: '孙芒种' })
+  for (const [phone, userName] of [
+    [approver, '孙芒种'],
+    [colleague, '周白露'],
+  ] as const) {
+    const userId = await phone.page.evaluate(() => JSON.parse(localStorage['ALL.userId']))
+    await post('/attend/user/importFromOtherTeam', { teamId, userId, userName })
+  }
 })
 
 test('leave is applied for and approved, and its span moved afterwards', async () => {
@@ -32,7 +38,7 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await applicant.tap('孙芒种')
   await expect.poll(applicant.title).toBe('请假')
   await page.getByRole('button', { name: '添加抄送人' }).click()
-  await applicant.tap('孙芒种')
+  await applicant.tap('周白露')
   await applicant.type('备注', '回老家')
   await applicant.tap('保存为草稿')
   await applicant.sees('保存成功')
@@ -50,6 +56,11 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await approver.sees('回老家')
   await approver.tap('同意')
   await approver.sees('已通过')
+
+  await colleague.open(`/attend/work/main?teamId=${teamId}`)
+  await colleague.tap('抄送我的')
+  await colleague.hasLoaded()
+  expect(await colleague.shown('年假').count(), 'applications of which the colleague gets a copy').toBe(1)
 
   await applicant.open(`/attend/work/main?teamId=${teamId}`)
   await applicant.tap('年假')

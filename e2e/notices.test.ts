@@ -64,4 +64,11 @@ test('a notice with a picture is read by two of three people, and the third is r
   const sent = await (await fetch(`${app.server.address}/outside`)).text()
   expect(sent).toMatch(/吴霜降[^]*赵立春在“国庆放假”的评论中提到了你/)
   expect(sent).not.toMatch(/孙芒种、|周白露、/)
+
+  await author.page.goBack()
+  await author.tap('提醒查看')
+  await author.tap('发表')
+  await author.sees('国庆放假')
+  const again = await (await fetch(`${app.server.address}/outside`)).text()
+  expect(again.split('赵立春在“国庆放假”的评论中提到了你').length - 1, 'reminders of who hasn’t read').toBe(2)
 })

@@ -76,6 +76,11 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await top(manager).getByRole('button', { name: '工资 11月' }).click()
   await manager.sees('合计:3条')
   await manager.tap('全部发送')
+  await manager.tap('取消')
+  await manager.hasLoaded()
+  const unsent = top(manager).getByRole('button', { name: '发送', exact: true })
+  expect(await unsent.count(), 'payslips not sent after “取消”').toBe(3)
+  await manager.tap('全部发送')
   await manager.page.getByRole('dialog').getByRole('button', { name: '发送' }).click()
   await expect.poll(() => top(manager).getByRole('button', { name: '撤回', exact: true }).count()).toBe(3)
 

@@ -32,8 +32,8 @@ async function create(phone: Phone, name: string) {
   await phone.tap('空白模板')
   await phone.type('请输入', name)
   await phone.tap('成员')
-  await phone.tap('周白露')
-  await phone.tap('确定(1)')
+  for (const name of ['周白露', '吴霜降']) await phone.tap(name)
+  await phone.tap('确定(2)')
   await phone.tap('保存')
   await phone.tap('添加分组')
   await phone.type('分组名', '准备')
@@ -80,6 +80,16 @@ test('three people run a project, beside a private one that only two of them kno
   await top(worker).getByRole('switch').click()
   await confirm(worker)
   await worker.sees('状态：已完成')
+
+  await worker.tap('成员')
+  for (const name of ['周白露', '吴霜降']) await worker.tap(name)
+  await worker.tap('确定(2)')
+  const members = top(worker).locator('.people-grid .person')
+  await members.filter({ hasText: '吴霜降' }).click()
+  await worker.tap('删除成员')
+  await worker.shown('删除成员').waitFor({ state: 'hidden' })
+  await worker.hasLoaded()
+  expect(await members.allInnerTexts(), 'members of the task without the one who was removed').toEqual(['周白露'])
 
   // Somebody with the link reads, comments, and can do nothing else.
   await outsider.open(address)

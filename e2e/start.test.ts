@@ -102,10 +102,13 @@ test('somebody else signs in beside an open window, where nothing goes on in the
   await first.signIn('林小满')
   await first.tap('小满记账')
   await expect.poll(first.title).toBe('小满记账')
+  await first.hasLoaded()
   const second = phoneWith(await first.page.context().newPage())
   await second.signIn('郑新来')
   await expect.poll(first.title).toBe('首页')
   await first.sees('欢迎使用dizi')
+  const remembered = await first.page.evaluate(() => JSON.stringify(localStorage))
+  expect(remembered, 'what the device remembers for the newcomer').not.toContain('小满')
 })
 
 test('who comes back with nothing left but the session is the same person, and other windows keep what is typed', async () => {

@@ -86,6 +86,22 @@ test('a report is handed to somebody outside the team, who reads it and no more'
   expect(await top(outsider).getByRole('button', { disabled: false }).count()).toBe(1)
 })
 
+test('a report for everybody, later members too, still is when it has been corrected', async () => {
+  await accountant.open(`/workrept/home/main?teamId=${teamId}`)
+  await today(accountant).click()
+  await accountant.tap('编辑')
+  await accountant.page.getByLabel('添加抄送人').click()
+  await accountant.tap('所有人')
+  await accountant.tap('确定')
+  await accountant.tap('提交上传')
+  await accountant.sees(/抄送：所有人/)
+  await accountant.tap('编辑')
+  await accountant.type('报告内容', '对完本月的账，发票都交了')
+  await accountant.tap('提交上传')
+  await accountant.sees('对完本月的账，发票都交了')
+  expect(await top(accountant).innerText(), 'readers of the corrected report').toContain('抄送：所有人')
+})
+
 test('a table of five hundred colleagues draws those in sight, and none of its columns moves while one scrolls', async () => {
   const { page } = colleague
   await page.route('**/workrept/report/getList', async (route) => {
