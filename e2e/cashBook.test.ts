@@ -41,6 +41,11 @@ test('one person writes records one after another, the other finds them in the m
     return texts.map((text) => Number(text.replace(/[￥,.]/g, '')))
   }
   const [held, income, expenses] = await totals()
+  await owner.page.locator('.filter-line').filter({ visible: true }).click()
+  await owner.tap('上月')
+  await owner.tap('确定')
+  const message = 'last month’s report tells what the accounts held when it ended'
+  await expect.poll(async () => (await totals())[0], { message }).toBe(held! - income! + expenses!)
   await owner.page.goBack()
   await record(owner, '第一笔').click()
   await owner.tap('删除')

@@ -39,6 +39,24 @@ async function backToMenu() {
   await expect.poll(manager.title).toBe('管理')
 }
 
+test('what a manager asks for on behalf of a colleague is booked on the colleague', async () => {
+  await manager.tap('领用')
+  await manager.tap('赵立春')
+  await manager.tap('孙芒种')
+  await manager.type('请输入', '给小孙补手套')
+  await manager.tap('手动添加')
+  await manager.page.getByRole('button', { name: '添加隔热手套' }).click()
+  await manager.tap('确定')
+  await manager.tap('保存')
+  await manager.sees('保存成功')
+
+  await applicant.page.reload()
+  await top(applicant).locator('.record').first().click()
+  await applicant.sees('给小孙补手套')
+  await applicant.page.goBack()
+  await expect.poll(applicant.title).toBe('小满借用')
+})
+
 test('a loan is refused, asked for anew, handed out, and closed late with something missing', async () => {
   await applicant.tap('借用')
   await applicant.tap('手动添加')

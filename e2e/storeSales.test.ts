@@ -39,7 +39,16 @@ test('a member pays by card and in cash, and never more by card than is on it', 
   const { tap, sees, page } = lin
   await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N`)
   await tap('选择会员')
+  await tap('马惊蛰')
+  await tap('手动添加')
+  await add('草莓奶油蛋糕')
+  await tap('确定')
+  await sees('欠款:138.00元')
+  await tap('马惊蛰')
   await tap('陈小美')
+  const owed = page.locator('.page:not(.under)').getByText('欠款:')
+  const message = 'another member gets goods at the price of the former one'
+  await expect.poll(() => owed.innerText(), { message }).toBe('欠款:0.00元')
   await tap('手动添加')
   await add('草莓奶油蛋糕')
   await tap('确定')
