@@ -222,6 +222,14 @@ test('what is granted holds at once, also for supervisors where permissions bind
   expect((await zhao('/acct/my/getPermitAct', { teamId: acct })).obj).toEqual({ settle: true })
 })
 
+test('whoever hands over the books keeps all rights to them, as a supervisor', async () => {
+  const teamId = await teamOf(lin, 'acct')
+  const rights = async () => (await lin('/acct/my/getPermitAct', { teamId })).obj
+  const before = await rights()
+  expect((await lin('/acct/team/changeAdmin', { teamId, adminId: sun.userId })).state).toBe('success')
+  expect(await rights()).toEqual(before)
+})
+
 test('members are filed by the initials of the name that the team knows', async () => {
   const teamId = await teamOf(lin, 'notice')
   await lin('/notice/user/updateUserName', { teamId, userId: sun.userId, userName: '😀曾阿姨 Amy' })
