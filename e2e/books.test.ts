@@ -93,6 +93,30 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await expect.poll(() => row('四、净利润').innerText()).toMatch(/\s800\.00$/)
 })
 
+test('a voucher keeps the number that somebody typed, also when a free one is proposed late or theirs is taken', async () => {
+  let propose = () => {}
+  const mayPropose = new Promise<void>((resolve) => (propose = resolve))
+  const newNumber = '**/acct/voucher/getNewNo'
+  await phone.page.route(newNumber, (route) => mayPropose.then(() => route.continue()))
+  await phone.open(`/acct/voucher/edit?teamId=${teamId}`)
+  const number = onTop().getByLabel('凭证号')
+  await number.fill('7')
+  const isProposed = phone.page.waitForResponse(newNumber)
+  propose()
+  await isProposed
+  await phone.hasLoaded()
+  expect(await number.inputValue()).toBe('7')
+
+  const vDate = await onTop().locator('[data-field=vDate] button').innerText()
+  const itemList = [
+    { acId: '1001', debit: '5', credit: '0', detail: '取现金' },
+    { acId: '1002', debit: '0', credit: '5', detail: '取现金' },
+  ]
+  await phone.page.request.post('/acct/voucher/create', { data: { teamId, vNo: 7, vDate, itemList } })
+  await phone.tap('保存')
+  await phone.sees('该凭证号已被使用')
+})
+
 test('while one scrolls through the accounts, nothing above them grows and pushes them away', async () => {
   await phone.open(`/acct/ac/main?teamId=${teamId}`)
   await phone.hasLoaded()
