@@ -115,6 +115,12 @@ test('a voucher keeps the number that somebody typed, also when a free one is pr
   await phone.page.request.post('/acct/voucher/create', { data: { teamId, vNo: 7, vDate, itemList } })
   await phone.tap('保存')
   await phone.sees('该凭证号已被使用')
+
+  // Another month begins with its own first number.
+  await phone.tap(vDate)
+  await phone.tap(`${Number(vDate.slice(0, 4)) + 1}年`)
+  await phone.tap('确定')
+  await expect.poll(() => number.inputValue()).toBe('1')
 })
 
 test('while one scrolls through the accounts, nothing above them grows and pushes them away', async () => {
