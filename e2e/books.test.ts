@@ -123,6 +123,19 @@ test('a voucher keeps the number that somebody typed, also when a free one is pr
   await expect.poll(() => number.inputValue()).toBe('1')
 })
 
+test('a line that is swiped away leaves the others in the voucher', async () => {
+  await phone.open(`/acct/voucher/edit?teamId=${teamId}`)
+  for (const account of ['1001 库存现金', '1002 银行存款', '5001 主营业务收入']) await addLine(account)
+  const lines = onTop().locator('.van-swipe-cell')
+  const { x, y, width } = (await lines.first().boundingBox())!
+  await phone.swipe([x + width - 20, y + 20, x + 20, y + 20])
+  await lines.first().getByText('删除').click()
+  const names = () => lines.locator('.title').allInnerTexts()
+  await expect
+    .poll(names, { message: 'other lines than the one that was swiped away' })
+    .toEqual(['1002 银行存款', '5001 主营业务收入'])
+})
+
 test('while one scrolls through the accounts, nothing above them grows and pushes them away', async () => {
   await phone.open(`/acct/ac/main?teamId=${teamId}`)
   await phone.hasLoaded()

@@ -74,6 +74,21 @@ test('a reply lost on its way neither doubles the record nor loses what was type
   await expect.poll(() => record(owner, '信号不好').count()).toBe(1)
 })
 
+test('after an expense the next record is an expense too', async () => {
+  await owner.tap('新增支出')
+  await owner.type('请输入', '5')
+  await owner.tap('保存')
+  await owner.tap('继续添加')
+  await expect.poll(() => owner.page.getByPlaceholder('请输入', { exact: true }).inputValue()).toBe('')
+  await owner.type('请输入', '6')
+  await owner.type('请输入摘要', '再买一袋')
+  await owner.tap('保存')
+  await owner.tap('返回')
+  await expect
+    .poll(() => record(owner, '再买一袋').innerText(), { message: 'the next expense counts as income' })
+    .toContain('-6.00')
+})
+
 test('a session that ends while a record is written leaves the record as it was', async () => {
   await owner.tap('新增支出')
   await owner.type('请输入', '12')

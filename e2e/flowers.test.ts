@@ -21,6 +21,16 @@ beforeAll(async () => {
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
+test('whoever has second thoughts gives no flower', async () => {
+  await giver.open(`/star/home/main?teamId=${teamId}`)
+  await giver.tap('送花')
+  await giver.tap('孙芒种')
+  await top(giver).getByRole('button', { name: '送花', exact: true }).click()
+  await giver.page.getByRole('dialog').getByText('取消', { exact: true }).click()
+  await giver.hasLoaded()
+  expect(await giver.shown('送花成功').count(), 'a flower was given although “取消” was tapped').toBe(0)
+})
+
 test('an anonymous flower, its thanks, and the last one of the month', async () => {
   await giver.open(`/star/home/main?teamId=${teamId}`)
   await giver.tap('送花')

@@ -194,3 +194,15 @@ test('tags for several customers replace those that they have, which is asked on
   await tagAll('咖啡馆', '生日蛋糕')
   await expect.poll(tagsOf).toEqual(before.map(() => '咖啡馆,生日蛋糕'))
 })
+
+test('a customer of the pool goes to the colleague whom the manager chose', async () => {
+  const { obj } = await post(manager, '/crm/cus/getList', { teamId, ifPublic: 'public' })
+  const { cusId, cusName } = obj.list[0]
+  await manager.open(`/crm/cus/main_public?teamId=${teamId}`)
+  await showMenu(manager, cusName)
+  await manager.tap('分配')
+  await manager.tap('确定')
+  await manager.tap('周白露')
+  const salesperson = async () => (await post(manager, '/crm/cus/getInfo', { cusId })).obj.salesName
+  await expect.poll(salesperson, { message: 'somebody else got the customer' }).toBe('周白露')
+})

@@ -57,6 +57,15 @@ test('what a manager asks for on behalf of a colleague is booked on the colleagu
   await expect.poll(applicant.title).toBe('小满借用')
 })
 
+test('a supervisor’s own requests are listed without those of the team', async () => {
+  await manager.tap('我的待归还借用单')
+  await manager.sees('我的借用领用记录')
+  await manager.hasLoaded()
+  const borrowed = await top(manager).locator('.record').count()
+  await manager.page.goBack()
+  expect(borrowed, 'what colleagues have borrowed counts as one’s own').toBe(0)
+})
+
 test('a loan is refused, asked for anew, handed out, and closed late with something missing', async () => {
   await applicant.tap('借用')
   await applicant.tap('手动添加')

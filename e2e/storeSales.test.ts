@@ -161,3 +161,22 @@ test('a sale that was stored while its reply got lost is corrected, and made aga
   await sees('保存成功')
   expect((await sales()).length).toBe(before + 3)
 })
+
+test('goods that aren’t ticked for a parcel still wait to be shipped', async () => {
+  const { list } = (await ask('/vip/prod/getList', { rows: 100 })).obj
+  const itemList = ['吐司', '草莓奶油蛋糕'].map((name) => {
+    const { prodId } = list.find(({ prodName }: { prodName: string }) => prodName === name)
+    return { prodId, qty: '1', stdPrice: '10' }
+  })
+  const { saleId } = (await ask('/vip/sale/create', { bizType: 'amt', ifSo: 'Y', cusId, itemList })).obj
+  await lin.open(`/vip/sale/infoamt?teamId=${teamId}&saleId=${saleId}`)
+  await lin.tap('发货')
+  await lin.tap('吐司')
+  await lin.tap('保存')
+  await lin.sees('无快递单号')
+  await lin.hasLoaded()
+  expect(await lin.shown('发货').count(), 'goods count as shipped that weren’t ticked').toBe(1)
+  await lin.tap('发货')
+  await lin.sees('草莓奶油蛋糕')
+  expect(await lin.page.locator('.page:not(.under)').innerText()).not.toContain('吐司')
+})

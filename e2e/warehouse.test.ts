@@ -73,7 +73,7 @@ test('goods are given out, counted and corrected, and a partner reads his note',
 })
 
 test('what is counted becomes a note of the loss, also where nothing is left', async () => {
-  const { page, tap, sees } = lin
+  const { page, tap, sees, shown } = lin
   await page.goBack()
   await page.goBack()
   await page.goBack()
@@ -82,6 +82,9 @@ test('what is counted becomes a note of the loss, also where nothing is left', a
   await page.getByRole('button', { name: '添加淡奶油' }).click()
   await tap('确定')
   await page.getByLabel('淡奶油的盘点数').fill('0')
+  await page.goBack()
+  await expect.poll(() => shown(/还没有保存/).count(), { message: 'a count is lost without a question' }).toBe(1)
+  await tap('继续填写')
   await tap('手动添加')
   await page.getByRole('button', { name: '添加牛皮纸袋' }).click()
   await tap('确定')
