@@ -1,4 +1,4 @@
-import { eq, TransactionRollbackError } from 'drizzle-orm'
+import { and, eq, TransactionRollbackError } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { products, settingChanges } from '../../products'
 import type { Database } from '../database'
@@ -177,6 +177,25 @@ test('who left comes back where joining is free; who was disabled waits', async 
   await lin('/workrept/user/setValue', { teamId, userId: zhao.userId })
   expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('success')
   expect((await lin('/workrept/user/getApplyList', { teamId })).obj).toEqual([])
+})
+
+test('whoever leaves and joins again has the rights of a new member', async () => {
+  const teamId = await teamOf(lin, 'workrept')
+  await lin('/workrept/team/updateIfEnableApply', { teamId, ifEnableApply: 'N' })
+  const membership = and(eq(teamMember.teamId, teamId), eq(teamMember.userId, newcomer.userId))
+  const join = async () => {
+    await newcomer('/workrept/user/apply', { teamId, userName: '郑新来' })
+    const { role, permitActs, permitUserIds, ifHidden } = teamMember
+    return testServer.db.select({ role, permitActs, permitUserIds, ifHidden }).from(teamMember).where(membership)
+  }
+  const asNew = await join()
+  expect(asNew).toHaveLength(1)
+  await testServer.db
+    .update(teamMember)
+    .set({ role: '主管', permitActs: ['stockout_del'], permitUserIds: [sun.userId], ifHidden: 'Y' })
+    .where(membership)
+  expect((await newcomer('/workrept/user/exit', { teamId })).state).toBe('success')
+  expect(await join()).toEqual(asNew)
 })
 
 test('who has left is told nothing, given nothing and asked for nothing', async () => {

@@ -75,6 +75,9 @@ test('a private project shows in nothing that others can ask for', async () => {
   expect(await totalOf(zhou)).toBe(before)
   expect((await zhou('/proj/task/getFullInfo', { taskId })).state).toBe('success')
 
+  const copy = await ask(sun, 'project/copy', { projectId, projectName: `${secret}（二）`, ifCopyTask: 'Y' })
+  expect((await zhao('/proj/project/getFullInfo', copy)).state, 'the copy of a private project').toBe('noPermit')
+
   // Nor does the administrator's right to delete comments reach into it, by whatever name.
   const [{ replyId }] = (await ask(sun, 'reply/getInfoList', { taskId })).slice(-1)
   for (const path of ['reply', 'recReply', 'applyReply']) {
