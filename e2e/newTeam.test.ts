@@ -55,3 +55,16 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.tap('解散')
   await phone.sees('欢迎使用dizi')
 })
+
+test('right answers in an exam count in whichever order they are ticked', async () => {
+  const { page } = phone
+  const paper = page.waitForResponse('**/center/exam/getQuestionList')
+  await phone.open('/office/exam/exam?projectId=appr')
+  const { obj: questions } = await (await paper).json()
+  for (const [place, { answer }] of questions.entries()) {
+    const options = page.locator('.page:not(.under) section').nth(place)
+    for (const letter of [...answer].reverse()) await options.getByText(`${letter}、`).click()
+  }
+  await phone.tap('交卷')
+  expect(await phone.shown(/^考试成绩/).innerText()).toBe('考试成绩: 100分')
+})

@@ -32,10 +32,11 @@ test.each([
     async admit() {
       await expect.poll(() => owner.page.getByPlaceholder('请输入名称').inputValue()).toBe('郑新来')
       await owner.type('请输入名称', '小郑 & 徒弟')
-      await owner.tap('普通用户')
+      await owner.tap('主管')
       await owner.tap('保存')
     },
     name: '小郑 & 徒弟',
+    isTrustedAtOnce: true,
     hasRight: async (teamId: string) => (await ask(newcomer, '/crm/my/getInfo', { teamId })).obj.role === '主管',
   },
   {
@@ -43,6 +44,7 @@ test.each([
     projectId: 'cash',
     admit: () => owner.tap('设为查阅员'),
     name: '郑新来',
+    isTrustedAtOnce: false,
     hasRight: async (teamId: string) =>
       (await ask(newcomer, '/cash/ac/create', { teamId, acName: '零钱' })).state !== 'noPermit',
   },
@@ -51,11 +53,12 @@ test.each([
     projectId: 'stock',
     admit: () => undefined,
     name: '郑新来',
+    isTrustedAtOnce: false,
     hasRight: async (teamId: string) =>
       'stockout_del' in (await ask(newcomer, '/stock/my/getInfo', { teamId })).obj.permitActIdListObj,
   },
 ])('somebody joins $projectId, admitted $way, is disabled, comes back and leaves', async (product) => {
-  const { projectId, name } = product
+  const { projectId, name, isTrustedAtOnce } = product
   const { obj: companies } = await ask(owner, '/center/userTeam/getJoinedTeamListByCo2', {})
   const teams = companies.flatMap(({ teamList }: { teamList: Team[] }) => teamList)
   const { teamId, teamName } = teams.find((team: Team) => team.projectId === projectId)
@@ -84,12 +87,12 @@ test.each([
 
   await newcomer.open(roster)
   await newcomer.sees(name)
-  expect(await product.hasRight(teamId)).toBe(false)
+  expect(await product.hasRight(teamId), 'has the right of the role chosen on admission').toBe(isTrustedAtOnce)
   await owner.open(roster)
   await row(owner, name).click()
-  await owner.page.getByRole('radio').first().click()
+  await owner.page.getByRole('radio', { checked: false }).first().click()
   await owner.sees('设置成功')
-  expect(await product.hasRight(teamId)).toBe(true)
+  expect(await product.hasRight(teamId), 'has the right of the role chosen later').toBe(!isTrustedAtOnce)
 
   await owner.tap('禁用')
   await owner.tap('禁用')
@@ -101,7 +104,7 @@ test.each([
   await owner.tap('启用')
   await owner.tap('启用')
   await owner.sees('暂无数据')
-  expect(await product.hasRight(teamId)).toBe(true)
+  expect(await product.hasRight(teamId), 'has the same right after coming back').toBe(!isTrustedAtOnce)
 
   await newcomer.open(`/${projectId}/my/main?teamId=${teamId}`)
   await newcomer.tap('退出团队')

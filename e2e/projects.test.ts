@@ -105,6 +105,12 @@ test('three people run a project, beside a private one that only two of them kno
   await manager.tap('公开项目')
   await manager.tap('私有项目')
   await manager.sees('(仅项目成员访问和编辑)')
+  await manager.tap('设为模板')
+  const dialogs = manager.page.locator('.van-dialog').filter({ visible: true })
+  const asked = await dialogs.innerText()
+  expect(asked, 'before everybody can read a private project as a template').toContain('这是私有项目')
+  await manager.tap('取消')
+  await expect.poll(() => dialogs.count(), 'dialogs after “取消”').toBe(0)
   const secret = manager.page.url()
   for (const [phone, knows] of [
     [worker, true],

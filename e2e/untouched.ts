@@ -32,7 +32,7 @@ async function nameRecord(product: string, [address, list, which]: [string, stri
 const changing = ['lead/edittocus?cusId', 'sd/edit?saleId', 'user/editsuper?userId']
 
 /** What saving writes anew: who has saved, and when. */
-const writtenAnew = /^(asOf|edit(Date|or.*)|replyList)$/
+const writtenAnew = /^(asOf|edit(Date|or(Id|Name|AvatarUrl)?)|replyList)$/
 /** Goods that weren't there at first are worth what one pays for them. */
 const worthNothing = 'initPrice'
 const isEmpty = (value: unknown) => value === '' || value === null || (value as { value?: string }).value === ''
