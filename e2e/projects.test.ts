@@ -110,7 +110,7 @@ test('three people run a project, beside a private one that only two of them kno
   const asked = await dialogs.innerText()
   expect(asked, 'before everybody can read a private project as a template').toContain('这是私有项目')
   await manager.tap('取消')
-  await expect.poll(() => dialogs.count(), 'dialogs after “取消”').toBe(0)
+  await expect.poll(() => dialogs.count(), { message: 'dialogs after “取消”' }).toBe(0)
   const secret = manager.page.url()
   for (const [phone, knows] of [
     [worker, true],

@@ -40,7 +40,7 @@ leavesUnasked({
   ],
   filing: [
     'root/edit?type=share',
-    ['root/editpermit?rootType=share&rootId', 'manage/getShareRootList'],
+    ['root/editpermit?rootType=share&rootId', 'manage/getShareRootList', { rootName: '公司资料' }],
     ['root/editname?rootId', 'manage/getPersonalRootList'],
   ],
 })

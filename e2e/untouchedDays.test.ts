@@ -33,10 +33,6 @@ leavesUnasked({
     'point/edit?pointId',
   ],
   proj: ['proj/create', 'proj/create_tpl', 'team/create'],
-  filing: [
-    ['root/editpermit?rootType=share&rootId', 'manage/getShareRootList', { rootName: '公司资料' }],
-    ['root/editname?rootId', 'manage/getShareRootList', { rootName: '门店照片' }],
-  ],
   star: [['star/send?userId', 'user/getList', { userName: '孙芒种' }]],
   office: ['mysetting/editusername', 'mysetting/getmobile', 'reply/edit?projectId=notice'],
   cash: [
