@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
+import { families } from './families'
 import {
   allPermits,
   dependentFlags,
@@ -57,6 +58,14 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     const permits = allPermits(product)
     unique(permits)
     expect(permits).toEqual(expect.arrayContaining([...asked, ...(product.permits?.initially ?? [])]))
+  })
+
+  it('lets administrators grant its rights, unless its teams come from other programs, which grant them', () => {
+    const areGrantedHere = Boolean(product.permits && product.group)
+    const rows = product.members?.rows?.map(({ page }) => page) ?? []
+    expect(rows.includes('user/editpermit'), 'members.rows leads to user/editpermit').toBe(areGrantedHere)
+    const family: readonly string[] = families.permits
+    expect(family.includes(product.projectId), 'families.permits has the product').toBe(areGrantedHere)
   })
 
   it('has a tour that leads from page to page and ends', () => {
