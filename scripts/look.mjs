@@ -1,9 +1,9 @@
 // Looks at pages as a person would: node scripts/look.mjs <address> <picture.png> [path] [tap "text" | type "placeholder=text" | wait ms | as "name" | shot file]…
 import { chromium } from 'playwright'
-import { execFileSync } from 'node:child_process'
+import { findChromium } from './findProgram.mjs'
 
 const [address, picture, ...steps] = process.argv.slice(2)
-const browser = await chromium.launch({ executablePath: execFileSync('which', ['chromium']).toString().trim() })
+const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage({
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 1,

@@ -1,7 +1,8 @@
 import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readdirSync, statSync } from 'node:fs'
-import { delimiter, join, resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { findPostgres } from './findPostgres.mjs'
+import { findChromium, findProgram } from './findProgram.mjs'
 
 process.chdir(join(import.meta.dirname, '..'))
 
@@ -52,11 +53,6 @@ export function buildIfChanged() {
   run(process.execPath, 'scripts/build.mjs')
 }
 
-const findProgram = (...names) =>
-  process.env.PATH.split(delimiter)
-    .flatMap((folder) => names.map((name) => join(folder, name)))
-    .find(existsSync)
-
 /** Debian's packages, where this is Debian and may be changed. */
 function installFromDebian(name) {
   if (process.getuid?.() !== 0 || !findProgram('apt-get')) return
@@ -64,9 +60,6 @@ function installFromDebian(name) {
   spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
   spawnSync('apt-get', ['install', '-qq', '--no-install-recommends', name], { stdio: 'inherit', env })
 }
-
-/** The machine's Chromium; without one, Playwright uses the one that it has downloaded. */
-export const findChromium = () => findProgram('chromium', 'chromium-browser', 'google-chrome')
 
 export function installChromium() {
   if (!findChromium()) installFromDebian('chromium')

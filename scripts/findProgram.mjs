@@ -1,0 +1,10 @@
+import { existsSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+
+export const findProgram = (...names) =>
+  process.env.PATH.split(delimiter)
+    .flatMap((folder) => names.map((name) => join(folder, name)))
+    .find(existsSync)
+
+/** The machine's Chromium; without one, Playwright uses the one that it has downloaded. */
+export const findChromium = () => findProgram('chromium', 'chromium-browser', 'google-chrome')
