@@ -1,16 +1,18 @@
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { availableParallelism } from 'node:os'
+import { longestWait } from './e2e/longestWait'
 import { findPostgres } from './scripts/findPostgres.mjs'
 
 // As the server and the phones have it.
 process.env.TZ = 'Asia/Shanghai'
 
-/** A slow or busy machine fails nothing. */
-const patient = { testTimeout: 1_800_000, hookTimeout: 1_800_000 }
+/** A whole journey takes minutes. Where `.ci/run` asks for patience, a slow or busy machine fails nothing. */
+const longestTest = process.env.PATIENT_TESTS ? 1_800_000 : 600_000
+const limits = { testTimeout: longestTest, hookTimeout: longestTest }
 
 // Files share their process: what one changes there, it sets back.
-const server = { ...patient, isolate: false, globalSetup: 'server/testing/prepare.ts' }
+const server = { ...limits, isolate: false, globalSetup: 'server/testing/prepare.ts' }
 
 /** On another day PostgreSQL's timers don't ring: of two calls that wait for each other, none would ever go on. */
 const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
@@ -60,7 +62,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { ...patient, name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false },
+        test: { ...limits, name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false },
       },
       ...serverTests,
       {
@@ -69,8 +71,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/prepare.ts',
-          ...patient,
-          expect: { poll: { timeout: 300_000 } },
+          ...limits,
+          expect: { poll: { timeout: longestWait } },
           maxWorkers: journeysAtOnce,
           // After the others, which would take the processors from the browsers.
           sequence: { groupOrder: 1 },

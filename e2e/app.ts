@@ -8,6 +8,7 @@ import { findChromium } from '../scripts/findProgram.mjs'
 import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
 import { launch } from './launch'
+import { longestWait } from './longestWait'
 
 const started: (() => unknown)[] = []
 const faults: string[] = []
@@ -62,7 +63,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
     timezoneId: 'Asia/Shanghai',
     ...options,
   })
-  context.setDefaultTimeout(300_000)
+  context.setDefaultTimeout(longestWait)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   // The app takes quick taps for the halves of a double tap, unless something was typed in between. Clicks of
   // a test are all meant, however quick; only its touches can make a double tap.
