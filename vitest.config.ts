@@ -1,7 +1,7 @@
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { availableParallelism } from 'node:os'
-import { longestWait } from './e2e/longestWait'
+import { longestWait } from './e2e/longestWait.ts'
 import { findPostgres } from './scripts/findPostgres.mjs'
 
 // As the server and the phones have it.
