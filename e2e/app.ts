@@ -9,14 +9,15 @@ import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
 import { launch } from './launch'
 import { longestWait } from './longestWait'
+import { forgottenFields } from './unknownFields'
 
 const started: (() => unknown)[] = []
 const faults: string[] = []
 
-/** Closes what has started, also when something after it didn't, and fails when a script in one of the browsers did. */
+/** Closes what has started, also when something after it didn't, and fails when a page did something wrong. */
 afterAll(async () => {
   for (const close of started.reverse()) await close()
-  if (faults.length) throw new Error(`Faults in the browser:\n${faults.join('\n')}`)
+  if (faults.length) throw new Error(`Faults in the browser:\n${[...new Set(faults)].join('\n')}`)
 })
 
 /** The built server in a process of its own, with the sample company in a data folder of its own. */
@@ -25,7 +26,7 @@ export async function startServer(settings: Record<string, string> = {}) {
   const port = await freePort()
   const address = `http://127.0.0.1:${port}`
   started.push(() => rmSync(folder, { recursive: true }))
-  let running = await launch(folder, port, settings)
+  let running = await launch(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
   async function stop(signal: NodeJS.Signals = 'SIGTERM') {
     if (running.exitCode !== null || running.signalCode) return
     running.kill(signal)
@@ -37,7 +38,7 @@ export async function startServer(settings: Record<string, string> = {}) {
     address,
     folder,
     async start() {
-      running = await launch(folder, port, settings)
+      running = await launch(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
     },
     stop,
     /** Posts without a browser. */
@@ -65,6 +66,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   })
   context.setDefaultTimeout(longestWait)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
+  context.on('response', (reply) => faults.push(...forgottenFields(reply)))
   // The app takes quick taps for the halves of a double tap, unless something was typed in between. Clicks of
   // a test are all meant, however quick; only its touches can make a double tap.
   await context.addInitScript(() =>

@@ -15,7 +15,7 @@ import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
 import { addressOf, isFromThisMachine } from './address'
-import type { Call } from './endpoint'
+import type { Call, Endpoint } from './endpoint'
 import { findEndpoint } from './endpoints'
 import { customerService } from '../outside/customerService'
 import { standInPages } from '../outside/pages'
@@ -90,6 +90,7 @@ export function createServer({ db, secret }: ServerData) {
       address: addressOf(context),
       isLocal: isFromThisMachine(context),
     }
+    if (reportsUnknownFields && !isOpened) reportUnknownFields(context, found.endpoint, body)
     try {
       const reply = await found.endpoint.run(db, call, body)
       if (reply instanceof Response) return reply
@@ -121,6 +122,18 @@ export function createServer({ db, secret }: ServerData) {
     return context.text('', 500)
   })
   return server
+}
+
+/**
+ * Phones in the field send more than this server takes, which nobody needs to know. The journeys set this variable: a field
+ * that a page sends and its endpoint forgot would otherwise be lost without a word.
+ */
+const reportsUnknownFields = !!process.env.REPORT_UNKNOWN_FIELDS
+
+function reportUnknownFields(context: Context, { guard, fields }: Endpoint, body: object) {
+  const known = { ...guard.fields, ...fields }
+  const names = Object.keys(body).filter((name) => !Object.hasOwn(known, name))
+  if (names.length) context.header('x-unknown-fields', encodeURI(names.join()))
 }
 
 let turns: Promise<unknown> = Promise.resolve()
