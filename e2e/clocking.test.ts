@@ -83,3 +83,22 @@ test('a page that stays in sight offers to clock again when the next working day
   for (let seconds = 0; seconds < 600; seconds += 5) await page.clock.runFor(5000)
   await top(member).getByRole('button', { name: '上班打卡' }).waitFor()
 })
+
+test('in a team that clocks four times a day, clocking in the afternoon leaves the morning as it was', async () => {
+  const { page } = administrator
+  const teamId = new URL(page.url()).searchParams.get('teamId')!
+  const data = { teamId, inTime: '无', outTime: '无', inTime2: '无', outTime2: '无' }
+  await page.request.post('/attend/team/updateInOutTime2', { data })
+  await administrator.open(`/attend/home/main?teamId=${teamId}`)
+  const half = (name: string) => top(administrator).locator('.half', { hasText: name })
+  for (const way of ['上班', '下班']) {
+    await half('下午').getByRole('button', { name: way }).click()
+    const isClocked = page.waitForResponse(/\/attend\/rec\/attend/)
+    await top(administrator).getByRole('button', { name: '打卡' }).click()
+    await isClocked
+    await administrator.hasLoaded()
+    await page.goBack()
+  }
+  await expect.poll(() => half('下午').innerText()).toMatch(/^下午\s+上班\s+\d\d:\d\d\s+下班\s+\d\d:\d\d$/)
+  expect(await half('上午').innerText()).toMatch(/^上午\s+上班\s+下班\s*$/)
+})

@@ -112,3 +112,23 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
   await guest.sees('提交后将不能更改,确定要提交吗?')
   await go(guest, () => guest.tap('提交'), '提交成功')
 })
+
+test('a list shows the records of one status, and a notice goes to those alone who handed them in', async () => {
+  const manager = await app.phone()
+  await manager.signIn('林小满')
+  await go(manager, () => manager.tap('小满今日'), '小满今日')
+  await go(manager, () => manager.tap('设备报修'), '设备报修')
+  await manager.sees('和面机 [已修好]')
+  await manager.tap('点击搜索或筛选')
+  await manager.tap('处理中')
+  await manager.tap('确定')
+  await manager.shown('和面机 [已修好]').waitFor({ state: 'detached' })
+  await manager.sees('展示柜 [处理中]')
+
+  await go(manager, () => manager.tap('批量发通知'), '批量通知')
+  await manager.type('请输入通知内容', '师傅明天上午来修')
+  await manager.tap('发送通知')
+  await manager.sees('发送成功')
+  const sent = await (await fetch(`${app.server.address}/outside`)).text()
+  expect(sent).toMatch(/→ 周白露 [^]*师傅明天上午来修/)
+})

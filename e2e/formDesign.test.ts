@@ -16,7 +16,7 @@ const add = ({ page }: Phone, noun: string) =>
     .filter({ visible: true })
     .click()
 
-test('a form is designed with a rule, which later shows applicants who will decide', async () => {
+test('a form is designed with a rule, which later shows applicants who will decide and who gets a copy', async () => {
   const manager = await app.phone()
   await manager.signIn('林小满')
   const design = '新增审批流程'
@@ -56,6 +56,8 @@ test('a form is designed with a rule, which later shows applicants who will deci
   await manager.tap('后门')
   await go(manager, () => add(manager, '审批人'), '选择人员')
   await go(manager, () => manager.tap('吴霜降'), '条件审批')
+  await go(manager, () => add(manager, '抄送人'), '选择人员')
+  await go(manager, () => manager.tap('赵立春'), '条件审批')
   await back('确定')
   await manager.sees('哪扇门：包含后门')
 
@@ -92,4 +94,6 @@ test('a form is designed with a rule, which later shows applicants who will deci
   await applicant.tap(/的换锁$/)
   await applicant.sees('侧门')
   await applicant.sees(/吴霜降/)
+  const application = await applicant.page.locator('.page:not(.under)').innerText()
+  expect(application, 'who gets a copy by the rule').toMatch(/抄送\s+赵立春/)
 })

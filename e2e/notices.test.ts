@@ -1,6 +1,7 @@
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let author: Phone
@@ -71,4 +72,25 @@ test('a notice with a picture is read by two of three people, and the third is r
   await author.sees('国庆放假')
   const again = await (await fetch(`${app.server.address}/outside`)).text()
   expect(again.split('赵立春在“国庆放假”的评论中提到了你').length - 1, 'reminders of who hasn’t read').toBe(2)
+})
+
+test('a form that a notice links to is handed in with a photo, to the team that made the form', async () => {
+  const { ask, teamOf, find } = await openSamples(author)
+  const teamId = teamOf('notice')
+  const form = await find('form', 'form/getList', 'formId', { formName: '设备报修' })
+  const notice = { teamId, subject: '报修办法', linkFormId: form!.formId }
+  const { noticeId } = (await ask('/notice/notice/create', notice)).obj
+
+  const reader = readers[0]!
+  await reader.open(`/notice/notice/info?${new URLSearchParams({ teamId, noticeId })}`)
+  await reader.tap('去填写')
+  const answer = (question: string) => top(reader).getByRole('group', { name: question, exact: true })
+  for (const question of ['设备', '位置', '问题']) await answer(question).getByRole('textbox').fill('烤箱')
+  await reader.tap('马上')
+  reader.page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await answer('照片').getByRole('button').click()
+  await reader.tap('拍照或相册')
+  await answer('照片').locator('img').waitFor()
+  await reader.tap('提交')
+  await reader.sees('提交成功')
 })

@@ -35,6 +35,13 @@ async function uploadOther(payName: string, { page }: Phone) {
   await page.request.post('/salary/teamSalary/create', { data })
 }
 
+async function payrollNamed(payName: string) {
+  const data = { teamId, year: new Date().getFullYear() }
+  const reply = await manager.page.request.post('/salary/teamSalary/getMainList', { data })
+  const { list } = (await reply.json()).obj as { list: { payId: string; payName: string; payAmt: string }[] }
+  return list.find((payroll) => payroll.payName === payName)!
+}
+
 test('a payroll is uploaded, sent, read and recalled', async () => {
   const colleague = await app.phone()
   await colleague.signIn('林小满')
@@ -70,6 +77,11 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await expect.poll(() => top(manager).innerText()).toContain('周白露')
   await manager.tap('上传')
   await manager.sees(/^林小满在.+上传过“工资 11月”/)
+  await manager.tap('取消')
+  await manager.hasLoaded()
+  const { payAmt } = await payrollNamed('工资 11月')
+  expect(payAmt, 'the colleague’s sheet after “取消”').toBe('1.00')
+  await manager.tap('上传')
   await manager.tap('替换')
   await expect.poll(manager.title).toBe('团队')
 
@@ -123,9 +135,7 @@ test('employees read nothing that the office has noted beside the table or left 
 
   const session = (await manager.page.context().cookies())[0]!.value
   const post = (path: string, body: object) => app.server.post(`/salary/teamSalary/${path}`, body, session)
-  const { obj: payrolls } = await post('getMainList', { teamId, year: new Date().getFullYear() })
-  const { payId } = payrolls.list.find(({ payName }: { payName: string }) => payName === '十二月')
-  await post('sendAll', { payId })
+  await post('sendAll', { payId: (await payrollNamed('十二月')).payId })
   await employee.open(`/salary/home/main?teamId=${teamId}`)
   await top(employee).getByRole('button', { name: '十二月' }).click()
   await employee.sees('工资属于私密数据，不得外泄')

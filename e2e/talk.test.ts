@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import sharp from 'sharp'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let owner: Phone
@@ -61,6 +62,31 @@ test('a comment with a mention and a picture is read by the colleague', async ()
   // A tap on a picture would shut it after a moment.
   await colleague.page.waitForTimeout(1000)
   expect(await picture.isVisible()).toBe(true)
+})
+
+test('the next comment goes without the picture of the last one', async () => {
+  const { ask, teamOf, ids } = await openSamples(owner)
+  const teamId = teamOf('form')
+  const { recId } = await ids('form', 'rec/getList', await ids('form', 'form/getList'))
+  carryPhotos(owner, 1)
+  await owner.open(`/form/rec/info?${new URLSearchParams({ teamId, recId: recId! })}`)
+  await owner.tap('评论')
+  await owner.type('请输入评论,最多200字', '到货了')
+  await owner.tap('附件')
+  await owner.tap('拍照或相册')
+  await owner.sees('图片.jpg')
+  await owner.tap('确定')
+  await owner.sees(/：到货了$/)
+  await owner.tap('评论')
+  await owner.type('请输入评论,最多200字', '已入库')
+  await owner.tap('确定')
+  await owner.sees(/：已入库$/)
+  const { replyList } = (await ask('/form/rec/getInfo', { recId })).obj
+  const pictures = replyList.map(({ detail, fileName }: { detail: string; fileName: string }) => [detail, fileName])
+  expect(pictures.slice(-2)).toEqual([
+    ['到货了', '图片.jpg'],
+    ['已入库', ''],
+  ])
 })
 
 test('older comments come on demand, and stay complete while a colleague writes and deletes', async () => {

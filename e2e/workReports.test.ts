@@ -30,6 +30,8 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.page.getByLabel('添加抄送人').click()
   await accountant.tap('赵立春')
   await accountant.tap('确定(1)')
+  await accountant.tap('不推送')
+  await accountant.tap('仅推送给主送人')
   accountant.page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
   await accountant.tap('附件')
   await accountant.tap('拍照或相册')
@@ -43,6 +45,8 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.sees('孙芒种')
   await accountant.tap('提交上传')
   await accountant.sees(/主送：孙芒种/)
+  const sent = await (await fetch(`${app.server.address}/outside`)).text()
+  expect(sent, 'who is told of the new report').toMatch(/→ 孙芒种 [^]*吴霜降提交了日报/)
   await accountant.sees('12.5')
   await accountant.tap('编辑')
   await accountant.type('报告内容', '对完本月的账，发票都找到了')
@@ -58,11 +62,12 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.tap('全文复制')
   await accountant.sees('无法复制，请长按文字复制')
 
-  // The next report begins with the template, and goes to the same person.
+  // The next report begins with the template, and goes to the same person, who is told of it again.
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
   const plus = await top(accountant).locator('.record').nth(1).locator('.van-icon-plus').boundingBox()
   await accountant.page.touchscreen.tap(plus!.x + plus!.width / 2, plus!.y + plus!.height / 2)
   await accountant.sees('孙芒种')
+  await accountant.sees('仅推送给主送人')
   expect(await accountant.page.getByPlaceholder('报告内容').inputValue()).toContain('今日完成：')
 
   await colleague.open(`/workrept/rept/search?flag=all&teamId=${teamId}`)
