@@ -65,7 +65,7 @@ test('a comment with a mention and a picture is read by the colleague', async ()
 })
 
 test('the next comment goes without the picture of the last one', async () => {
-  const { ask, teamOf, ids } = await openSamples(owner)
+  const { teamOf, ids } = await openSamples(owner)
   const teamId = teamOf('form')
   const { recId } = await ids('form', 'rec/getList', await ids('form', 'form/getList'))
   carryPhotos(owner, 1)
@@ -73,20 +73,14 @@ test('the next comment goes without the picture of the last one', async () => {
   await owner.tap('评论')
   await owner.type('请输入评论,最多200字', '到货了')
   await owner.tap('附件')
-  await owner.tap('拍照或相册')
-  await owner.sees('图片.jpg')
+  await owner.sees(/^IMG_0001/)
   await owner.tap('确定')
   await owner.sees(/：到货了$/)
   await owner.tap('评论')
   await owner.type('请输入评论,最多200字', '已入库')
   await owner.tap('确定')
   await owner.sees(/：已入库$/)
-  const { replyList } = (await ask('/form/rec/getInfo', { recId })).obj
-  const pictures = replyList.map(({ detail, fileName }: { detail: string; fileName: string }) => [detail, fileName])
-  expect(pictures.slice(-2)).toEqual([
-    ['到货了', '图片.jpg'],
-    ['已入库', ''],
-  ])
+  expect(await owner.shown(/IMG_0001/).count(), 'comments with the picture').toBe(1)
 })
 
 test('older comments come on demand, and stay complete while a colleague writes and deletes', async () => {

@@ -46,7 +46,7 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await accountant.tap('提交上传')
   await accountant.sees(/主送：孙芒种/)
   const sent = await (await fetch(`${app.server.address}/outside`)).text()
-  expect(sent, 'who is told of the new report').toMatch(/→ 孙芒种 [^]*吴霜降提交了日报/)
+  expect(/→ (\S+) [^→]*吴霜降提交了日报/.exec(sent)?.[1], 'who is told of the new report').toBe('孙芒种')
   await accountant.sees('12.5')
   await accountant.tap('编辑')
   await accountant.type('报告内容', '对完本月的账，发票都找到了')
