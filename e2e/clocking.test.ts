@@ -68,12 +68,18 @@ test('only who stands near the shop can clock, and is led to the permission firs
 })
 
 test('a page that stays in sight offers to clock again when the next working day has begun', async () => {
-  const { page } = member
+  // Of the sample company, only its owner hasn't clocked in by nine.
+  const owner = await app.phone()
+  await owner.signIn('林小满')
+  await standAt(owner, shop)
+  const { page } = owner
   await page.clock.install()
-  await page.reload()
-  await top(member).getByRole('button', { name: '上班' }).click()
-  await top(member).getByRole('button', { name: '打卡' }).click()
-  await member.sees('已打卡')
+  await owner.open(`/attend/home/main${new URL(administrator.page.url()).search}`)
+  await owner.tap('以后再看')
+  await owner.tap('确认')
+  await top(owner).getByRole('button', { name: '上班' }).click()
+  await top(owner).getByRole('button', { name: '打卡' }).click()
+  await owner.sees('已打卡')
 
   await page.route('**/attend/rec/getTodayIn', async (route) => {
     const response = await route.fetch()
@@ -81,7 +87,7 @@ test('a page that stays in sight offers to clock again when the next working day
     await route.fulfill({ response, json: { ...reply, obj: { ...reply.obj, ifAttendIn: 'N', myInTime: '' } } })
   })
   for (let seconds = 0; seconds < 600; seconds += 5) await page.clock.runFor(5000)
-  await top(member).getByRole('button', { name: '上班打卡' }).waitFor()
+  await top(owner).getByRole('button', { name: '上班打卡' }).waitFor()
 })
 
 test('in a team that clocks four times a day, clocking in the afternoon leaves the morning as it was', async () => {
@@ -91,6 +97,8 @@ test('in a team that clocks four times a day, clocking in the afternoon leaves t
   await page.request.post('/attend/team/updateInOutTime2', { data })
   await administrator.open(`/attend/home/main?teamId=${teamId}`)
   const half = (name: string) => top(administrator).locator('.half', { hasText: name })
+  await administrator.hasLoaded()
+  const morning = await half('上午').innerText()
   for (const way of ['上班', '下班']) {
     await half('下午').getByRole('button', { name: way }).click()
     const isClocked = page.waitForResponse(/\/attend\/rec\/attend/)
@@ -100,5 +108,5 @@ test('in a team that clocks four times a day, clocking in the afternoon leaves t
     await page.goBack()
   }
   await expect.poll(() => half('下午').innerText()).toMatch(/^下午\s+上班\s+\d\d:\d\d\s+下班\s+\d\d:\d\d$/)
-  expect(await half('上午').innerText()).toMatch(/^上午\s+上班\s+下班\s*$/)
+  expect(await half('上午').innerText()).toBe(morning)
 })
