@@ -46,6 +46,8 @@ test('one person writes records one after another, the other finds them in the m
   await owner.tap('确定')
   const message = 'last month’s report tells what the accounts held when it ended'
   await expect.poll(async () => (await totals())[0], { message }).toBe(held! - income! + expenses!)
+  // Going back would only close the drawer while it is still there.
+  await expect.poll(() => owner.shown('确定').count()).toBe(0)
   await owner.page.goBack()
   await record(owner, '第一笔').click()
   await owner.tap('删除')

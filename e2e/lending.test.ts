@@ -48,7 +48,7 @@ test('what a manager asks for on behalf of a colleague is booked on the colleagu
   await manager.page.getByRole('button', { name: '添加隔热手套' }).click()
   await manager.tap('确定')
   await manager.tap('保存')
-  await manager.sees('保存成功')
+  await expect.poll(manager.title).toBe('小满借用')
 
   await applicant.page.reload()
   await top(applicant).locator('.record').first().click()
@@ -63,6 +63,7 @@ test('a supervisor’s own requests are listed without those of the team', async
   await manager.hasLoaded()
   const borrowed = await top(manager).locator('.record').count()
   await manager.page.goBack()
+  await expect.poll(manager.title).toBe('小满借用')
   expect(borrowed, 'what colleagues have borrowed counts as one’s own').toBe(0)
 })
 
