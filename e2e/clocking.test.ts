@@ -68,7 +68,7 @@ test('only who stands near the shop can clock, and is led to the permission firs
 })
 
 test('a page that stays in sight offers to clock again when the next working day has begun', async () => {
-  // Of the sample company, only its owner hasn't clocked in by nine.
+  // By nine, everybody in the sample company has clocked in except its owner.
   const owner = await app.phone()
   await owner.signIn('林小满')
   await standAt(owner, shop)

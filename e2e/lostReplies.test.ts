@@ -186,7 +186,7 @@ test('a second tap on “同意” repeats the first, and leaves the same approv
   expect(await results()).toEqual(['同意', '待审批', '待审批'])
   await lin.tap('确认')
 
-  // What is written after a lost reply is meant for the next step, and waits there. People restart the app meanwhile.
+  // People may restart the app after a lost reply. A reason that they type then is meant for the next step.
   await loseReply('/attend/bukaApprove/approve')
   await lin.tap('同意')
   await lin.sees(/没有收到回复/)
@@ -231,7 +231,7 @@ test('what a tap has changed unnoticed shows at once, and the next tap counts', 
   await status(third).waitFor()
   await expect.poll(async () => (await ask('/crm/cus/getInfo', { cusId })).obj.cusStatus).toBe(third)
 
-  // Whoever has given a customer away may no longer do it.
+  // Giving a customer away ends the right to do so.
   await sun.tap('丢公海')
   await loseReply('/crm/cus/sendBack', sun)
   await sun.tap('确定')

@@ -9,7 +9,7 @@ const everywhere = [
   'selName',
 ]
 
-/** What else pages send on purpose although the endpoint doesn't take it. */
+/** Fields that pages send on purpose although the endpoint doesn't take them, by its path. */
 const onPurpose: Record<string, string[]> = {
   '/cash/rec/getList': ['inTypeName', 'outTypeName'],
   '/appr/formgroup/create': ['oldName', 'newName'],
@@ -21,13 +21,13 @@ const onPurpose: Record<string, string[]> = {
   '/stock/cat/getListByTeamId': ['catId'],
   '/vip/cat/getListByTeamId': ['catId'],
   '/stock/prod/create': ['ifValue'],
-  // These count what there is today, in reports that share their page with others.
+  // Both reports count today's records. They share their page with reports that have a period.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
   // Strangers decide on nothing within the company.
   '/crm/lead/createFromExternal': ['agentId', 'companyKey', 'ifNoticeSalesAfterCreate'],
   '/vip/sale/create': ['salesId', 'salesName', 'levelId', 'wxPayAmt'],
-  // What is settled when the record is made: its form shows some of it, and changes none.
+  // Fields that are fixed when the record is created. Its form may show them, but can't change them.
   '/crm/act/update': ['cusId', 'cusName', 'opptId', 'opptName'],
   '/crm/cus/update': ['agentId', 'ifNoticeSalesAfterCreate', 'ifPublic'],
   '/crm/cusman/update': ['cusId'],

@@ -7,11 +7,11 @@ import { getValue, setValue } from './localstore'
 interface Unanswered {
   /** The ids under which it was sent. */
   sentAs: Readonly<Record<string, string>>
-  /** What the form held each time, as JSON. */
+  /** The form's content at each of these tries, as JSON. */
   tries: readonly string[]
 }
 
-/** What was typed, beside how it was sent without a reply. */
+/** The form's fields, and the tries to send them that got no reply. */
 type Kept<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
 /**

@@ -32,7 +32,7 @@ export function useLostReplies<Fields extends object>(
   { idName, savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
   formerTries: readonly string[] = [],
 ) {
-  /** What the form held each time, as JSON. One of them may have been saved. */
+  /** The form's content at each try without a reply, as JSON. One of them may have been saved. */
   let unanswered = formerTries
   const isUncertain = (name: string, value: unknown) =>
     unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))

@@ -19,7 +19,7 @@ const useAllowance = {
   reading: allowance('reading'),
 }
 
-/** Some calls that show a record write as well, for example that it was read. */
+/** True for calls that show a record, though some also write, for example that it was read. */
 export const isReading = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
 /** The database hears of what somebody has stored only this often: counting must not slow down each call. */

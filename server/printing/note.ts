@@ -6,7 +6,7 @@ import { notePdf } from './pdf'
 export interface PrintedNote {
   teamName: string
   title: string
-  /** What stands above the lines, each value under its label. Further pages repeat the first: the document's number. */
+  /** Facts above the table, by their labels. The first is the document's number, which further pages repeat. */
   head: Facts
   /** Rows of the table, each value under the title of its column. */
   lines: readonly Facts[]

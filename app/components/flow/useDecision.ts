@@ -57,7 +57,7 @@ export function useDecision<Decision extends string>(
         if (!hasMovedOn || answer.remark === remark) answer.remark = ''
         reload()
         if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
-        // The same approver's next step looks much the same: without a word, people would tap again.
+        // Without this message, people would tap again: their next step looks much like the one they have just approved.
         else toast(msg)
       },
     },

@@ -34,7 +34,7 @@ export function followWorkingDay(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
   watch(
     () => currentTime.value.slice(0, '2024-03-07 09:3'.length),
-    // Whoever has just come back to the page sees it refreshed anyway.
+    // Coming back to the page has already refreshed it if the clocks are loading.
     () => currentPage() === page && !clocks.isLoading && refreshQuietly().catch(() => undefined),
   )
 }
