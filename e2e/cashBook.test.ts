@@ -111,7 +111,8 @@ test('going back closes what lies over the form first, and then nothing leads th
   await owner.type('请输入摘要', '没等回复')
   const date = owner.page.locator('[data-field=recDate] button')
   await date.click()
-  await owner.page.locator('[role=dialog]:focus').waitFor()
+  // A sheet that closes before it has opened keeps the focus.
+  await owner.page.locator('[role=dialog]:focus:not([class*=-enter-])').waitFor()
   await owner.page.goBack()
   await expect.poll(() => owner.shown('确定').count()).toBe(0)
   await expect.poll(() => date.evaluate((button) => button === document.activeElement)).toBe(true)
