@@ -23,11 +23,17 @@ const sessionOf = async ({ page }: Phone) =>
   (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
+/** Waits for the new list first: until then, the page shows the records of the last visit. */
+async function openNewest(phone: Phone) {
+  await phone.hasLoaded()
+  await top(phone).locator('.record').first().click()
+}
+
 /** The manager opens the newest request that waits for this step, and begins it. */
 async function begin(status: string, act: string) {
   await top(manager).getByRole('button', { name: status }).click()
   await manager.sees('团队借用领用记录')
-  await top(manager).locator('.record').first().click()
+  await openNewest(manager)
   await top(manager).getByRole('button', { name: act }).click()
   await expect.poll(manager.title).toBe(act)
 }
@@ -51,7 +57,7 @@ test('what a manager asks for on behalf of a colleague is booked on the colleagu
   await expect.poll(manager.title).toBe('小满借用')
 
   await applicant.page.reload()
-  await top(applicant).locator('.record').first().click()
+  await openNewest(applicant)
   await applicant.sees('给小孙补手套')
   await applicant.page.goBack()
   await expect.poll(applicant.title).toBe('小满借用')
@@ -94,7 +100,7 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await manager.sees('已拒绝')
   await expect.poll(manager.title).toBe('借用记录')
 
-  await top(applicant).locator('.record').first().click()
+  await openNewest(applicant)
   await applicant.sees('请写明归还日期')
   await applicant.tap('编辑')
   await applicant.type('请输入', '明天归还')
