@@ -7,7 +7,10 @@ let manager: Phone, seller: Phone, colleague: Phone, outsider: Phone
 let teamId: string
 beforeAll(async () => {
   app = await startApp()
-  ;[manager, seller, colleague, outsider] = [await app.phone(), await app.phone(), await app.phone(), await app.phone()]
+  // A new lead takes its place from the phone. Without permission, a message would cover the form.
+  const located = { permissions: ['geolocation'], geolocation: { latitude: 30.27, longitude: 120.15 } }
+  ;[manager, outsider] = [await app.phone(located), await app.phone(located)]
+  ;[seller, colleague] = [await app.phone(), await app.phone()]
   await manager.signIn()
   await seller.signIn('孙芒种')
   await colleague.signIn('周白露')
@@ -38,10 +41,6 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   const invitation = await seller.page.evaluate(() => navigator.clipboard.readText())
 
   await outsider.signIn('郑新来')
-  for (const { page } of [outsider, manager]) {
-    await page.context().grantPermissions(['geolocation'])
-    await page.context().setGeolocation({ latitude: 30.27, longitude: 120.15 })
-  }
   await outsider.open(invitation.split('\n')[1]!)
   await field(outsider, '名称').fill('云上花店')
   await field(outsider, '手机').fill('139')
@@ -205,4 +204,17 @@ test('a customer of the pool goes to the colleague whom the manager chose', asyn
   await manager.tap('周白露')
   const salesperson = async () => (await post(manager, '/crm/cus/getInfo', { cusId })).obj.salesName
   await expect.poll(salesperson, { message: 'somebody else got the customer' }).toBe('周白露')
+})
+
+test('a salesperson is told of a new lead when its writer ticks so', async () => {
+  await manager.open(`/crm/lead/edit?teamId=${teamId}`)
+  await field(manager, '名称').fill('转角面馆')
+  await manager.tap('下一步')
+  await manager.tap('业务员')
+  await manager.tap('周白露')
+  await manager.tap('保存时,推送消息给业务员')
+  await manager.tap('保存')
+  await manager.tap('暂不创建')
+  const sent = await (await fetch(`${app.server.address}/outside`)).text()
+  expect(sent, 'who was told of the new lead').toMatch(/周白露[^]*为您新增了线索：转角面馆/)
 })

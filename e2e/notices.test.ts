@@ -86,6 +86,8 @@ test('a form that a notice links to is handed in with a photo, to the team that 
   await reader.tap('去填写')
   const answer = (question: string) => top(reader).getByRole('group', { name: question, exact: true })
   for (const question of ['设备', '位置', '问题']) await answer(question).getByRole('textbox').fill('烤箱')
+  const openedWith = new URL(reader.page.url()).searchParams.get('teamId')
+  expect(openedWith, 'the team that a linked form opens with').toBe(teamOf('form'))
   await reader.tap('马上')
   reader.page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
   await answer('照片').getByRole('button').click()
