@@ -216,5 +216,5 @@ test('a salesperson is told of a new lead when its writer ticks so', async () =>
   await manager.tap('保存')
   await manager.tap('暂不创建')
   const sent = await (await fetch(`${app.server.address}/outside`)).text()
-  expect(sent, 'who was told of the new lead').toMatch(/周白露[^]*为您新增了线索：转角面馆/)
+  expect(/→ (\S+) [^→]*为您新增了线索：转角面馆/.exec(sent)?.[1], 'who is told of the new lead').toBe('周白露')
 })
