@@ -93,7 +93,8 @@ test('a reader who is taken off the list again sees nothing of the folder', asyn
   await page.getByLabel('移除周白露').click()
   const created = page.waitForRequest('**/filing/root/create')
   await manager.tap('保存')
-  expect((await created).postDataJSON()).toMatchObject({ readerIds: expect.stringMatching(/^\d+$/), editorIds: '' })
+  const rights = { readerIds: expect.stringMatching(/^\d+$/), editorIds: '' }
+  expect((await created).postDataJSON(), 'one member may download, nobody may upload').toMatchObject(rights)
   await manager.sees('合同草稿')
 
   const removed = await app.phone()

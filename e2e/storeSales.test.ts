@@ -52,7 +52,8 @@ test('a member pays by card and in cash, and never more by card than is on it', 
   await tap('手动添加')
   await add('草莓奶油蛋糕')
   await tap('确定')
-  // Members of this level pay nine tenths of 138.
+  const ownPrice = { message: 'a member of this level pays nine tenths of 138' }
+  await expect.poll(() => owed.innerText(), ownPrice).toBe('欠款:124.20元')
   await tap('草莓奶油蛋糕')
   await answer('折扣', '0.95')
   await sees('￥117.99')
