@@ -67,7 +67,7 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   const plus = await top(accountant).locator('.record').nth(1).locator('.van-icon-plus').boundingBox()
   await accountant.page.touchscreen.tap(plus!.x + plus!.width / 2, plus!.y + plus!.height / 2)
   await accountant.sees('孙芒种')
-  await accountant.sees('仅推送给主送人')
+  expect(await top(accountant).innerText(), 'who is told of the next report').toContain('仅推送给主送人')
   expect(await accountant.page.getByPlaceholder('报告内容').inputValue()).toContain('今日完成：')
 
   await colleague.open(`/workrept/rept/search?flag=all&teamId=${teamId}`)
