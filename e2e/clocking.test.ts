@@ -86,7 +86,7 @@ test('a page that stays in sight offers to clock again when the next working day
     const reply = await response.json()
     await route.fulfill({ response, json: { ...reply, obj: { ...reply.obj, ifAttendIn: 'N', myInTime: '' } } })
   })
-  for (let seconds = 0; seconds < 600; seconds += 5) await page.clock.runFor(5000)
+  await page.clock.fastForward('10:00')
   await top(owner).getByRole('button', { name: '上班打卡' }).waitFor()
 })
 

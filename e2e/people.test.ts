@@ -130,6 +130,7 @@ async function signInIfAsked() {
 }
 
 async function bindMobileIfAsked() {
+  await newcomer.hasLoaded()
   if (!(await newcomer.shown('点击绑定').count())) return
   await newcomer.tap('点击绑定')
   await newcomer.type('请输入手机号', '13912345678')
