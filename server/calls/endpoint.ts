@@ -43,7 +43,7 @@ export interface Guard<F extends Fields, Context> {
   /** Who that is, for the list of all endpoints. It may depend on the product. */
   who: string | ((projectId: ProjectId) => string)
   /** Whether people who haven't signed in may come this far. */
-  letsStrangersIn?: true
+  allowsAnonymous?: true
   /** The reply tells some people more than others: a repeated call gets what its caller may know by now. */
   answersAnew?: true
   /** The records of a team that the body may name; the test of rights calls with one of each. */
@@ -131,7 +131,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in holds the session's token, which nothing may keep.
-    const keepsNoReply = guard.letsStrangersIn || guard.answersAnew
+    const keepsNoReply = guard.allowsAnonymous || guard.answersAnew
     const form = { number: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
     const write = async (db: Database) => {
       // It may have begun before, and come to nothing.
@@ -214,7 +214,7 @@ function posted<G extends Fields, F extends Fields, R>(
     guard,
     fields,
     async run(db, call, sent) {
-      if (!call.userId && !guard.letsStrangersIn) throw new Refusal('sessionTimeout')
+      if (!call.userId && !guard.allowsAnonymous) throw new Refusal('sessionTimeout')
       const asked = readAsked(sent)
       return answer(db, call, asked, () => ({ ...asked, ...readRest(sent) }) as Received<G & F>, sent)
     },

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest'
 import { allPermits, products } from '../../products'
 import { groupBy } from '../groupBy'
 import { allEndpoints, sharedPath } from './endpoints'
-import { whoMayCall } from './guards'
+import { callersOf } from './guards'
 
 const rows = allEndpoints().map((one) => {
   const { file, endpoint, projectId = '' } = one
-  return { shared: sharedPath(one), file, projectId, who: whoMayCall(endpoint.guard, projectId) }
+  return { shared: sharedPath(one), file, projectId, who: callersOf(endpoint.guard, projectId) }
 })
 
 /** `npm run endpoints` writes the list anew: a review sees in it who gets a new right. */

@@ -23,7 +23,7 @@ export interface Membership {
 export const anyone: Guard<{}, { userId?: string }> = {
   who: 'anyone',
   fields: {},
-  letsStrangersIn: true,
+  allowsAnonymous: true,
   admit: async (_db, call) => ({ userId: call.userId }),
 }
 
@@ -51,7 +51,7 @@ const digest = (text: string) => createHash('sha256').update(text).digest()
 export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
   who: 'inventory program',
   fields: { key: text('密钥') },
-  letsStrangersIn: true,
+  allowsAnonymous: true,
   async admit(_db, _call, { key }) {
     const { inventoryKey } = settings
     if (!inventoryKey || !timingSafeEqual(digest(key), digest(inventoryKey))) refuseRight()
@@ -60,7 +60,7 @@ export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
 }
 
 /** Anybody who has signed in and holds the link to a team of this product: the number in it is the invitation. */
-export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team; member: Member | null }> = {
+export const anyoneWithTeamLink: Guard<{ teamId: typeof id }, { userId: string; team: Team; member: Member | null }> = {
   who: 'invited',
   fields: { teamId: id },
   async admit(db, call, { teamId }) {
@@ -75,19 +75,19 @@ export const invited: Guard<{ teamId: typeof id }, { userId: string; team: Team;
  * Anybody who has signed in and holds the link to such a record. Members and others come in alike: what they may see and
  * do is for the endpoint to say.
  */
-export function linkedTo<T extends PgTable, Key extends string>(
+export function anyoneWithLinkTo<T extends PgTable, Key extends string>(
   table: T,
   sentAs: Key,
 ): Guard<Record<Key, typeof id>, { userId: string; team: Team; member: Member | null; record: InferSelectModel<T> }> {
   const column = getTableColumns(table)[sentAs]!
   return {
-    who: invited.who,
+    who: anyoneWithTeamLink.who,
     fields: { [sentAs]: id } as Record<Key, typeof id>,
     records: () => [{ table, column, body: (id) => ({ [sentAs]: id }) }],
     async admit(db, call, body) {
       const [record] = await load(db, call, table, eq(column, (body as Record<Key, string>)[sentAs]))
       if (!record) refuseGone()
-      return { record, ...(await invited.admit(db, call, { teamId: record.teamId })) }
+      return { record, ...(await anyoneWithTeamLink.admit(db, call, { teamId: record.teamId })) }
     },
   }
 }
@@ -132,15 +132,15 @@ const holders = (privilege: Privilege) => {
 }
 
 /** For endpoints that a family shares: whoever may do this in the team's product, as a table in rules/ says. */
-export function whoMay<Act extends string>(act: Act, rights: Readonly<Record<ProjectId, Record<Act, Privilege>>>) {
+export function allowedTo<Act extends string>(act: Act, rights: Readonly<Record<ProjectId, Record<Act, Privilege>>>) {
   const guardIn = (projectId: ProjectId) => holders(rights[projectId]![act])
   return membersWho(
-    (projectId) => whoMayCall(guardIn(projectId), projectId),
+    (projectId) => callersOf(guardIn(projectId), projectId),
     (membership) => guardIn(membership.team.projectId).allows(membership),
   )
 }
 
-export const whoMayCall = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
+export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
   typeof who === 'string' ? who : who(projectId)
 
 interface RecordChoice<T extends PgTable> {
@@ -155,7 +155,7 @@ interface RecordChoice<T extends PgTable> {
  * `guard` about that team. The record's table needs a `teamId`. A command keeps others from changing
  * the record until it has ended.
  */
-export function ownerOf<T extends PgTable, Key extends string>(
+export function recordGuard<T extends PgTable, Key extends string>(
   table: T,
   sentAs: Key,
   guard: TeamGuard = anyMember,
@@ -174,7 +174,7 @@ export function ownerOf<T extends PgTable, Key extends string>(
 }
 
 /** The same for calls about several records of one team: none is missing, and each is there once. */
-export function ownerOfAll<T extends PgTable, Key extends string>(
+export function recordsGuard<T extends PgTable, Key extends string>(
   table: T,
   sentAs: Key,
   guard: TeamGuard = anyMember,

@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import { accessLog } from '../tables/traces'
 import { teamTables } from '../database/teamTables'
 import { sharedPath, type FoundEndpoint } from './endpoints'
-import { inventoryProgram, whoMayCall } from './guards'
+import { inventoryProgram, callersOf } from './guards'
 import { Refusal } from './refusal'
 import {
   forEachEndpoint,
@@ -65,7 +65,7 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
     const reply = await tryOut(db, (db) => endpoint.run(db, call, body))
     if (reply instanceof Refusal) {
       const { state, message, about } = reply
-      const why = state === 'noPermit' ? `only for ${whoMayCall(endpoint.guard, projectId!)}` : message
+      const why = state === 'noPermit' ? `only for ${callersOf(endpoint.guard, projectId!)}` : message
       return { isRefused: true, why: about.at ? `body refused: ${about.at}` : why }
     }
     const told = reply instanceof Response ? await reply.text() : JSON.stringify(reply)

@@ -9,7 +9,7 @@ import { settings } from '../settings'
 import { team, teamMember } from '../tables/teams'
 import type { NamedRecord } from './endpoint'
 import { sharedPath, type FoundEndpoint } from './endpoints'
-import { inventoryProgram, staff, whoMayCall } from './guards'
+import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
 import { forEachEndpoint, prepareCall, tryOut, type SampleTeam } from './sampleCalls'
 import { openSampleTeams } from '../testing/server'
@@ -133,7 +133,7 @@ test('every endpoint lets in whom its guard names, and nobody else', async () =>
   const tried = new Set<string>()
   const tryAll = async (one: FoundEndpoint, sample: SampleTeam, record?: NamedRecord) => {
     const { projectId } = sample
-    const who = whoMayCall(one.endpoint.guard, projectId)
+    const who = callersOf(one.endpoint.guard, projectId)
     const isOpen = isOpenToTeam(who, projectId, record)
     await tryOut(db, async (db) => {
       const body = await prepareCall(db, one, sample, record)
@@ -149,7 +149,7 @@ test('every endpoint lets in whom its guard names, and nobody else', async () =>
   const isNew = (one: FoundEndpoint) => {
     const { guard } = one.endpoint
     const tables = guard.records?.(one.projectId).map(({ table }) => getTableName(table))
-    const rights = [sharedPath(one), whoMayCall(guard, one.projectId ?? 'cash'), tables].join()
+    const rights = [sharedPath(one), callersOf(guard, one.projectId ?? 'cash'), tables].join()
     return tried.size < tried.add(rights).size
   }
   await forEachEndpoint(isNew, async (one, sample) => {

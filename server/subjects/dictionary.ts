@@ -3,7 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { command, deleted, overwrite, query, saved, type Answer, type Endpoint } from '../calls/endpoint'
 import * as fields from '../calls/fields'
-import { anyMember, ownerOf, type TeamGuard } from '../calls/guards'
+import { anyMember, recordGuard, type TeamGuard } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { contains } from '../database/sqlText'
@@ -85,7 +85,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   const detailsIn = (body: object) => Object.fromEntries(Object.entries(body).filter(([word]) => word in details))
   const filledIn = (asked: object) => Object.fromEntries(Object.entries(detailsIn(asked)).filter(([, value]) => value))
 
-  const entryFor = (guard: TeamGuard) => ownerOf(dictionaryEntry, id, guard, { column: entryId, only: { list } })
+  const entryFor = (guard: TeamGuard) => recordGuard(dictionaryEntry, id, guard, { column: entryId, only: { list } })
   const isJoined = 'areJoined' in settings
   const nameField: Record<string, TextField> = {
     [name]: v.pipe(

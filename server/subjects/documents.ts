@@ -1,7 +1,7 @@
 import { eq, getTableColumns } from 'drizzle-orm'
 import type { Guard } from '../calls/endpoint'
 import * as fields from '../calls/fields'
-import { anyMember, ownerOf, type Membership } from '../calls/guards'
+import { anyMember, recordGuard, type Membership } from '../calls/guards'
 import type { ProjectId } from '../../products/types'
 import { productWork } from '../products'
 import type { DocumentKind } from '../products/types'
@@ -59,7 +59,7 @@ export const readerOfDocument: Guard<typeof names, FoundDocument> = {
     const [docType, kind] = Object.entries(documentsOf(call.projectId)).find(([name]) => !asked || name === asked) ?? []
     if (!docType || !kind || !docId) refuseGone()
     const column = getTableColumns(kind.table)[kind.id]
-    const { record, ...membership } = await ownerOf(kind.table, 'docId', anyMember, { column }).admit(db, call, {
+    const { record, ...membership } = await recordGuard(kind.table, 'docId', anyMember, { column }).admit(db, call, {
       docId,
     })
     if (kind.maySee && !(await kind.maySee(db, membership, record))) refuseRight()

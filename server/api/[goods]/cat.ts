@@ -3,13 +3,13 @@ import * as v from 'valibot'
 import { goodsRights } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, whoMay } from '../../calls/guards'
+import { anyMember, recordGuard, allowedTo } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
 import { goods, goodsCategory as category } from '../../tables/goods'
 
-const editor = whoMay('edit', goodsRights)
+const editor = allowedTo('edit', goodsRights)
 
 const selectCategories = (db: Database, teamId: string) =>
   db
@@ -54,7 +54,7 @@ export const create = command(editor, { catName, pId: fields.optionalId }, async
   return saved(created!)
 })
 
-const owned = ownerOf(category, 'catId', editor)
+const owned = recordGuard(category, 'catId', editor)
 
 export const updateCatName = overwrite(owned, { catName }, async ({ db, record }, { catName }) => {
   await db.update(category).set({ catName }).where(eq(category.catId, record.catId))

@@ -5,7 +5,7 @@ import { add, compare, multiply } from '../../../rules/decimals'
 import { goodsRights } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, ownerOfAll, whoMay, type Team } from '../../calls/guards'
+import { anyMember, recordGuard, recordsGuard, allowedTo, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { withoutCosts } from '../../subjects/goods/costs'
@@ -55,7 +55,7 @@ export const getInfoByProdNo = query(anyMember, { prodNo: scanned }, ({ db, ...m
 export const getNewNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, goods.code))
 export { getNewNo as getNewBarcode }
 
-export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record, ...membership }) => {
+export const getInfo = query(recordGuard(goods, 'prodId'), {}, async ({ db, record, ...membership }) => {
   const [found] = await selectGoods(db, eq(goods.prodId, record.prodId))
   const { initQty, initPrice, lowQty, highQty, detail } = record
   const numbers = { initQty, initPrice, lowQty: lowQty ?? '', highQty: highQty ?? '' }
@@ -125,7 +125,7 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
 }
 
 export const create = command(
-  whoMay('add', goodsRights),
+  allowedTo('add', goodsRights),
   { ...content, ifGoods: v.optional(fields.yesNo) },
   async ({ db, team, sent }, { ifGoods, ...body }) => {
     const row = await asRow(db, team, body)
@@ -137,11 +137,11 @@ export const create = command(
   },
 )
 
-const editor = whoMay('edit', goodsRights)
+const editor = allowedTo('edit', goodsRights)
 /** The day of the opening stock, as the database has it: before all others. */
 const beginning = '0001-01-01'
 
-export const update = overwrite(ownerOf(goods, 'prodId', editor), content, async (context, body) => {
+export const update = overwrite(recordGuard(goods, 'prodId', editor), content, async (context, body) => {
   const { db, team, record, sent } = context
   const { prodId } = record
   const row = await asRow(db, team, body, prodId)
@@ -156,7 +156,7 @@ export const update = overwrite(ownerOf(goods, 'prodId', editor), content, async
 })
 
 const remove = command(
-  ownerOf(goods, 'prodId', whoMay('remove', goodsRights)),
+  recordGuard(goods, 'prodId', allowedTo('remove', goodsRights)),
   {},
   async ({ db, record: { prodId, teamId } }) => {
     for (const [lines, what] of [
@@ -176,7 +176,7 @@ const remove = command(
 )
 export { remove as delete }
 
-const several = ownerOfAll(goods, 'prodIds', editor, { column: goods.prodId })
+const several = recordsGuard(goods, 'prodIds', editor, { column: goods.prodId })
 const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
 
 export const updateIfValue = overwrite(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
@@ -195,7 +195,7 @@ export const updateIfSale = overwrite(several, { ifSale: fields.yesNo }, async (
 })
 
 export const updateIfTop = overwrite(
-  ownerOf(goods, 'prodId', whoMay('pin', goodsRights)),
+  recordGuard(goods, 'prodId', allowedTo('pin', goodsRights)),
   { ifTop: fields.yesNo },
   async ({ db, record }, { ifTop }) => {
     await db.update(goods).set({ ifTop }).where(eq(goods.prodId, record.prodId))

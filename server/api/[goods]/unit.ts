@@ -1,5 +1,5 @@
 import { goodsRights } from '../../../rules/goods'
-import { whoMay } from '../../calls/guards'
+import { allowedTo } from '../../calls/guards'
 import { dictionary } from '../../subjects/dictionary'
 import { goods } from '../../tables/goods'
 
@@ -8,7 +8,7 @@ const { getList, getInfo, create, update, remove } = dictionary({
   id: 'unitId',
   name: 'unit',
   noun: '单位',
-  changedBy: whoMay('edit', goodsRights),
+  changedBy: allowedTo('edit', goodsRights),
   keptIn: [goods.unit],
 })
 export { getList, getInfo, create, update, remove as delete }

@@ -2,7 +2,7 @@ import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
+import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import { listedText, orEmpty } from '../../database/sqlText'
 import { outsign } from '../../tables/outsign'
@@ -67,7 +67,7 @@ export const create = command(
 )
 
 const ownSignIn = narrowed(
-  ownerOf(outsign, 'signId'),
+  recordGuard(outsign, 'signId'),
   'who signed in',
   ({ record, member }) => record.signerId === member.userId,
 )

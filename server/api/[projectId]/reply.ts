@@ -1,7 +1,7 @@
 import { addComment, commentContent, commentsOn, olderComments } from '../../subjects/comments'
 import { readerOfDocument, seesDocument } from '../../subjects/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
-import { isAdministrator, narrowed, ownerOf } from '../../calls/guards'
+import { isAdministrator, narrowed, recordGuard } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
 import { comment } from '../../tables/comments'
 
@@ -19,7 +19,7 @@ export const create = command(
 )
 
 const ownComment = narrowed(
-  ownerOf(comment, 'replyId'),
+  recordGuard(comment, 'replyId'),
   'author of the comment, or 管理员, who sees the document',
   ({ record, ...membership }, db) =>
     record.ifSys === 'N' &&

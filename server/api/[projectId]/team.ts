@@ -5,7 +5,7 @@ import { madeElsewhere, newMemberPermits, ordinaryRole, products } from '../../.
 import { companiesOf } from '../../subjects/companies'
 import { command, deleted, errand, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator, anyMember, findMembership, invited, signedIn } from '../../calls/guards'
+import { administrator, anyMember, findMembership, anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../subjects/members'
 import { startTeam } from '../../subjects/newTeam'
 import { bindPrinter } from '../../outside/printers'
@@ -78,7 +78,7 @@ export const deleteYmPrinter = command(
 )
 
 /** What an invited person sees of the team before being let in. */
-export const getInfoForApply = query(invited, {}, async ({ db, userId, team, member }, { teamId }) => {
+export const getInfoForApply = query(anyoneWithTeamLink, {}, async ({ db, userId, team, member }, { teamId }) => {
   const { teamName, imgUrl, adminId, settings } = team
   const administrator = await findMembership(db, teamId, adminId)
   const [application] = await db

@@ -11,9 +11,9 @@ import {
   anyMember,
   findMembership,
   findOwnMembership,
-  invited,
+  anyoneWithTeamLink,
   isAdministrator,
-  ownerOf,
+  recordGuard,
   type Team,
 } from '../../calls/guards'
 import { noticeOfStandIn } from '../../subjects/flow/leaving'
@@ -92,7 +92,7 @@ export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, {
  * Asking again changes the application that is waiting.
  */
 export const apply = command(
-  invited,
+  anyoneWithTeamLink,
   { userName: fields.requiredText('姓名', 50), remark: fields.text('备注', 200) },
   async ({ db, afterwards, userId, team, member }, { teamId, userName, remark }) => {
     if (member?.ifValue === 'Y') refuse('你已经是该团队的成员')
@@ -124,7 +124,7 @@ interface Outcome {
   ifNoticed: YesNo
 }
 
-const applicationToDecide = ownerOf(teamApply, 'applyId', administrator)
+const applicationToDecide = recordGuard(teamApply, 'applyId', administrator)
 
 export const approve = command(
   applicationToDecide,

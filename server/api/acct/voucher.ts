@@ -5,7 +5,7 @@ import { sumMoney } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
 import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, permit } from '../../calls/guards'
+import { anyMember, recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
@@ -119,9 +119,9 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
   return { list }
 })
 
-export const getInfo = query(ownerOf(acctVoucher, 'vId'), {}, ({ db, record }) => readVoucher(db, record))
+export const getInfo = query(recordGuard(acctVoucher, 'vId'), {}, ({ db, record }) => readVoucher(db, record))
 
-export const printNote = view(ownerOf(acctVoucher, 'vId'), printFields, async ({ db, team, record }, asked) => {
+export const printNote = view(recordGuard(acctVoucher, 'vId'), printFields, async ({ db, team, record }, asked) => {
   const { vNo, vDate, approverName, itemList } = await readVoucher(db, record)
   const shown = (amount: string) => (amount ? formatMoney(amount) : '')
   const total = formatMoney(sumMoney(itemList.map(({ debit }) => debit || '0')))
@@ -208,7 +208,7 @@ export const create = command(
   },
 )
 
-const editable = ownerOf(acctVoucher, 'vId', permit('voucher_edit'))
+const editable = recordGuard(acctVoucher, 'vId', permit('voucher_edit'))
 
 export const update = overwrite(editable, content, async ({ db, record }, { vDate, vNo, itemList }) => {
   await requireOpen(db, record)
@@ -228,7 +228,7 @@ const remove = command(editable, {}, async ({ db, record }) => {
 })
 export { remove as delete }
 
-const approvable = ownerOf(acctVoucher, 'vId', permit('voucher_approve'))
+const approvable = recordGuard(acctVoucher, 'vId', permit('voucher_approve'))
 
 export const approve = command(approvable, {}, async ({ db, record, member }) => {
   await requireOpen(db, record)

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
@@ -35,7 +35,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
   listApplications(db, team, filter),
 )
 
-const { reader, applicant, remover } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
+const { reader, applicant, remover } = flowGuards(recordGuard(apprApply, 'applyId'), ({ applyId }) => applyId)
 
 export const getInfo = query(reader, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
   const { applyId, teamId, formId, subject } = record

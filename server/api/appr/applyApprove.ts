@@ -1,7 +1,7 @@
 import { decisions, type Decision } from '../../../rules/flow'
 import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf } from '../../calls/guards'
+import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
@@ -24,7 +24,7 @@ export const getMyApproveList = query(anyMember, applicationFilter, ({ db, team,
   listApplications(db, team, filter, { part: 'approver', userId: member.userId }),
 )
 
-const { approver } = flowGuards(ownerOf(apprApply, 'applyId'), ({ applyId }) => applyId)
+const { approver } = flowGuards(recordGuard(apprApply, 'applyId'), ({ applyId }) => applyId)
 /** The step that the approver sees, and what they say. */
 const answer = { stepId: fields.optionalId, remark: fields.text('审批理由', 500) }
 

@@ -13,7 +13,7 @@ import { parseDecimal } from '../../../rules/decimals'
 import { optionsOf, withNewNames } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor, type Membership, type Team } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { applicationContent, asValues, peopleAfterChange } from '../../subjects/appr/applications'
@@ -78,7 +78,7 @@ export const getList = query(
  * rules, and what has been filled in so far. Deleted forms answer too, since applications still need them.
  */
 export const getInfo = query(
-  ownerOf(apprForm, 'formId'),
+  recordGuard(apprForm, 'formId'),
   {
     ifForm: v.optional(fields.yesNo, 'N'),
     mainList: fieldValues,
@@ -214,7 +214,7 @@ export const create = command(
 )
 
 export const update = overwrite(
-  ownerOf(apprForm, 'formId', supervisor),
+  recordGuard(apprForm, 'formId', supervisor),
   { ...design, nameAnswers },
   async ({ db, team, record }, { nameAnswers, ...body }) => {
     const { teamId, formId, versionId, deletedAt } = record
@@ -270,7 +270,7 @@ async function requireGroup(db: Database, { teamId }: Team, groupName: string) {
   if (!(await db.$count(dictionaryEntry, isThere))) refuse('流程分类不存在，请重新选择', 'groupName')
 }
 
-const remove = command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
+const remove = command(recordGuard(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
   const values = { ifValue: 'N', deletedAt: sql`localtimestamp` } as const
   await db.update(apprForm).set(values).where(eq(apprForm.formId, record.formId))
   return deleted()
@@ -278,7 +278,7 @@ const remove = command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db,
 export { remove as delete }
 
 const switchTo = (ifValue: 'Y' | 'N', msg: string) =>
-  command(ownerOf(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
+  command(recordGuard(apprForm, 'formId', supervisor), {}, async ({ db, record }) => {
     if (record.deletedAt) refuseGone()
     await db.update(apprForm).set({ ifValue }).where(eq(apprForm.formId, record.formId))
     return saved(null, msg)

@@ -4,7 +4,7 @@ import { bukaTypes } from '../../../rules/attend'
 import type { YesNo } from '../../database/columns'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attend/applications'
 import { noticeOfBuka } from '../../subjects/attend/notices'
@@ -26,7 +26,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team, member 
   listBuka(db, team, member.userId, filter),
 )
 
-const anyBuka = ownerOf(attendBuka, 'bukaId')
+const anyBuka = recordGuard(attendBuka, 'bukaId')
 const { applicant, remover } = flowGuards(anyBuka, ({ bukaId }) => bukaId)
 
 /** Open to every member: the records of a month lead to the applications behind them. */
@@ -115,7 +115,7 @@ export const update = overwrite(applicant, content, async ({ db, afterwards, rec
 
 /** The span of what was approved, when the days turned out otherwise. */
 export const updateTime = overwrite(
-  ownerOf(attendBuka, 'bukaId', supervisor),
+  recordGuard(attendBuka, 'bukaId', supervisor),
   spanFields,
   async ({ db, record, ...membership }, body) => {
     const { bukaId, bukaType } = record

@@ -1,7 +1,7 @@
 import { decisions, type Decision } from '../../../rules/flow'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf } from '../../calls/guards'
+import { anyMember, recordGuard } from '../../calls/guards'
 import { applicationFilter, listBuka } from '../../subjects/attend/applications'
 import { noticeOfBuka } from '../../subjects/attend/notices'
 import { decide } from '../../subjects/flow/steps'
@@ -12,7 +12,7 @@ export const getMyList = query(anyMember, applicationFilter, ({ db, team, member
   listBuka(db, team, userId, filter, flowsOf.approver(attendBuka.bukaId, userId)),
 )
 
-const { approver } = flowGuards(ownerOf(attendBuka, 'bukaId'), ({ bukaId }) => bukaId)
+const { approver } = flowGuards(recordGuard(attendBuka, 'bukaId'), ({ bukaId }) => bukaId)
 
 const decision = (act: Decision) =>
   command(

@@ -9,7 +9,7 @@ import * as fields from '../../calls/fields'
 import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
-import { anyMember, narrowed, ownerOf, role } from '../../calls/guards'
+import { anyMember, narrowed, recordGuard, role } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { expend, income } from '../../subjects/cash/totals'
 import { cashRecord } from '../../tables/cash'
@@ -55,7 +55,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
   return { list: list.map((record) => ({ ...record, tempRecDate: spokenDate(record.recDate) })), ...totals! }
 })
 
-export const getInfo = query(ownerOf(cashRecord, 'recId'), {}, async ({ db, record, member }) => {
+export const getInfo = query(recordGuard(cashRecord, 'recId'), {}, async ({ db, record, member }) => {
   const [found] = await withFiles(db, await selectRecords(db, eq(cashRecord.recId, record.recId)), 'recId')
   return {
     ...found!,
@@ -88,7 +88,7 @@ export const create = command(role('操作员'), content, async ({ db, team, mem
 })
 
 const ownRecord = narrowed(
-  ownerOf(cashRecord, 'recId', role('操作员')),
+  recordGuard(cashRecord, 'recId', role('操作员')),
   'operator for what is theirs of today or yesterday, or 管理员',
   ({ record, member }) => mayChangeCashRecord(member, record),
 )

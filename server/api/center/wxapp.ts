@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { invitationRoute, shareAddress } from '../../../rules/sharing'
 import { Answer, errand, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { invited, signedIn } from '../../calls/guards'
+import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { qrCodePicture } from '../../pictures/codes'
 import { readMobile, shopCode } from '../../outside/wechat'
 import { settings } from '../../settings'
@@ -19,7 +19,7 @@ const opened = {
  * to enter its members' shop. Whoever has the link to a form of the team may hand it on.
  */
 export const getWxaCode = view(
-  invited,
+  anyoneWithTeamLink,
   { type: fields.text('类型'), ...opened },
   async ({ team }, { type, page, url }) => {
     if (type === 'vipBuyer') {

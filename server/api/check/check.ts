@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { missingEntry } from '../../../rules/check'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, ownerOf } from '../../calls/guards'
+import { anyMember, narrowed, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../outside/notices'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
@@ -45,7 +45,7 @@ export const getCount = query(anyMember, { userId: fields.id }, ({ db }, { teamI
   ),
 )
 
-const checkOfTeam = ownerOf(checkRecord, 'checkId')
+const checkOfTeam = recordGuard(checkRecord, 'checkId')
 
 export const getInfo = query(checkOfTeam, {}, async ({ db, record, ...membership }) => {
   const { checkId, pointId, remark, billResultList } = record
@@ -81,7 +81,7 @@ const inspection = {
 
 /** Deleted points too: somebody may be standing there with the form filled in. */
 export const create = command(
-  ownerOf(checkPoint, 'pointId'),
+  recordGuard(checkPoint, 'pointId'),
   inspection,
   async ({ db, afterwards, record: point, ...membership }, { fileList, ...written }) => {
     const { team, member } = membership

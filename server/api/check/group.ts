@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, or, sql } from 'drizzle-orm'
 import type { PgTable } from 'drizzle-orm/pg-core'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf } from '../../calls/guards'
+import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
@@ -45,7 +45,7 @@ async function findGroups(db: Database, { teamId, userId, keyword, page, rows }:
   return { list: await wholeGroups(db, found) }
 }
 
-const groupOfTeam = ownerOf(checkGroup, 'groupId')
+const groupOfTeam = recordGuard(checkGroup, 'groupId')
 
 export const getInfo = query(groupOfTeam, {}, async ({ db, record }) => (await wholeGroups(db, [record]))[0]!)
 

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { longestCode } from '../../../rules/codes'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, narrowed, ownerOf } from '../../calls/guards'
+import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
@@ -45,7 +45,7 @@ export const getList = query(
 )
 
 /** Deleted points too: their inspections lead here. */
-export const getInfo = query(ownerOf(checkPoint, 'pointId'), {}, async ({ record }) => record)
+export const getInfo = query(recordGuard(checkPoint, 'pointId'), {}, async ({ record }) => record)
 
 /** The point whose code was scanned, or typed without regard to capital letters. */
 export const getInfoByNo = query(
@@ -92,7 +92,7 @@ export const create = command(anyMember, content, async ({ db, member }, { teamI
 })
 
 const editor = narrowed(
-  ownerOf(checkPoint, 'pointId', anyMember, inUse),
+  recordGuard(checkPoint, 'pointId', anyMember, inUse),
   'supervisor or who added the point',
   ({ record, ...membership }) => isSupervisor(membership) || record.creatorId === membership.member.userId,
 )

@@ -5,7 +5,7 @@ import { isDateTime } from '../../../rules/dates'
 import { metresBetween } from '../../../rules/places'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, narrowed, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crm/acts'
 import { mayChange } from '../../subjects/crm/marketing'
@@ -94,7 +94,7 @@ export const create = command(
   },
 )
 
-const actEditor = narrowed(ownerOf(crmAct, 'actId'), 'writer of the follow-up', ({ record, ...membership }) =>
+const actEditor = narrowed(recordGuard(crmAct, 'actId'), 'writer of the follow-up', ({ record, ...membership }) =>
   mayChange(membership, record),
 )
 
@@ -105,7 +105,7 @@ export const update = overwrite(actEditor, content, async ({ db, record: { actId
   return saved()
 })
 
-const remove = command(ownerOf(crmAct, 'actId', supervisor), {}, async ({ db, record }) => {
+const remove = command(recordGuard(crmAct, 'actId', supervisor), {}, async ({ db, record }) => {
   await removeAct(db, record)
   return deleted()
 })

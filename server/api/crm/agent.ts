@@ -2,7 +2,7 @@ import { and, asc, eq, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor, type Team } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor, type Team } from '../../calls/guards'
 import { letFollow } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -47,7 +47,7 @@ export const getList = query(
   }),
 )
 
-export const getInfo = query(ownerOf(crmAgent, 'agentId'), {}, async ({ db, record }) => {
+export const getInfo = query(recordGuard(crmAgent, 'agentId'), {}, async ({ db, record }) => {
   const [found] = await selectAgents(db).where(eq(crmAgent.agentId, record.agentId))
   return found!
 })
@@ -88,7 +88,7 @@ export const create = command(supervisor, content, async ({ db, team }, { pAgent
   return saved(created!)
 })
 
-const changed = ownerOf(crmAgent, 'agentId', supervisor)
+const changed = recordGuard(crmAgent, 'agentId', supervisor)
 
 export const update = overwrite(changed, content, async ({ db, team }, { agentId, pAgentId, agentName, mobile }) => {
   await lockTree(db, team)

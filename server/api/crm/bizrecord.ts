@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import {
   dealEditor,
@@ -76,7 +76,7 @@ export const update = overwrite(
   },
 )
 
-const remove = command(ownerOf(crmDeal, 'recId', supervisor), {}, async ({ db, record }) => {
+const remove = command(recordGuard(crmDeal, 'recId', supervisor), {}, async ({ db, record }) => {
   await removeDeal(db, record)
   return deleted()
 })

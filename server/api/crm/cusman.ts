@@ -2,7 +2,7 @@ import { and, count, desc, eq, isNull, or } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, ownerOf, type Membership } from '../../calls/guards'
+import { anyMember, isSupervisor, recordGuard, type Membership } from '../../calls/guards'
 import { refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
@@ -11,7 +11,7 @@ import { crmContact, crmRecord } from '../../tables/crm'
 
 type Contact = typeof crmContact.$inferSelect
 
-const owned = ownerOf(crmContact, 'manId')
+const owned = recordGuard(crmContact, 'manId')
 /** Whoever sees the customer or lead sees its people; those of nobody belong to the whole team. */
 const reader: typeof owned = {
   ...owned,

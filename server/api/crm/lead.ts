@@ -1,7 +1,7 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { invited } from '../../calls/guards'
+import { anyoneWithTeamLink } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../outside/notices'
 import { orEmpty } from '../../database/sqlText'
@@ -25,14 +25,16 @@ const { getList, getInfo, create, update, remove, claim } = recordCalls('lead')
 export { getList, getInfo, create, update, remove as delete, claim }
 
 /** Also asked by those whom a member has invited to fill in a lead. */
-export const checkRepeat = query(invited, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'lead', sent))
+export const checkRepeat = query(anyoneWithTeamLink, repeatFields, ({ db, team }, sent) =>
+  findRepeated(db, team, 'lead', sent),
+)
 
 /**
  * A lead that somebody outside the team has filled in. It goes to the member who has invited them; the administrator
  * gets what comes by the invitation of somebody who has left, or by an address that was changed.
  */
 export const createFromExternal = command(
-  invited,
+  anyoneWithTeamLink,
   { ...outsiderFields, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
   async ({ db, team, userId, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
     const isMember = and(isInTeam(team.teamId), eq(teamMember.userId, inviterId))

@@ -1,5 +1,5 @@
 import { overwrite, query } from '../../calls/endpoint'
-import { anyMember, invited, supervisor } from '../../calls/guards'
+import { anyMember, anyoneWithTeamLink, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crm/fields'
 
 /** All fields, for the page that chooses among them. */
@@ -9,7 +9,7 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({
 }))
 
 /** What the forms and details of leads show, also to those whom a member has invited to fill one in. */
-export const getCustom = query(invited, {}, async ({ db, team }) => ({
+export const getCustom = query(anyoneWithTeamLink, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId, 'lead'),
 }))

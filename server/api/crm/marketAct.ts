@@ -1,7 +1,7 @@
 import { and, desc, eq, getTableColumns, gte, lte } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf } from '../../calls/guards'
+import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { contains, listedText } from '../../database/sqlText'
 import { removeReactions } from '../../subjects/comments'
@@ -35,7 +35,7 @@ export const getList = query(
   }),
 )
 
-export const getInfo = query(ownerOf(crmMarketAct, 'actId'), {}, async ({ record }) => record)
+export const getInfo = query(recordGuard(crmMarketAct, 'actId'), {}, async ({ record }) => record)
 
 const content = {
   actName: fields.requiredText('活动名称', 100),

@@ -1,7 +1,7 @@
 import { and, asc, eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, type Membership } from '../../calls/guards'
+import { anyMember, recordGuard, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { activityEditor, mayChange } from '../../subjects/crm/marketing'
@@ -10,7 +10,7 @@ import { crmRecord } from '../../tables/crm'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
 /** Who took part in an activity. */
-const anyActivity = ownerOf(crmMarketAct, 'actId')
+const anyActivity = recordGuard(crmMarketAct, 'actId')
 type Activity = typeof crmMarketAct.$inferSelect
 
 const entryOf = (actId: string, cusId: string) => and(eq(crmMarketCus.actId, actId), eq(crmMarketCus.cusId, cusId))

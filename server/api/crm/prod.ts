@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { requireUnsold } from '../../subjects/crm/deals'
 import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../subjects/goods/goods'
 import { goods } from '../../tables/goods'
@@ -14,7 +14,7 @@ export const getList = query(anyMember, { ...goodsFilters, ...fields.paging }, a
   return { list: list.map(withPrice), total }
 })
 
-export const getInfo = query(ownerOf(goods, 'prodId'), {}, async ({ db, record }) => {
+export const getInfo = query(recordGuard(goods, 'prodId'), {}, async ({ db, record }) => {
   const [found] = await selectGoods(db, eq(goods.prodId, record.prodId))
   return withPrice(withPicture(found!))
 })
@@ -31,7 +31,7 @@ export const create = command(supervisor, content, async ({ db, team }, { price,
   return saved(created!)
 })
 
-const owned = ownerOf(goods, 'prodId', supervisor)
+const owned = recordGuard(goods, 'prodId', supervisor)
 
 export const update = overwrite(owned, content, async ({ db, record }, { price, ...rest }) => {
   await db

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { isDateTime, now } from '../../../rules/dates'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { anyMember, narrowed, recordGuard, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { seesOppt } from '../../subjects/crm/opportunities'
@@ -28,11 +28,13 @@ export const getExpiredList = listOf('past')
 
 export const getTodayQty = query(anyMember, {}, ({ db, ...membership }) => countTodays(db, membership))
 
-const reader = narrowed(ownerOf(reminder, 'remindId'), 'member who sees the reminder', ({ record, ...membership }) =>
-  seesWorkOf(membership, record.userId),
+const reader = narrowed(
+  recordGuard(reminder, 'remindId'),
+  'member who sees the reminder',
+  ({ record, ...membership }) => seesWorkOf(membership, record.userId),
 )
 const owner = narrowed(
-  ownerOf(reminder, 'remindId'),
+  recordGuard(reminder, 'remindId'),
   'owner of the reminder',
   ({ record, member }) => record.userId === member.userId,
 )

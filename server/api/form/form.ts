@@ -4,7 +4,7 @@ import { renamedIn } from '../../../rules/definedFields'
 import { formFieldTypes, problemWithFields } from '../../../rules/form'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
+import { anyMember, recordGuard, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { mayReach } from '../../calls/samplePeople'
 import type { Database } from '../../database'
@@ -99,7 +99,7 @@ export const getTemplateList = query(anyMember, fields.paging, async (_, { page,
   total: formTemplates.length,
 }))
 
-const ofTeam = ownerOf(customForm, 'formId')
+const ofTeam = recordGuard(customForm, 'formId')
 /** The templates that come with the system are open to everybody, a team's own forms to its members. */
 const templateReader: Guard<typeof ofTeam.fields, { record: CustomForm; member: Member | null }> = {
   ...ofTeam,
@@ -205,7 +205,7 @@ async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecSta
 }
 
 /** With all that was filled in. */
-const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record: { formId } }) => {
+const remove = command(recordGuard(customForm, 'formId', supervisor), {}, async ({ db, record: { formId } }) => {
   const isOfForm = eq(formRecord.formId, formId)
   const recIds = db.select({ recId: formRecord.recId }).from(formRecord).where(isOfForm)
   await db.delete(comment).where(inArray(comment.docId, recIds))
@@ -216,7 +216,7 @@ const remove = command(ownerOf(customForm, 'formId', supervisor), {}, async ({ d
 export { remove as delete }
 
 const switchTo = (ifValue: 'Y' | 'N', msg: string) =>
-  command(ownerOf(customForm, 'formId', supervisor), {}, async ({ db, record }) => {
+  command(recordGuard(customForm, 'formId', supervisor), {}, async ({ db, record }) => {
     await db.update(customForm).set({ ifValue }).where(eq(customForm.formId, record.formId))
     return saved(null, msg)
   })

@@ -2,7 +2,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { narrowed, ownerOf } from '../../calls/guards'
+import { narrowed, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { canNotify, noticeTo } from '../../outside/notices'
 import { formManager, rightsOn } from '../../subjects/form/records'
@@ -43,7 +43,7 @@ export const create = command(
 )
 
 const reader = narrowed(
-  ownerOf(formNotice, 'noticeId'),
+  recordGuard(formNotice, 'noticeId'),
   'manager of the form or recipient',
   async ({ record, member }, db) => {
     const { userId } = member

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, saved } from '../../calls/endpoint'
-import { linkedTo } from '../../calls/guards'
+import { anyoneWithLinkTo } from '../../calls/guards'
 import { refuseRight } from '../../calls/refusal'
 import { addComment, authorOf, commentContent } from '../../subjects/comments'
 import { formOfRecord, recordVisitor } from '../../subjects/form/records'
@@ -28,7 +28,7 @@ export const create = command(
   },
 )
 
-const remove = command(linkedTo(comment, 'replyId'), {}, async ({ db, record, team, userId }) => {
+const remove = command(anyoneWithLinkTo(comment, 'replyId'), {}, async ({ db, record, team, userId }) => {
   if (record.userId !== userId && team.adminId !== userId) refuseRight()
   await db.delete(comment).where(eq(comment.replyId, record.replyId))
   return deleted()

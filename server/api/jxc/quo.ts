@@ -1,7 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm'
 import { command, deleted, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, ownerOfAll, permit, signedIn } from '../../calls/guards'
+import { anyMember, recordGuard, recordsGuard, permit, signedIn } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
@@ -26,7 +26,7 @@ export const getList = query(
   ({ db, team }, filters) => listQuotations(db, team, filters),
 )
 
-const reader = ownerOf(quotation, 'quoId')
+const reader = recordGuard(quotation, 'quoId')
 const ofRecord = ({ quoId }: { quoId: string }) => eq(quotation.quoId, quoId)
 
 export const getInfo = query(reader, {}, async ({ db, record }) => (await readQuotation(db, ofRecord(record)))!)
@@ -45,7 +45,7 @@ export const printNote = view(reader, printFields, async ({ db, team, record }, 
   printedNote(onPaper(team, (await readQuotation(db, ofRecord(record)))!), asked),
 )
 
-const approvable = ownerOfAll(quotation, 'quoIds', permit('quo_approve'), { column: quotation.quoId })
+const approvable = recordsGuard(quotation, 'quoIds', permit('quo_approve'), { column: quotation.quoId })
 
 const setApproved = (db: Database, records: readonly { quoId: string }[], ifApprove: YesNo) =>
   db
@@ -68,7 +68,7 @@ export const unApprove = command(approvable, {}, async ({ db, records }) => {
   return saved(null, '已取消审批')
 })
 
-const remove = command(ownerOf(quotation, 'quoId', permit('quo_del')), {}, async ({ db, team, record }) => {
+const remove = command(recordGuard(quotation, 'quoId', permit('quo_del')), {}, async ({ db, team, record }) => {
   const isClosed = settingsOf(team).ifEnableApproveDoc === 'Y' && record.ifApprove === 'Y'
   if (isClosed) refuse('该报价单已审批，请先取消审批')
   await removeQuotations(db, team.teamId, [record.quoId])

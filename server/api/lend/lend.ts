@@ -12,7 +12,7 @@ import {
   isAdministrator,
   isSupervisor,
   narrowed,
-  ownerOf,
+  recordGuard,
   supervisor,
   type Membership,
 } from '../../calls/guards'
@@ -47,7 +47,7 @@ export const getList = query(
 )
 
 const owned = narrowed(
-  ownerOf(lend, 'lendId'),
+  recordGuard(lend, 'lendId'),
   'who asks for the goods, or supervisor',
   ({ record, ...membership }) => record.lendUserId === membership.member.userId || isSupervisor(membership),
 )
@@ -171,7 +171,7 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
 
 const goodsIn = async (db: Database, { lendId }: Lend) => (await linesOf(db, lendId)).map(({ prodId }) => prodId)
 
-const anyRequest = ownerOf(lend, 'lendId', supervisor)
+const anyRequest = recordGuard(lend, 'lendId', supervisor)
 const anybody = { isApplicant: true, isSupervisor: true, isAdministrator: true }
 
 /** Two people never take the same step. */

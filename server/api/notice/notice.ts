@@ -4,7 +4,7 @@ import { commentsOn, olderComments, removeReactions } from '../../subjects/comme
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { attachFiles, openPictures, fileList, withFiles } from '../../subjects/files'
-import { anyMember, isSupervisor, linkedTo, ownerOf, supervisor } from '../../calls/guards'
+import { anyMember, isSupervisor, anyoneWithLinkTo, recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { requirePeople } from '../../subjects/flow/steps'
@@ -39,7 +39,7 @@ export const getList = query(
   },
 )
 
-const linked = linkedTo(notice, 'noticeId')
+const linked = anyoneWithLinkTo(notice, 'noticeId')
 /** Reading changes nothing of the notice: a whole team may open it at once, and nobody waits for the others. */
 const reader = {
   ...linked,
@@ -121,7 +121,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
   return saved({ noticeId: created!.noticeId })
 })
 
-const managed = ownerOf(notice, 'noticeId', supervisor)
+const managed = recordGuard(notice, 'noticeId', supervisor)
 
 export const update = overwrite(managed, content, async ({ db, record, member }, body) => {
   const { linkFormId } = body

@@ -1,7 +1,7 @@
 import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { linkedTo, narrowed } from '../../calls/guards'
+import { anyoneWithLinkTo, narrowed } from '../../calls/guards'
 import work from '../../products/proj'
 import { addComment, authorOf, bytesOf, commentContent, mostBytes, shortenedIf } from '../../subjects/comments'
 import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../subjects/proj/projects'
@@ -48,7 +48,7 @@ export const create = command(
 )
 
 const mayDelete = narrowed(
-  linkedTo(comment, 'replyId'),
+  anyoneWithLinkTo(comment, 'replyId'),
   'invited author of the comment, or editor of the task',
   async ({ record, userId, ...visitor }, db) => {
     const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.docId))

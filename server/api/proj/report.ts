@@ -2,7 +2,7 @@ import { and, asc, between, eq, gte, inArray, or, sql, type SQL } from 'drizzle-
 import { period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, invited, narrowed } from '../../calls/guards'
+import { anyMember, anyoneWithTeamLink, narrowed } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isMember, maySeeProject, projectsSeenBy, tasksSeenBy, type Visitor } from '../../subjects/proj/projects'
 import { comment } from '../../tables/comments'
@@ -69,10 +69,10 @@ const scope = { projectId: fields.optionalId }
 /** People outside the team see what belongs to a project that they may open, and nothing of the team as a whole. */
 const readsScope = narrowed(
   {
-    ...invited,
-    fields: { ...invited.fields, ...scope },
+    ...anyoneWithTeamLink,
+    fields: { ...anyoneWithTeamLink.fields, ...scope },
     admit: async (db, call, body: { teamId: string; projectId?: string }) => ({
-      ...(await invited.admit(db, call, body)),
+      ...(await anyoneWithTeamLink.admit(db, call, body)),
       projectId: body.projectId,
     }),
   },

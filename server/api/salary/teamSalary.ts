@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { mostColumns, mostPaid, parsePay, paySame } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, supervisor } from '../../calls/guards'
+import { recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { canNotify, noticeTo } from '../../outside/notices'
@@ -85,7 +85,7 @@ export const getColleaguesSheet = query(
   },
 )
 
-const ofTeam = ownerOf(payroll, 'payId', supervisor)
+const ofTeam = recordGuard(payroll, 'payId', supervisor)
 const isRead = (ifRead: 'Y' | 'N') => (ifRead === 'Y' ? isNotNull : isNull)(payslip.readDate)
 
 export const getItemList = query(
@@ -116,7 +116,7 @@ export const getItemList = query(
   },
 )
 
-const line = ownerOf(payslip, 'itemId', supervisor)
+const line = recordGuard(payslip, 'itemId', supervisor)
 
 /** The whole line, which stays unread. */
 export const getItemInfo = query(line, {}, ({ db, record }) => wholeSlip(db, record))

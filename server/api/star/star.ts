@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import { Answer, command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, findMembership, ownerOf } from '../../calls/guards'
+import { anyMember, findMembership, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { countSentThisMonth, findFlowers, hasKnownSender, paging } from '../../subjects/star/flowers'
 import { requireMember } from '../../subjects/members'
@@ -31,7 +31,7 @@ export const getUserSendStarQty = query(anyMember, {}, async ({ db, team, member
   return new Answer(await countSentThisMonth(db, teamId, member.userId), '', { monthStarQty })
 })
 
-export const getInfo = query(ownerOf(flower, 'starId'), {}, async ({ db, record, ...membership }) => {
+export const getInfo = query(recordGuard(flower, 'starId'), {}, async ({ db, record, ...membership }) => {
   const [found] = await findFlowers(db, membership, eq(flower.starId, record.starId))
   return new Answer(null, '', found!)
 })

@@ -1,7 +1,7 @@
 import { and, desc, eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, permit } from '../../calls/guards'
+import { recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { contains } from '../../database/sqlText'
 import { partner, stockNote } from '../../tables/goods'
@@ -22,7 +22,7 @@ export const getList = query(
       .offset((page - 1) * rows),
 )
 
-export const getInfo = query(ownerOf(partner, 'refId', reader), {}, async ({ record }) => record)
+export const getInfo = query(recordGuard(partner, 'refId', reader), {}, async ({ record }) => record)
 
 const content = {
   refName: fields.requiredText('名称', 100),
@@ -38,7 +38,7 @@ export const create = command(permit('refer_add'), content, async ({ db, team },
 })
 
 export const update = overwrite(
-  ownerOf(partner, 'refId', permit('refer_edit')),
+  recordGuard(partner, 'refId', permit('refer_edit')),
   content,
   async ({ db, record }, { refName, mobile, tel, remark }) => {
     await db.update(partner).set({ refName, mobile, tel, remark }).where(eq(partner.refId, record.refId))
@@ -46,7 +46,7 @@ export const update = overwrite(
   },
 )
 
-const remove = command(ownerOf(partner, 'refId', permit('refer_del')), {}, async ({ db, record: { refId } }) => {
+const remove = command(recordGuard(partner, 'refId', permit('refer_del')), {}, async ({ db, record: { refId } }) => {
   const [named] = await db
     .select({ noteId: stockNote.noteId })
     .from(stockNote)

@@ -3,7 +3,7 @@ import { and, desc, eq, gt, lt, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, permit, type Team } from '../../calls/guards'
+import { anyMember, recordGuard, permit, type Team } from '../../calls/guards'
 import { permitsOf } from '../../calls/permits'
 import { isStockOfGoods } from '../../subjects/goods/stock'
 import { periodFields, stockMoves } from '../../subjects/goods/reports'
@@ -21,7 +21,7 @@ export const getStockRecList = query(
 
 /** The same for one of the goods, through all time and, for pages that don't ask for more, at once. */
 export const getStockRecListByProd = query(
-  ownerOf(goods, 'prodId', reader),
+  recordGuard(goods, 'prodId', reader),
   { page: fields.paging.page, rows: v.optional(fields.wholeNumber('每页行数', 1, 1000), 1000) },
   ({ db, team, record: { prodId } }, paging) => stockMoves(db, team, { startDate: '', endDate: '', ...paging, prodId }),
 )

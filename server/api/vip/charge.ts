@@ -4,7 +4,7 @@ import { today } from '../../../rules/dates'
 import type { Money } from '../../../rules/money'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, permit } from '../../calls/guards'
+import { recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../subjects/vip/charges'
 import { documentPaging } from '../../subjects/documentLines'
@@ -30,7 +30,7 @@ export const getListWithItem = query(reader, { ...documentFilters, ...documentPa
 })
 
 export const getInfo = query(
-  ownerOf(charge, 'chargeId', reader),
+  recordGuard(charge, 'chargeId', reader),
   {},
   async ({ db, record }) => (await readCharges(db, eq(charge.chargeId, record.chargeId)))[0]!,
 )
@@ -45,7 +45,7 @@ export const create = command(
   },
 )
 
-const owned = ownerOf(charge, 'chargeId', editor)
+const owned = recordGuard(charge, 'chargeId', editor)
 
 /** Whose card it is, of which kind and when never changes. */
 export const update = overwrite(owned, chargeContent, async ({ db, team, record }, body) => {

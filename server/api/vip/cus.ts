@@ -3,7 +3,7 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import { readPhone } from '../../../rules/phones'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, permit, type Team } from '../../calls/guards'
+import { recordGuard, permit, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { timesLeft } from '../../subjects/vip/cards'
@@ -20,10 +20,12 @@ export const getList = query(reader, { keyword: fields.text('搜索内容'), ...
   pageOfCustomers(db, team, asked),
 )
 
-export const getInfo = query(ownerOf(customer, 'cusId', reader), {}, ({ db, record }) => readCustomer(db, record.cusId))
+export const getInfo = query(recordGuard(customer, 'cusId', reader), {}, ({ db, record }) =>
+  readCustomer(db, record.cusId),
+)
 
 export const getNoUseTimes = query(
-  ownerOf(customer, 'cusId', reader),
+  recordGuard(customer, 'cusId', reader),
   { keyword: fields.text('搜索内容'), ...fields.paging },
   async ({ db, record: { cusId } }, { keyword, page, rows }) => {
     const found = await timesLeft(db, cusId, undefined, keyword)
@@ -100,7 +102,7 @@ function refuseWalkIn({ ifSanke, cusName }: typeof customer.$inferSelect) {
 }
 
 export const update = overwrite(
-  ownerOf(customer, 'cusId', permit('cus_edit')),
+  recordGuard(customer, 'cusId', permit('cus_edit')),
   content,
   async ({ db, team, record }, body) => {
     refuseWalkIn(record)
@@ -112,7 +114,7 @@ export const update = overwrite(
   },
 )
 
-const remove = command(ownerOf(customer, 'cusId', permit('cus_del')), {}, async ({ db, record }) => {
+const remove = command(recordGuard(customer, 'cusId', permit('cus_del')), {}, async ({ db, record }) => {
   refuseWalkIn(record)
   for (const documents of [sale, charge]) {
     const [found] = await db

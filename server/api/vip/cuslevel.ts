@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { add, compare } from '../../../rules/decimals'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, ownerOf, permit } from '../../calls/guards'
+import { anyMember, recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { contains } from '../../database/sqlText'
 import { goodsLevelPrice } from '../../tables/goods'
@@ -26,7 +26,7 @@ export const getList = query(
   },
 )
 
-export const getInfo = query(ownerOf(level, 'levelId'), {}, async ({ record }) => ({
+export const getInfo = query(recordGuard(level, 'levelId'), {}, async ({ record }) => ({
   ...record,
   disRate: add(record.disRate, '0'),
 }))
@@ -48,7 +48,7 @@ export const create = command(permit('cus_edit'), content, async ({ db, team }, 
   return saved(created!)
 })
 
-const owned = ownerOf(level, 'levelId', permit('cus_edit'))
+const owned = recordGuard(level, 'levelId', permit('cus_edit'))
 
 export const update = overwrite(owned, content, async ({ db, record }, { sortId, levelName, disRate }) => {
   await db.update(level).set({ sortId, levelName, disRate }).where(eq(level.levelId, record.levelId))

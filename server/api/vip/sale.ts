@@ -6,7 +6,7 @@ import type { Money } from '../../../rules/money'
 import { mayRepay } from '../../../rules/vip'
 import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, permit } from '../../calls/guards'
+import { recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { printedNote, printFields } from '../../printing/note'
 import {
@@ -53,7 +53,7 @@ export const getListWithItem = query(
 )
 
 /** Who ships an order reads it too. */
-export const getInfo = query(ownerOf(sale, 'saleId', permit('sale_read', 'sd_edit')), {}, ({ db, record }) =>
+export const getInfo = query(recordGuard(sale, 'saleId', permit('sale_read', 'sd_edit')), {}, ({ db, record }) =>
   readSale(db, eq(sale.saleId, record.saleId)),
 )
 
@@ -62,7 +62,7 @@ export const getInfoByGuid = query(reader, { saleGuid: fields.requiredText('单�
   readSale(db, and(eq(sale.saleGuid, saleGuid), eq(sale.teamId, team.teamId))),
 )
 
-export const printNote = view(ownerOf(sale, 'saleId', reader), printFields, async ({ db, team, record }, asked) =>
+export const printNote = view(recordGuard(sale, 'saleId', reader), printFields, async ({ db, team, record }, asked) =>
   printedNote(saleOnPaper(team, await readSale(db, eq(sale.saleId, record.saleId))), asked),
 )
 
@@ -81,7 +81,7 @@ export const create = command(
   },
 )
 
-const owned = ownerOf(sale, 'saleId', editor)
+const owned = recordGuard(sale, 'saleId', editor)
 
 /** Whom the sale was to, when and of what kind never changes. */
 export const update = overwrite(owned, saleContent, async ({ db, team, record }, body) => {
@@ -103,7 +103,7 @@ export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') 
   return saved(null, '还款成功')
 })
 
-const remove = command(ownerOf(sale, 'saleId', permit('sale_del')), {}, async ({ db, team, record }) => {
+const remove = command(recordGuard(sale, 'saleId', permit('sale_del')), {}, async ({ db, team, record }) => {
   await removeSale(db, team, record)
   return deleted()
 })

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, permit } from '../../calls/guards'
+import { recordGuard, permit } from '../../calls/guards'
 import { contains } from '../../database/sqlText'
 import { readLines } from '../../subjects/vip/sales'
 import { ship, touchSale } from '../../subjects/vip/shipments'
@@ -44,7 +44,7 @@ export const getList = query(
   },
 )
 
-export const getInfo = query(ownerOf(shipment, 'sdId', permit('sd_read')), {}, async ({ db, record }) => {
+export const getInfo = query(recordGuard(shipment, 'sdId', permit('sd_read')), {}, async ({ db, record }) => {
   const lines = await readLines(db, eq(saleLine.sdId, record.sdId))
   // Without what says that they are shipped: their own shipment shows them all.
   return { ...record, itemList: lines.map(({ sdQty: _, ...line }) => line) }
@@ -58,7 +58,7 @@ const receiver = {
 }
 
 export const create = command(
-  ownerOf(sale, 'saleId', permit('sd_edit')),
+  recordGuard(sale, 'saleId', permit('sd_edit')),
   {
     ...receiver,
     sdDate: fields.optionalDate('日期'),
@@ -75,7 +75,7 @@ export const create = command(
 
 /** What has left, when and by which parcel never changes. */
 export const update = overwrite(
-  ownerOf(shipment, 'sdId', permit('sd_edit')),
+  recordGuard(shipment, 'sdId', permit('sd_edit')),
   receiver,
   async ({ db, record }, { remark, recManName, recMobile, recAddress }) => {
     await db.update(shipment).set({ remark, recManName, recMobile, recAddress }).where(eq(shipment.sdId, record.sdId))
@@ -84,7 +84,7 @@ export const update = overwrite(
 )
 
 /** Its lines wait for a shipment again. */
-const remove = command(ownerOf(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
+const remove = command(recordGuard(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
   const { sdId, saleId } = record
   await touchSale(db, saleId)
   const lines = await readLines(db, eq(saleLine.sdId, sdId))

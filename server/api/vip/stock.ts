@@ -3,7 +3,7 @@ import { and, eq, isNull, sql } from 'drizzle-orm'
 import { subtract } from '../../../rules/decimals'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, permit } from '../../calls/guards'
+import { recordGuard, permit } from '../../calls/guards'
 import { goodsFilters, pageOfGoods, stockTotals } from '../../subjects/goods/goods'
 import { withStock } from '../../subjects/goods/stock'
 import { periodFields, stockMoves } from '../../subjects/goods/reports'
@@ -29,7 +29,7 @@ export const getStockRecList = query(
 )
 
 /** What of these goods can still be promised by whoever sells: orders that wait to be shipped have a claim on them. */
-export const getAvailable = query(ownerOf(goods, 'prodId'), {}, async ({ db, record: { teamId, prodId } }) => {
+export const getAvailable = query(recordGuard(goods, 'prodId'), {}, async ({ db, record: { teamId, prodId } }) => {
   const [stock] = await withStock(db, teamId, [{ prodId }])
   const isToShip = and(eq(saleLine.ifSo, 'Y'), isNull(saleLine.sdId))
   const [orders] = await db

@@ -1,7 +1,9 @@
 import { query } from '../../calls/endpoint'
-import { ownerOf } from '../../calls/guards'
+import { recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { sale } from '../../tables/vip'
 
 /** Only the payment provider knows whether a member has paid online, and none is connected. */
-export const confirmPay = query(ownerOf(sale, 'saleId'), {}, async () => refuse('尚未接通微信支付，无法查询支付状态'))
+export const confirmPay = query(recordGuard(sale, 'saleId'), {}, async () =>
+  refuse('尚未接通微信支付，无法查询支付状态'),
+)

@@ -4,7 +4,15 @@ import { today } from '../../../rules/dates'
 import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workrept'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, findMembership, narrowed, ownerOf, signedIn, type Membership, type Team } from '../../calls/guards'
+import {
+  anyMember,
+  findMembership,
+  narrowed,
+  recordGuard,
+  signedIn,
+  type Membership,
+  type Team,
+} from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
@@ -167,7 +175,7 @@ export const create = command(
 )
 
 const own = narrowed(
-  ownerOf(workReport, 'recId'),
+  recordGuard(workReport, 'recId'),
   'author of the report',
   ({ record, member }) => record.creatorId === member.userId,
 )

@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
 import { actTypeOf } from '../../../rules/crm'
-import { narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { narrowed, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
@@ -29,7 +29,7 @@ export async function seesAct(db: Database, membership: Membership, { actId }: P
 }
 
 export const actReader = narrowed(
-  ownerOf(crmAct, 'actId'),
+  recordGuard(crmAct, 'actId'),
   'member who sees the follow-up',
   ({ record, ...membership }, db) => seesAct(db, membership, record),
 )

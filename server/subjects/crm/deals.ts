@@ -2,7 +2,7 @@ import { and, asc, desc, eq, gte, lte, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { lineAmount } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
-import { isSupervisor, narrowed, ownerOf, type Membership, type Team } from '../../calls/guards'
+import { isSupervisor, narrowed, recordGuard, type Membership, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
@@ -30,12 +30,12 @@ export async function seesDeal(db: Database, membership: Membership, { recId }: 
 }
 
 export const dealReader = narrowed(
-  ownerOf(crmDeal, 'recId'),
+  recordGuard(crmDeal, 'recId'),
   'member who sees the deal',
   ({ record, ...membership }, db) => seesDeal(db, membership, record),
 )
 export const dealEditor = narrowed(
-  ownerOf(crmDeal, 'recId'),
+  recordGuard(crmDeal, 'recId'),
   'salesperson of the deal',
   ({ record, ...membership }) => isSupervisor(membership) || record.salesId === membership.member.userId,
 )

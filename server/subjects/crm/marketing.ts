@@ -1,4 +1,4 @@
-import { isSupervisor, narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { isSupervisor, narrowed, recordGuard, type Membership } from '../../calls/guards'
 import { crmMarketAct } from '../../tables/crmDeals'
 
 /** What members wrote is changed by them and by those who lead the team. */
@@ -6,7 +6,7 @@ export const mayChange = (membership: Membership, { editorId }: { editorId: stri
   isSupervisor(membership) || editorId === membership.member.userId
 
 export const activityEditor = narrowed(
-  ownerOf(crmMarketAct, 'actId'),
+  recordGuard(crmMarketAct, 'actId'),
   'writer of the activity',
   ({ record, ...membership }) => mayChange(membership, record),
 )

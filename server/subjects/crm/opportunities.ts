@@ -1,6 +1,6 @@
 import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { noDate } from '../../../rules/crm'
-import { narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { narrowed, recordGuard, type Membership } from '../../calls/guards'
 import { letFollow } from '../../calls/outdated'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
@@ -29,7 +29,7 @@ export const seesOppt = async (db: Database, membership: Membership, { opptId }:
   (await db.$count(crmOppt, and(eq(crmOppt.opptId, opptId), opptSeenBy(membership)))) > 0
 
 export const opptReader = narrowed(
-  ownerOf(crmOppt, 'opptId'),
+  recordGuard(crmOppt, 'opptId'),
   'member who sees the opportunity',
   ({ record, ...membership }, db) => seesOppt(db, membership, record),
 )

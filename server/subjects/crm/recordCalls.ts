@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm'
 import type { RecordKind } from '../../../rules/crm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, ownerOf, ownerOfAll, supervisor, type Membership } from '../../calls/guards'
+import { anyMember, isSupervisor, recordGuard, recordsGuard, supervisor, type Membership } from '../../calls/guards'
 import { refuse, refuseRight } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
@@ -50,7 +50,7 @@ export const recordCalls = (kind: RecordKind) => ({
 
   update: overwrite(recordEditor, recordFields, ({ db, team, record }, form) => updateRecord(db, team, record, form)),
 
-  remove: command(ownerOf(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId } }) => {
+  remove: command(recordGuard(crmRecord, 'cusId', supervisor), {}, async ({ db, record: { cusId } }) => {
     if (await db.$count(crmDeal, eq(crmDeal.cusId, cusId))) refuse('已有签单记录，不能删除')
     for (const oppt of await db.select().from(crmOppt).where(eq(crmOppt.cusId, cusId))) await removeOppt(db, oppt)
     for (const act of await db.select().from(crmAct).where(eq(crmAct.cusId, cusId))) await removeAct(db, act)
@@ -65,7 +65,7 @@ export const recordCalls = (kind: RecordKind) => ({
 
   /** Takes records out of the public pool: for oneself where that is free, for anybody as a supervisor. */
   claim: command(
-    ownerOfAll(crmRecord, 'cusIds', anyMember, {
+    recordsGuard(crmRecord, 'cusIds', anyMember, {
       column: crmRecord.cusId,
       only: { ifCus: kind === 'cus' ? 'Y' : 'N' },
     }),

@@ -7,7 +7,7 @@ import { isOpen } from './owners'
 import { readPhone } from '../../../rules/phones'
 import { fieldFilters } from '../definedFields'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, narrowed, ownerOf, ownerOfAll, type Membership } from '../../calls/guards'
+import { anyMember, isSupervisor, narrowed, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { searchSlowly } from '../../database/longTexts'
 import { crmFocus, crmRecord } from '../../tables/crm'
@@ -55,28 +55,28 @@ export const sees = async (db: Database, membership: Membership, { cusId }: Pick
 
 /** Members who see the lead or customer. */
 export const recordReader = narrowed(
-  ownerOf(crmRecord, 'cusId'),
+  recordGuard(crmRecord, 'cusId'),
   'member who sees the record',
   ({ record, ...membership }, db) => sees(db, membership, record),
 )
 
 /** Supervisors, and the record's own salesperson: not who had it when the form was opened, but who has it now. */
 export const recordEditor = narrowed(
-  ownerOf(crmRecord, 'cusId'),
+  recordGuard(crmRecord, 'cusId'),
   'salesperson of the record',
   ({ record, ...membership }) => mayEdit(membership, record),
 )
 
 /** The same for several records: all or none of them are changed. */
 export const recordsEditor = narrowed(
-  ownerOfAll(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
+  recordsGuard(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
   'salesperson of the records',
   ({ records, ...membership }) => records.every((record) => mayEdit(membership, record)),
 )
 
 /** For forms on which the lead or customer is chosen. */
 export const chosenRecord = {
-  ...ownerOf(crmRecord, 'cusId'),
+  ...recordGuard(crmRecord, 'cusId'),
   fields: { cusId: fields.chosenId('请选择客户') },
 }
 

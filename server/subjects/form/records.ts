@@ -4,7 +4,7 @@ import { formRights, type FormField, type FormRights } from '../../../rules/form
 import { parseDecimal } from '../../../rules/decimals'
 import { kindOf } from '../../../rules/definedFields'
 import * as fields from '../../calls/fields'
-import { linkedTo, narrowed, ownerOf, type Member } from '../../calls/guards'
+import { anyoneWithLinkTo, narrowed, recordGuard, type Member } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { searchSlowly } from '../../database/longTexts'
@@ -29,16 +29,16 @@ export const rightsOn = (form: CustomForm, { userId, member }: Visitor) =>
     { userId, role: member?.ifValue === 'Y' ? member.role : undefined },
   )
 
-export const formVisitor = linkedTo(customForm, 'formId')
-export const recordVisitor = linkedTo(formRecord, 'recId')
+export const formVisitor = anyoneWithLinkTo(customForm, 'formId')
+export const recordVisitor = anyoneWithLinkTo(formRecord, 'recId')
 
 export const formAdministrator = narrowed(
-  ownerOf(customForm, 'formId'),
+  recordGuard(customForm, 'formId'),
   'administrator of the form',
   ({ record, member }) => rightsOn(record, { userId: member.userId, member }).administers,
 )
 export const formManager = narrowed(
-  ownerOf(customForm, 'formId'),
+  recordGuard(customForm, 'formId'),
   'manager of the form',
   ({ record, member }) => rightsOn(record, { userId: member.userId, member }).manages,
 )

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { noteRights, type Direction } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved, view, type Answer, type Endpoint } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { ownerOf, whoMay } from '../../calls/guards'
+import { recordGuard, allowedTo } from '../../calls/guards'
 import { printedNote, printFields } from '../../printing/note'
 import { stockNote } from '../../tables/goods'
 import {
@@ -65,10 +65,10 @@ export function noteEndpoints<D extends Direction>(direction: D) {
 
   const rights = noteRights(direction)
   const owned = (act: 'read' | 'edit' | 'remove') =>
-    ownerOf(stockNote, noteId, whoMay(act, rights), { column: stockNote.noteId, only: { direction } })
+    recordGuard(stockNote, noteId, allowedTo(act, rights), { column: stockNote.noteId, only: { direction } })
 
   return {
-    getListWithItem: query(whoMay('read', rights), { ...noteFilters, ...typeField }, async ({ db, team }, asked) => {
+    getListWithItem: query(allowedTo('read', rights), { ...noteFilters, ...typeField }, async ({ db, team }, asked) => {
       const { [noteType]: type = '' } = asked as object as Record<string, string>
       const { list, ...totals } = await listNotes(db, team, direction, { ...asked, noteType: type })
       return { list: list.map((note) => named(direction, note)), ...totals }
@@ -80,7 +80,7 @@ export function noteEndpoints<D extends Direction>(direction: D) {
       printedNote(onPaper(team, await readNote(db, record)), asked),
     ),
 
-    create: command(whoMay('add', rights), content, async ({ db, ...membership }, body) => {
+    create: command(allowedTo('add', rights), content, async ({ db, ...membership }, body) => {
       const note = read(body)
       const question = await askIfMoved(db, membership.team, note)
       if (question) return question

@@ -2,7 +2,7 @@ import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { peopleOf } from '../members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { admits } from '../../../rules/proj'
-import { isSupervisor, linkedTo, narrowed, ownerOf, type Member, type Team } from '../../calls/guards'
+import { isSupervisor, anyoneWithLinkTo, narrowed, recordGuard, type Member, type Team } from '../../calls/guards'
 import { letFollow } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -61,16 +61,16 @@ export const tasksSeenBy = (db: Database, visitor: Visitor, projectId?: string) 
   )!
 
 /** Whoever the link may lead here, outside the team too. */
-export const projectReader = narrowed(linkedTo(project, 'projectId'), 'invited', ({ record, ...visitor }, db) =>
+export const projectReader = narrowed(anyoneWithLinkTo(project, 'projectId'), 'invited', ({ record, ...visitor }, db) =>
   maySeeProject(db, visitor, record.projectId),
 )
-export const taskReader = narrowed(linkedTo(projectTask, 'taskId'), 'invited', ({ record, ...visitor }, db) =>
+export const taskReader = narrowed(anyoneWithLinkTo(projectTask, 'taskId'), 'invited', ({ record, ...visitor }, db) =>
   maySeeProject(db, visitor, record.projectId),
 )
 
 /** Members who may open the project add tasks to it. */
 export const projectVisitor = narrowed(
-  ownerOf(project, 'projectId'),
+  recordGuard(project, 'projectId'),
   'member who may open the project',
   ({ record, ...membership }, db) => maySeeProject(db, membership, record.projectId),
 )
@@ -90,7 +90,7 @@ export const projectEditor = narrowed(
 )
 
 export const divisionManager = narrowed(
-  ownerOf(projectDivision, 'divisionId'),
+  recordGuard(projectDivision, 'divisionId'),
   'manager of the project',
   async ({ record, ...membership }, db) => {
     const found = await findProject(db, record.projectId)
@@ -111,13 +111,13 @@ export async function mayEditTask(db: Database, visitor: Visitor, task: Task) {
 }
 
 export const taskEditor = narrowed(
-  ownerOf(projectTask, 'taskId'),
+  recordGuard(projectTask, 'taskId'),
   'editor of the task',
   ({ record, ...membership }, db) => mayEditTask(db, membership, record),
 )
 
 export const billEditor = narrowed(
-  ownerOf(projectBill, 'billId'),
+  recordGuard(projectBill, 'billId'),
   'editor of the task',
   async ({ record, ...membership }, db) => {
     const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.taskId))

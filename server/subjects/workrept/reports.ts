@@ -1,7 +1,7 @@
 import { and, asc, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { periodsIn, reportPeriod, reportTypes, type ReportPeriod, type ReportType } from '../../../rules/workrept'
-import { isSupervisor, narrowed, ownerOf, type Membership } from '../../calls/guards'
+import { isSupervisor, narrowed, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -49,7 +49,7 @@ export const mayRead = async (db: Database, membership: Membership, { recId }: P
   (await db.$count(workReport, and(eq(workReport.recId, recId), readBy(membership)))) > 0
 
 export const reportReader = narrowed(
-  ownerOf(workReport, 'recId'),
+  recordGuard(workReport, 'recId'),
   'reader of the report',
   ({ record, ...membership }, db) => mayRead(db, membership, record),
 )
