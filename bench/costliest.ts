@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { refuseEndless } from '../server/calls/defaultLimits'
+import { refuseOversized } from '../server/calls/defaultLimits'
 import { bodyOf, sampleOf, type SampleTeam } from '../server/calls/sampleCalls'
 
 /** What fits into a body beside the rest. */
@@ -17,7 +17,7 @@ const isTaken: Accepts = (field) => (value) => v.is(field, value)
 /** The server reads it, if only to refuse it. */
 const isRead: Accepts = (field) => (value) => {
   try {
-    refuseEndless({ field }, { field: value })
+    refuseOversized({ field }, { field: value })
     return true
   } catch {
     return false

@@ -1,10 +1,10 @@
-import { errand, query } from '../calls/endpoint'
+import { outsideTransaction, query } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { signedIn } from '../calls/guards'
 import { lookAround, tileAddress } from '../outside/maps'
 
 /** The places around a position, twenty a page, and what to call the position itself. */
-export const lookAt = errand(
+export const lookAt = outsideTransaction(
   signedIn,
   { latitude: fields.degrees('纬度', 90), longitude: fields.degrees('经度', 180), page: fields.paging.page },
   async ({ call }, { page, ...position }) => {

@@ -5,7 +5,7 @@ import * as fields from '../calls/fields'
 import { findOwnMembership, signedIn } from '../calls/guards'
 import { fileAddress, largestFile, signUpload } from '../outside/storage'
 import { randomSecretId } from '../randomIds'
-import { refuse, refuseRight } from '../calls/refusal'
+import { refuse, refuseAccess } from '../calls/refusal'
 import { refusedSizeMessage } from '../../rules/files'
 import { storedFile } from '../tables/files'
 
@@ -31,7 +31,7 @@ export const getSignature = command(
     const found = await findOwnMembership(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // Outsiders fill in a form team's public forms, pictures included.
-    if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseRight()
+    if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
     // Small files count as a megabyte: they take room in other ways.
     await useAllowance(db, call, Math.max(fileSize, megabyte))
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import * as v from 'valibot'
-import { refuseEndless } from './defaultLimits'
+import { refuseOversized } from './defaultLimits'
 import { Refusal } from './refusal'
 
 const line = v.object({ remark: v.optional(v.string()) })
@@ -20,6 +20,6 @@ test.each([
   ['an endless list in place of a text', { userIds: Array(1001).fill('1') }, false],
   ['what the field refuses in its own words', { lines: 7, longList: [null] }, true],
 ])('%s', (_name, sent, isTaken) => {
-  if (isTaken) refuseEndless(fields, sent)
-  else expect(() => refuseEndless(fields, sent)).toThrow(Refusal)
+  if (isTaken) refuseOversized(fields, sent)
+  else expect(() => refuseOversized(fields, sent)).toThrow(Refusal)
 })

@@ -5,7 +5,7 @@ import { Refusal } from './refusal'
 const most = { string: 20_000, array: 1000 }
 
 /** Ends the call before anything is done with a text or list that is senselessly long. */
-export function refuseEndless(fields: Fields, sent: unknown) {
+export function refuseOversized(fields: Fields, sent: unknown) {
   for (const [name, field] of Object.entries(fields)) {
     const limit = limitPassed(field, (sent as Record<string, unknown>)?.[name])
     if (limit) throw new Refusal('error', `内容太长，${limit}`, { field: name, at: name })

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { Refusal } from './refusal'
-import { refuseEndless } from './defaultLimits'
+import { refuseOversized } from './defaultLimits'
 import { answerOnce, findFirstReply } from './repeats'
 import { nameState, refuseAfterLook, tellOutdated } from './outdated'
 import { writeFor } from './storedText'
@@ -45,7 +45,7 @@ export interface Guard<F extends Fields, Context> {
   /** Whether people who haven't signed in may come this far. */
   allowsAnonymous?: true
   /** The reply tells some people more than others: a repeated call gets what its caller may know by now. */
-  answersAnew?: true
+  neverReplaysReply?: true
   /** The records of a team that the body may name; the test of rights calls with one of each. */
   records?(projectId?: ProjectId): readonly NamedRecord[]
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
@@ -131,7 +131,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in holds the session's token, which nothing may keep.
-    const keepsNoReply = guard.allowsAnonymous || guard.answersAnew
+    const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
     const form = { number: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
     const write = async (db: Database) => {
       // It may have begun before, and come to nothing.
@@ -172,7 +172,7 @@ type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) 
  * Asks a service outside, which must not happen in a transaction. The database is reached through
  * `inDatabase` alone, each step of which is a transaction of its own.
  */
-export function errand<G extends Fields, C, F extends Fields, R>(
+export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
   work: Work<C & { inDatabase: InDatabase; answerOf: AnswerOf }, Received<G & F>, R>,
@@ -226,7 +226,7 @@ function reader<F extends Fields>(fields: F, beside: Fields = {}) {
   const readAll = Object.keys(beside).length ? reader({ ...fields, ...beside }) : undefined
   const schema = v.object(fields, '请求内容不正确')
   return (sent: unknown) => {
-    refuseEndless(fields, sent)
+    refuseOversized(fields, sent)
     const checked = v.safeParse(schema, sent, { abortPipeEarly: true })
     if (checked.success) return checked.output
     readAll?.(sent)

@@ -7,7 +7,7 @@ import type { Call, Fields, Guard } from './endpoint'
 import { id, ids, text } from './fields'
 import { permitsOf } from './permits'
 import { prepared } from './prepared'
-import { Refusal, refuseGone, refuseRight } from './refusal'
+import { Refusal, refuseGone, refuseAccess } from './refusal'
 import { mayReach, notForDemo } from './samplePeople'
 import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
@@ -40,7 +40,7 @@ export const staff: Guard<{}, { userId: string }> = {
   who: 'staff of this server',
   fields: {},
   async admit(_db, call) {
-    if (!isStaff(call.userId!)) refuseRight()
+    if (!isStaff(call.userId!)) refuseAccess()
     return { userId: call.userId! }
   },
 }
@@ -54,7 +54,7 @@ export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
   allowsAnonymous: true,
   async admit(_db, _call, { key }) {
     const { inventoryKey } = settings
-    if (!inventoryKey || !timingSafeEqual(digest(key), digest(inventoryKey))) refuseRight()
+    if (!inventoryKey || !timingSafeEqual(digest(key), digest(inventoryKey))) refuseAccess()
     return {}
   },
 }
@@ -205,7 +205,7 @@ export const narrowed = <F extends Fields, C>(
   who,
   async admit(db, call, body) {
     const found = await guard.admit(db, call, body)
-    if (!(await allows(found, db))) refuseRight()
+    if (!(await allows(found, db))) refuseAccess()
     return found
   },
 })
@@ -232,7 +232,7 @@ async function admitMember(db: Database, call: Call, teamId: string, allows: All
   if (!membership || !inProduct || membership.team.ifValue === 'N') throw new Refusal('noTeam')
   const { team, member } = membership
   if (!member || member.ifValue === 'N') throw new Refusal('noMember')
-  if (!allows({ team, member })) refuseRight()
+  if (!allows({ team, member })) refuseAccess()
   return { team, member }
 }
 

@@ -47,6 +47,6 @@ export function refuseGone(message = '记录不存在或已被删除'): never {
 }
 
 /** With a message, a page that shows the record closes, as for one that is gone. */
-export function refuseRight(message = ''): never {
+export function refuseAccess(message = ''): never {
   throw new Refusal('noPermit', message, message ? { isGone: true } : {})
 }

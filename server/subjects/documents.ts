@@ -7,7 +7,7 @@ import { productWork } from '../products'
 import type { DocumentKind } from '../products/types'
 import type { Database } from '../database'
 import type { comment } from '../tables/comments'
-import { refuseGone, refuseRight } from '../calls/refusal'
+import { refuseGone, refuseAccess } from '../calls/refusal'
 
 const names = {
   docType: fields.text('单据类型'),
@@ -62,7 +62,7 @@ export const readerOfDocument: Guard<typeof names, FoundDocument> = {
     const { record, ...membership } = await recordGuard(kind.table, 'docId', anyMember, { column }).admit(db, call, {
       docId,
     })
-    if (kind.maySee && !(await kind.maySee(db, membership, record))) refuseRight()
+    if (kind.maySee && !(await kind.maySee(db, membership, record))) refuseAccess()
     return { ...membership, kind, docType, docId, document: record }
   },
 }

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guards'
-import { refuseRight } from '../../calls/refusal'
+import { refuseAccess } from '../../calls/refusal'
 import { listedText, orEmpty } from '../../database/sqlText'
 import { outsign } from '../../tables/outsign'
 import { teamMember } from '../../tables/teams'
@@ -18,7 +18,7 @@ const filters = {
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team, member }, body) => {
   const { startDate, endDate, page, rows } = body
   const signerId = body.signerId ?? (isSupervisor({ team, member }) ? undefined : member.userId)
-  if (signerId && signerId !== member.userId && !isSupervisor({ team, member })) refuseRight()
+  if (signerId && signerId !== member.userId && !isSupervisor({ team, member })) refuseAccess()
   const list = await db
     .select({
       signId: outsign.signId,

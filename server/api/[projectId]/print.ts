@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { printersOf } from '../../../rules/printers'
-import { errand, saved } from '../../calls/endpoint'
+import { outsideTransaction, saved } from '../../calls/endpoint'
 import { findEndpoint } from '../../calls/endpoints'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
@@ -8,7 +8,7 @@ import { printDocument } from '../../outside/printers'
 import { refuse } from '../../calls/refusal'
 
 /** Prints what opens under `url`, an address on this server, if the caller may open it. */
-export const printToYmPrinter = errand(
+export const printToYmPrinter = outsideTransaction(
   anyMember,
   {
     url: v.pipe(fields.requiredText('单据', 1000), v.startsWith('/', '单据不存在')),

@@ -3,13 +3,13 @@ import * as v from 'valibot'
 import { mostPrinters, printersOf } from '../../../rules/printers'
 import { madeElsewhere, newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../subjects/companies'
-import { command, deleted, errand, overwrite, query, saved } from '../../calls/endpoint'
+import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, findMembership, anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../subjects/members'
 import { startTeam } from '../../subjects/newTeam'
 import { bindPrinter } from '../../outside/printers'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
 import { readTeam } from '../../subjects/teamRecord'
@@ -45,7 +45,7 @@ export const setUnValue = overwrite(administrator, {}, async ({ db, team }) => {
 })
 
 /** Both are on the printer's nameplate. */
-export const addYmPrinter = errand(
+export const addYmPrinter = outsideTransaction(
   anyMember,
   {
     ymPrinterId: v.pipe(fields.requiredText('制造编号', 50), v.regex(/^[^,]*$/, '制造编号不正确')),
@@ -134,7 +134,7 @@ export const changeAdmin = command(
       .set({ adminId })
       .where(and(eq(teams.teamId, teamId), eq(teams.adminId, member.userId)))
       .returning({ teamId: teams.teamId })
-    if (!handedOver.length) refuseRight()
+    if (!handedOver.length) refuseAccess()
     const product = products[team.projectId]!
     const role = product.roles[0]
     await updateMember(db, team, member.userId, { role, permitActs: [...newMemberPermits(product, role)] })

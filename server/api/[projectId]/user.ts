@@ -31,7 +31,7 @@ import {
 } from '../../subjects/members'
 import { noticeTo } from '../../outside/notices'
 import { mayDoEverything, permitsOf } from '../../calls/permits'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import { mayReach } from '../../calls/samplePeople'
 import { settings } from '../../settings'
 import { account } from '../../tables/people'
@@ -46,7 +46,7 @@ export const getList = query(
   anyMember,
   { ifValue: v.optional(fields.yesNo, 'Y') },
   async ({ db, ...membership }, { teamId, ifValue }) => {
-    if (ifValue === 'N' && !isAdministrator(membership)) refuseRight()
+    if (ifValue === 'N' && !isAdministrator(membership)) refuseAccess()
     return selectMembers(db)
       .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, ifValue)))
       .orderBy(

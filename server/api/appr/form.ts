@@ -14,7 +14,7 @@ import { optionsOf, withNewNames } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor, type Membership, type Team } from '../../calls/guards'
-import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { applicationContent, asValues, peopleAfterChange } from '../../subjects/appr/applications'
 import {
@@ -138,7 +138,7 @@ async function findApplication(db: Database, membership: Membership, { formId }:
   const isOfForm = and(eq(apprApply.applyId, applyId), eq(apprApply.formId, formId))
   const [application] = await db.select().from(apprApply).where(isOfForm)
   if (!application) refuseGone()
-  return (await mayReadFlow(db, membership, applyId)) ? application : refuseRight()
+  return (await mayReadFlow(db, membership, applyId)) ? application : refuseAccess()
 }
 
 const withTypeName = (field: ApprovalField) => ({ ...field, fieldTypeName: approvalFieldTypes[field.fieldType] })

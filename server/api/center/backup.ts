@@ -1,6 +1,6 @@
 import { listBackups, writeBackup } from '../../subjects/backups'
 import { dailyAllowance } from '../../calls/allowance'
-import { errand, query, saved } from '../../calls/endpoint'
+import { outsideTransaction, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -13,7 +13,7 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
 /** Fewer than are kept, so that nobody replaces all of a team's backups in a hurry. */
 const useAllowance = dailyAllowance('backup', 10, '今天备份的次数太多了，请明天再试')
 
-export const create = errand(administrator, {}, async ({ inDatabase, team }) => {
+export const create = outsideTransaction(administrator, {}, async ({ inDatabase, team }) => {
   await inDatabase((db) => useAllowance(db, team.teamId))
   try {
     await writeBackup(inDatabase, team)

@@ -1,5 +1,5 @@
 import { companiesOf } from '../../subjects/companies'
-import { Answer, errand, query } from '../../calls/endpoint'
+import { Answer, outsideTransaction, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { signedIn } from '../../calls/guards'
 import { newCode } from '../../subjects/mobileProof'
@@ -7,7 +7,7 @@ import { sendTextMessage } from '../../outside/textMessages'
 
 export const getList = query(signedIn, {}, ({ db, userId }) => companiesOf(db, userId))
 
-export const sendSmsForCreate = errand(
+export const sendSmsForCreate = outsideTransaction(
   signedIn,
   { mobile: fields.mobile },
   async ({ inDatabase, userId, call }, { mobile }) => {

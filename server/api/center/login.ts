@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
-import { Answer, errand, query, type Call, type InDatabase } from '../../calls/endpoint'
+import { Answer, outsideTransaction, query, type Call, type InDatabase } from '../../calls/endpoint'
 import { minuteAllowance } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
@@ -23,7 +23,7 @@ export const getWays = query(anyone, { via }, async (_, { via }) => ({
 const useDemoAllowance = minuteAllowance(60, '现在登录演示帐号的人太多了，请一分钟后再试')
 
 /** The demo account is open to everybody who may try this server. */
-export const loginByDemo = errand(anyone, {}, async ({ inDatabase, call }) => {
+export const loginByDemo = outsideTransaction(anyone, {}, async ({ inDatabase, call }) => {
   if (!settings.demo.isOpen) refuse('这台服务器没有开放演示帐号')
   return signInToDemo(inDatabase, call)
 })
@@ -34,7 +34,7 @@ async function signInToDemo(inDatabase: InDatabase, call: Call) {
 }
 
 /** The same for clients that bring the account's password; no other account has one. */
-export const loginByUserIdAndPwd = errand(
+export const loginByUserIdAndPwd = outsideTransaction(
   anyone,
   { userId: fields.text('帐号'), pwd: fields.text('密码') },
   async ({ inDatabase, call }, { userId, pwd }) => {
@@ -52,7 +52,7 @@ export const loginByUserIdAndPwd = errand(
  * `code` is what the phone or the browser got from WeChat. Clients that send an open id, a union id and a
  * token instead have them confirmed by WeChat before they count.
  */
-export const tryLoginByAppUserInfo = errand(
+export const tryLoginByAppUserInfo = outsideTransaction(
   anyone,
   {
     code: fields.text('登录凭证', 500),

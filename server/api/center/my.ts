@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { smallPicture } from '../../../rules/files'
 import type { Database } from '../../database'
-import { errand, overwrite, query, saved } from '../../calls/endpoint'
+import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { isStaff, signedIn } from '../../calls/guards'
 import { hasProven, tryCode } from '../../subjects/mobileProof'
@@ -38,7 +38,7 @@ export const updateUserName = overwrite(
 /** Folder of the pictures that belong to people and to no team. */
 const peopleFolder = '0'
 
-export const updateAvatar = errand(
+export const updateAvatar = outsideTransaction(
   signedIn,
   { file: v.instance(File, '请选择图片') },
   async ({ inDatabase, userId }, { file }) => {
@@ -56,7 +56,7 @@ const setMobile = (db: Database, userId: string, mobile: string) =>
   db.update(account).set({ mobile }).where(eq(account.userId, userId))
 
 /** Binds the number when the code is right. An errand, since a refusal must not undo the counting of tries. */
-export const checkCode = errand(
+export const checkCode = outsideTransaction(
   signedIn,
   { mobile: fields.mobile, code: fields.requiredText('验证码', 10) },
   async ({ inDatabase, userId }, { mobile, code }) => {

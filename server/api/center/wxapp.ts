@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { invitationRoute, shareAddress } from '../../../rules/sharing'
-import { Answer, errand, view } from '../../calls/endpoint'
+import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { qrCodePicture } from '../../pictures/codes'
@@ -32,7 +32,7 @@ export const getWxaCode = view(
 )
 
 /** The phone number that somebody has allowed the company's mini program to know. Binding it is a call of its own. */
-export const getMobile = errand(
+export const getMobile = outsideTransaction(
   signedIn,
   {
     code: fields.requiredText('微信登录凭证', 200),

@@ -6,7 +6,7 @@ import { metresBetween } from '../../../rules/places'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, recordGuard, supervisor } from '../../calls/guards'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crm/acts'
 import { mayChange } from '../../subjects/crm/marketing'
 import { seesOppt } from '../../subjects/crm/opportunities'
@@ -84,7 +84,7 @@ export const create = command(
     const isItsOppt = opptId && and(eq(crmOppt.opptId, opptId), eq(crmOppt.cusId, cusId))
     if (isItsOppt && !(await db.$count(crmOppt, isItsOppt))) refuse('商机不存在或已被删除')
     const maySee = (opptId && (await seesOppt(db, membership, { opptId }))) || (await sees(db, membership, { cusId }))
-    if (!maySee) refuseRight()
+    if (!maySee) refuseAccess()
     const [created] = await db
       .insert(crmAct)
       .values({ ...asRow(act), cusId, teamId, opptId, editorId: membership.member.userId })

@@ -1,4 +1,4 @@
-import { errand, overwrite, query, saved } from '../../calls/endpoint'
+import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, signedIn } from '../../calls/guards'
 import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
@@ -7,11 +7,14 @@ import { changeSettings } from '../../subjects/teamRecord'
 
 const other = { jxcTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
 
-export const sendSmsForBind = errand(signedIn, other, ({ inDatabase, call }, { jxcTeamId: teamId, mobile }) =>
-  sendBindingCode(inDatabase, call, { projectId: 'jxc', teamId, mobile }),
+export const sendSmsForBind = outsideTransaction(
+  signedIn,
+  other,
+  ({ inDatabase, call }, { jxcTeamId: teamId, mobile }) =>
+    sendBindingCode(inDatabase, call, { projectId: 'jxc', teamId, mobile }),
 )
 
-export const updateJxc = errand(
+export const updateJxc = outsideTransaction(
   administrator,
   { ...other, code: fields.requiredText('验证码', 10) },
   async ({ inDatabase, call, team }, { jxcTeamId: teamId, mobile, code }) => {

@@ -1,4 +1,4 @@
-import { errand, overwrite, saved } from '../../calls/endpoint'
+import { outsideTransaction, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn } from '../../calls/guards'
 import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
@@ -6,11 +6,14 @@ import { changeSettings } from '../../subjects/teamRecord'
 
 const other = { workreptTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
 
-export const sendSmsForBind = errand(signedIn, other, ({ inDatabase, call }, { workreptTeamId: teamId, mobile }) =>
-  sendBindingCode(inDatabase, call, { projectId: 'workrept', teamId, mobile }),
+export const sendSmsForBind = outsideTransaction(
+  signedIn,
+  other,
+  ({ inDatabase, call }, { workreptTeamId: teamId, mobile }) =>
+    sendBindingCode(inDatabase, call, { projectId: 'workrept', teamId, mobile }),
 )
 
-export const updateWorkrept = errand(
+export const updateWorkrept = outsideTransaction(
   administrator,
   { ...other, code: fields.requiredText('验证码', 10) },
   ({ inDatabase, call, team }, { workreptTeamId: teamId, mobile, code }) =>

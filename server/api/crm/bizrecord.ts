@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
-import { refuseRight } from '../../calls/refusal'
+import { refuseAccess } from '../../calls/refusal'
 import {
   dealEditor,
   dealLines,
@@ -53,7 +53,7 @@ export const create = command(
   chosenRecord,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { salesId, recDate, amount, detail, itemList }) => {
-    if (!(await sees(db, membership, { cusId }))) refuseRight()
+    if (!(await sees(db, membership, { cusId }))) refuseAccess()
     await requireMember(db, membership.team, salesId)
     const [created] = await db
       .insert(crmDeal)
@@ -68,7 +68,7 @@ export const update = overwrite(
   dealEditor,
   { ...content, cusId: chosenRecord.fields.cusId },
   async ({ db, record, ...membership }, { cusId, salesId, recDate, amount, detail, itemList }) => {
-    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseRight()
+    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseAccess()
     if (salesId !== record.salesId) await requireMember(db, membership.team, salesId)
     await db.update(crmDeal).set({ cusId, salesId, recDate, amount, detail }).where(eq(crmDeal.recId, record.recId))
     await writeLines(db, membership.team, record.recId, itemList)

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, recordGuard, type Membership } from '../../calls/guards'
-import { refuseGone, refuseRight } from '../../calls/refusal'
+import { refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
 import { seenBy, sees } from '../../subjects/crm/records'
@@ -19,7 +19,7 @@ const reader: typeof owned = {
   async admit(db, call, body) {
     const found = await owned.admit(db, call, body)
     const { cusId } = found.record
-    if (cusId && !(await sees(db, found, { cusId }))) refuseRight()
+    if (cusId && !(await sees(db, found, { cusId }))) refuseAccess()
     return found
   },
 }
@@ -32,7 +32,7 @@ const editor: Guard<typeof owned.fields, Membership & { record: Contact }> = {
   who: 'writer of the contact',
   async admit(db, call, body) {
     const found = await reader.admit(db, call, body)
-    if (!mayChange(found, found.record)) refuseRight()
+    if (!mayChange(found, found.record)) refuseAccess()
     return found
   },
 }

@@ -2,7 +2,7 @@ import { and, asc, eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, type Membership } from '../../calls/guards'
-import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { activityEditor, mayChange } from '../../subjects/crm/marketing'
 import { pageOfRecords, recordFilters, sees } from '../../subjects/crm/records'
@@ -68,7 +68,7 @@ export const create = command(
   activityEditor,
   { cusId: fields.chosenId('请选择客户'), remark },
   async ({ db, record: _, ...membership }, { actId, cusId, remark }) => {
-    if (!(await sees(db, membership, { cusId }))) refuseRight()
+    if (!(await sees(db, membership, { cusId }))) refuseAccess()
     const { team, member } = membership
     const added = await db
       .insert(crmMarketCus)
@@ -84,7 +84,7 @@ export const create = command(
 async function requireEntry(db: Database, record: Activity, membership: Membership, cusId: string) {
   const [entry] = await db.select().from(crmMarketCus).where(entryOf(record.actId, cusId)).for('update')
   if (!entry) refuseGone()
-  if (!mayChange(membership, record) && !mayChange(membership, entry)) refuseRight()
+  if (!mayChange(membership, record) && !mayChange(membership, entry)) refuseAccess()
 }
 
 export const update = overwrite(

@@ -5,7 +5,7 @@ import { isDate } from '../../../rules/dates'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
-import { refuseRight } from '../../calls/refusal'
+import { refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../subjects/crm/opportunities'
 import { chosenRecord, sees } from '../../subjects/crm/records'
@@ -58,7 +58,7 @@ export const create = command(
   chosenRecord,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { cusId: _, ...form }) => {
-    if (!(await sees(db, membership, { cusId }))) refuseRight()
+    if (!(await sees(db, membership, { cusId }))) refuseAccess()
     const row = await asRow(db, membership.team, membership.member.userId, form)
     const [created] = await db
       .insert(crmOppt)
@@ -72,7 +72,7 @@ export const update = overwrite(
   opptReader,
   { ...content, cusId: fields.optionalId },
   async ({ db, record, ...membership }, { cusId = record.cusId, opptId, ...form }) => {
-    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseRight()
+    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseAccess()
     const row = await asRow(db, membership.team, membership.member.userId, form, record)
     await db
       .update(crmOppt)

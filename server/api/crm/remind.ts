@@ -4,7 +4,7 @@ import { isDateTime, now } from '../../../rules/dates'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, recordGuard, type Membership } from '../../calls/guards'
-import { refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { seesOppt } from '../../subjects/crm/opportunities'
 import { sees, seesWorkOf } from '../../subjects/crm/records'
@@ -18,7 +18,7 @@ const listOf = (when: When) =>
     anyMember,
     { userId: fields.optionalId, ...fields.paging },
     async ({ db, ...membership }, { userId = membership.member.userId, page, rows }) => {
-      if (!seesWorkOf(membership, userId)) refuseRight()
+      if (!seesWorkOf(membership, userId)) refuseAccess()
       return { list: await pageOfReminders(db, membership, when, { userId, page, rows }) }
     },
   )
@@ -74,7 +74,7 @@ async function requireDocument(db: Database, membership: Membership, docType: st
           await sees(db, membership, { cusId: docId }),
         ]
   if (!isThere) refuseGone()
-  if (!isSeen) refuseRight()
+  if (!isSeen) refuseAccess()
 }
 
 export const create = command(

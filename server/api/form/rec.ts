@@ -6,7 +6,7 @@ import { readPhone } from '../../../rules/phones'
 import { kindOf } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
 import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
@@ -134,7 +134,7 @@ export const update = overwrite(
   async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {
     const { form, rights } = await formOfRecord(db, record, visitor)
     const isOnlyStatus = !valueList && !creatorUserName
-    if (isOnlyStatus ? !rights.manages : !rights.mayEdit) refuseRight()
+    if (isOnlyStatus ? !rights.manages : !rights.mayEdit) refuseAccess()
     const changed: Partial<FormRecord> = {}
     if (creatorUserName) changed.creatorUserName = creatorUserName
     if (valueList) {
@@ -202,7 +202,7 @@ export const getCreateUserList = query(formManager, recordFilter, async ({ db, r
 
 const remove = command(recordVisitor, {}, async ({ db, record, ...visitor }) => {
   const { rights } = await formOfRecord(db, record, visitor)
-  if (!rights.manages) refuseRight()
+  if (!rights.manages) refuseAccess()
   await db.delete(formRecord).where(eq(formRecord.recId, record.recId))
   await removeReactions(db, record.recId)
   return deleted()

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, saved } from '../../calls/endpoint'
 import { anyoneWithLinkTo } from '../../calls/guards'
-import { refuseRight } from '../../calls/refusal'
+import { refuseAccess } from '../../calls/refusal'
 import { addComment, authorOf, commentContent } from '../../subjects/comments'
 import { formOfRecord, recordVisitor } from '../../subjects/form/records'
 import { documentKind } from '../../products/types'
@@ -20,7 +20,7 @@ export const create = command(
   commentContent,
   async ({ db, afterwards, record, team, userId, member }, content) => {
     const { rights } = await formOfRecord(db, record, { userId, member })
-    if (!rights.mayRead) refuseRight()
+    if (!rights.mayRead) refuseAccess()
     const author = await authorOf(db, { userId, member })
     const found = { team, member: author, kind, docType: 'rec', docId: record.recId, document: record }
     afterwards(await addComment(db, found, content))
@@ -29,7 +29,7 @@ export const create = command(
 )
 
 const remove = command(anyoneWithLinkTo(comment, 'replyId'), {}, async ({ db, record, team, userId }) => {
-  if (record.userId !== userId && team.adminId !== userId) refuseRight()
+  if (record.userId !== userId && team.adminId !== userId) refuseAccess()
   await db.delete(comment).where(eq(comment.replyId, record.replyId))
   return deleted()
 })

@@ -16,7 +16,7 @@ import {
   supervisor,
   type Membership,
 } from '../../calls/guards'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeOfRequest } from '../../subjects/lend/notices'
 import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lend/requests'
@@ -183,7 +183,7 @@ function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
   // Whoever asks for goods may change that only until it is approved.
   if (!lendActs(record.lendStatus, viewer).includes(act)) {
-    refuseRight(isApplicant ? `该记录现在是“${record.lendStatus}”，您不能再操作` : '')
+    refuseAccess(isApplicant ? `该记录现在是“${record.lendStatus}”，您不能再操作` : '')
   }
 }
 

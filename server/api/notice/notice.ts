@@ -43,7 +43,7 @@ const linked = anyoneWithLinkTo(notice, 'noticeId')
 /** Reading changes nothing of the notice: a whole team may open it at once, and nobody waits for the others. */
 const reader = {
   ...linked,
-  answersAnew: true,
+  neverReplaysReply: true,
   async admit(db, call, body) {
     const { record: opened, ...visitor } = await linked.admit(db, { ...call, held: undefined }, body)
     return { opened, ...visitor }

@@ -2,7 +2,7 @@ import { and, desc, eq, isNull, sql } from 'drizzle-orm'
 import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, recordGuard, type Team } from '../../calls/guards'
-import { refuseGone, refuseRight } from '../../calls/refusal'
+import { refuseGone, refuseAccess } from '../../calls/refusal'
 import { dateAmongNamesakes, wholeSlip } from '../../subjects/salary/payslips'
 import { settingsOf } from '../../subjects/teamRecord'
 import { payroll, payslip } from '../../tables/salary'
@@ -38,7 +38,7 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
 
 /** Once a slip was recalled, not even a reply that was kept for a repeated call tells what is in it. */
 const ownSlip = narrowed(recordGuard(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
-  if (record.userId !== member.userId) refuseRight('您无权查看')
+  if (record.userId !== member.userId) refuseAccess('您无权查看')
   return record.ifSend === 'Y' || refuseGone('您无权查看')
 })
 

@@ -1,6 +1,6 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { errand, overwrite, saved } from '../../calls/endpoint'
+import { outsideTransaction, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -79,7 +79,7 @@ export const updateProdListShow = overwrite(
 )
 
 /** The code of the members' shop, as an address that holds the picture itself. */
-export const getShopCode = errand(anyMember, {}, async ({ team }) => {
+export const getShopCode = outsideTransaction(anyMember, {}, async ({ team }) => {
   const { type, bytes } = await shopCode(team.teamId)
   return `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
 })

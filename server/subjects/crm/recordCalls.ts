@@ -3,7 +3,7 @@ import type { RecordKind } from '../../../rules/crm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, recordGuard, recordsGuard, supervisor, type Membership } from '../../calls/guards'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../outside/notices'
 import { crmClaim, crmContact, crmFocus, crmRecord } from '../../tables/crm'
@@ -72,7 +72,7 @@ export const recordCalls = (kind: RecordKind) => ({
     { salesId: fields.optionalId },
     async ({ db, records, ...membership }, { salesId }) => {
       const { team, member } = membership
-      if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseRight()
+      if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseAccess()
       requirePool(team, kind)
       // Whoever has waited for the lock finds what the other one has left.
       const taken = records.find(({ ifPublic }) => ifPublic === 'N')
@@ -85,7 +85,7 @@ export const recordCalls = (kind: RecordKind) => ({
 
 /** Ends the call unless the caller may add customers to this agent of the team. */
 async function requireAgent(db: Database, membership: Membership, agentId: string) {
-  if (!isSupervisor(membership)) refuseRight()
+  if (!isSupervisor(membership)) refuseAccess()
   const isThere = and(eq(crmAgent.agentId, agentId), eq(crmAgent.teamId, membership.team.teamId))
   if (!(await db.$count(crmAgent, isThere))) refuse('代理商不存在或已被删除')
 }

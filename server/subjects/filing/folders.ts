@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Call, Guard, NamedRecord } from '../../calls/endpoint'
 import { id } from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
-import { refuseGone, refuseRight } from '../../calls/refusal'
+import { refuseGone, refuseAccess } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { fileAddress } from '../../outside/storage'
@@ -52,7 +52,7 @@ export const mayUseRoot = async (db: Database, membership: Membership, right: Ca
   (await db.$count(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), rootsWith(right, membership)))) > 0
 
 const requireRight = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
-  (await mayUseRoot(db, membership, right, rootId)) || refuseRight()
+  (await mayUseRoot(db, membership, right, rootId)) || refuseAccess()
 
 /** Files have letters in their ids. */
 const cabinetId = v.pipe(
@@ -127,7 +127,7 @@ export async function findPlace(
     .from(cabinetRoot)
     .where(and(eq(cabinetRoot.teamId, teamId), sql`${cabinetRoot.rootId} in (${folderId}, (${ofFolder}))`))
   if (!root) refuseGone('文件夹不存在或已被删除')
-  if (!root.isOpen) refuseRight()
+  if (!root.isOpen) refuseAccess()
   return { rootId: root.rootId, folderId }
 }
 
@@ -164,7 +164,7 @@ const requireChange = async (db: Database, membership: Membership, { itemId }: I
     .from(cabinetItem)
     .innerJoin(cabinetRoot, eq(cabinetRoot.rootId, cabinetItem.rootId))
     .where(and(eq(cabinetItem.itemId, itemId), mayChange(membership)))
-  if (!allowed) refuseRight()
+  if (!allowed) refuseAccess()
 }
 
 export const fileEditor = guardOf('fileId', 'editor of the file', files, async (db, membership, fileId) => {

@@ -1,7 +1,7 @@
 import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { decisions, flowActs, type Decision, type FlowAct } from '../../../rules/flow'
 import { isAdministrator, type Membership } from '../../calls/guards'
-import { Refusal, refuse, refuseGone, refuseRight } from '../../calls/refusal'
+import { Refusal, refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { comment } from '../../tables/comments'
 import { flow, flowCopy, flowStep } from '../../tables/flow'
@@ -164,7 +164,7 @@ async function requireAct(db: Database, membership: Membership, docId: string, a
     isAdministrator: isAdministrator(membership),
   }
   if (!flowActs(applyStatus, viewer).includes(act)) {
-    return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseRight()
+    return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseAccess()
   }
   // It is theirs again, but not as they have it before them.
   if (hasMovedOn) refuseLate(applyStatus, { isOutdated: true })

@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, notInArray, sql } from 'drizzle-orm'
 import type { Membership, Team } from '../../calls/guards'
-import { refuse, refuseRight } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import { mayReach } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
@@ -120,7 +120,7 @@ export async function pageOfSales(
   kind: 'so' | 'sd',
   { cusId, page, rows }: Page & { cusId: string },
 ) {
-  if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), seenBy(membership))))) refuseRight()
+  if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), seenBy(membership))))) refuseAccess()
   const teamId = await requireInventory(db, membership.team)
   const matches = and(eq(inventorySale.cusId, cusId), eq(inventorySale.kind, kind), eq(inventorySale.teamId, teamId))
   const sales = await db
