@@ -6,7 +6,7 @@ import type { Database } from '../database'
 import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { answerOnce, findFirstReply } from './repeats'
-import { nameState, refuseAfterLook, tellOutdated } from './outdated'
+import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
 import { writeFor } from './storedText'
 import { logFailure } from '../log'
 
@@ -136,7 +136,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const write = async (db: Database) => {
       // It may have begun before, and come to nothing.
       steps.length = 0
-      const wrote = await nameState(db, asOf)
+      const wrote = await setSeenState(db, asOf)
       const held: SQL[] = []
       let context: C
       try {
@@ -149,12 +149,12 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const body = readBody()
       const answer = async () => {
         const working = work({ ...context, db, afterwards, call, sent }, body)
-        const result = await working.catch((error) => refuseAfterLook(db, held, error))
+        const result = await working.catch((error) => refuseOrReportOutdated(db, held, error))
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
       return keepsNoReply ? answer() : answerOnce(db, call, form, answer)
     }
-    const reply = await writeFor(call, pool, write).catch((error) => tellOutdated(error))
+    const reply = await writeFor(call, pool, write).catch((error) => rethrowAsOutdated(error))
     for (const step of steps) step().catch((error) => logFailure('after a saved call', error))
     return reply
   })

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { beforeAll, expect, inject, test } from 'vitest'
 import { cashRecord } from '../tables/cash'
 import { openSampleTeam, teamOf } from '../testing/server'
-import { nameState, tellOutdated } from './outdated'
+import { setSeenState, rethrowAsOutdated } from './outdated'
 import { inTransaction } from '../database/inTransaction'
 
 const { testServer, lin, zhao, teamId } = await openSampleTeam('cash')
@@ -42,11 +42,11 @@ test('of several who save at the same moment, one does', async () => {
 test.skipIf(!inject('samples').postgres)('whoever began first but saves last is refused, too', async () => {
   const asOf = await look()
   const late = inTransaction(testServer.db, async (db) => {
-    await nameState(db, asOf)
+    await setSeenState(db, asOf)
     await save('9')
     await db.update(cashRecord).set({ amount: '10' }).where(eq(cashRecord.recId, recId))
   })
-  await expect(late.catch(tellOutdated)).rejects.toMatchObject({ about: { isOutdated: true } })
+  await expect(late.catch(rethrowAsOutdated)).rejects.toMatchObject({ about: { isOutdated: true } })
   expect(await readAmount()).toBe('9.00')
 })
 

@@ -1,7 +1,7 @@
 import { and, eq, getTableColumns, sql, type SQL } from 'drizzle-orm'
 import { PgArray, type PgColumn, type PgTable } from 'drizzle-orm/pg-core'
 import type { Renaming } from '../../rules/definedFields'
-import { letFollow } from '../calls/outdated'
+import { withoutOutdatedCheck } from '../calls/outdated'
 import type { Database } from '../database'
 
 /** A column that holds an entry's name in place of its id; an array holds several. Its table needs a `teamId`. */
@@ -59,7 +59,7 @@ export async function renameInTexts(
     from unnest(${names}) with ordinality as each(name, place))`
   const value = fieldId ? sql`jsonb_set(${column}, array[${fieldId}::text], to_jsonb(${renamed}))` : renamed
   const holdsOne = sql`${names} && array(select jsonb_object_keys(${newNames}))`
-  await letFollow(db, () =>
+  await withoutOutdatedCheck(db, () =>
     db
       .update(column.table)
       .set({ [column.name]: value })
@@ -82,7 +82,7 @@ function changeRecords(db: Database, column: NameColumn, teamId: string, name: s
   const { table } = column
   const holdsName = column instanceof PgArray ? sql`${name} = any(${column})` : eq(column, name)
   const isOurs = eq(getTableColumns(table).teamId!, teamId)
-  return letFollow(db, () =>
+  return withoutOutdatedCheck(db, () =>
     db
       .update(table)
       .set({ [column.name]: value })

@@ -3,7 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor, type Team } from '../../calls/guards'
-import { letFollow } from '../../calls/outdated'
+import { withoutOutdatedCheck } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains, orEmpty } from '../../database/sqlText'
@@ -103,7 +103,9 @@ export const update = overwrite(changed, content, async ({ db, team }, { agentId
 const remove = command(changed, {}, async ({ db, team, record: { agentId, agentName } }) => {
   await lockTree(db, team)
   if (await db.$count(crmAgent, eq(crmAgent.pAgentId, agentId))) refuse(`“${agentName}”还有下级代理，不能删除`)
-  await letFollow(db, () => db.update(crmRecord).set({ agentId: null }).where(eq(crmRecord.agentId, agentId)))
+  await withoutOutdatedCheck(db, () =>
+    db.update(crmRecord).set({ agentId: null }).where(eq(crmRecord.agentId, agentId)),
+  )
   await removeReactions(db, agentId)
   await db.delete(crmAgent).where(eq(crmAgent.agentId, agentId))
   return deleted()

@@ -1,7 +1,7 @@
 import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { noDate } from '../../../rules/crm'
 import { narrowed, recordGuard, type Membership } from '../../calls/guards'
-import { letFollow } from '../../calls/outdated'
+import { withoutOutdatedCheck } from '../../calls/outdated'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
 import { account } from '../../tables/people'
@@ -102,7 +102,7 @@ export async function pageOfOppts(
 
 /** What was done about it stays with the customer. */
 export async function removeOppt(db: Database, { opptId }: Pick<Oppt, 'opptId'>) {
-  await letFollow(db, () => db.update(crmAct).set({ opptId: null }).where(eq(crmAct.opptId, opptId)))
+  await withoutOutdatedCheck(db, () => db.update(crmAct).set({ opptId: null }).where(eq(crmAct.opptId, opptId)))
   await removeRemindersOf(db, opptId)
   await removeReactions(db, opptId)
   await db.delete(crmOppt).where(eq(crmOppt.opptId, opptId))

@@ -3,7 +3,7 @@ import { peopleOf } from '../members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { admits } from '../../../rules/proj'
 import { isSupervisor, anyoneWithLinkTo, narrowed, recordGuard, type Member, type Team } from '../../calls/guards'
-import { letFollow } from '../../calls/outdated'
+import { withoutOutdatedCheck } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
@@ -149,7 +149,7 @@ export async function findAdmitted(db: Database, { projectId, teamId }: Task | P
  * for: they may be waiting for a task that this call holds.
  */
 export const noteEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
-  letFollow(db, () =>
+  withoutOutdatedCheck(db, () =>
     db
       .update(project)
       .set({ lastEditDetail: `${userName}${what}`.slice(0, 200), lastEditDate: sql`localtimestamp` })
