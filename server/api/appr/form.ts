@@ -30,7 +30,7 @@ import {
 } from '../../subjects/appr/approvals'
 import { findRenamed, followNewNames } from '../../subjects/appr/newNames'
 import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
-import { requirePeople } from '../../subjects/flow/steps'
+import { requirePastOrPresentMembers } from '../../subjects/flow/steps'
 import { mayReadFlow } from '../../subjects/flow/reading'
 import { nameAnswers } from '../../subjects/replacedNames'
 import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
@@ -257,7 +257,7 @@ async function check(db: Database, team: Team, body: Design) {
   }
   const { ccerIds } = body
   const people = [{ approvers, ccerIds }, ...ruleList].flatMap(idsIn)
-  await requirePeople(db, team.teamId, [...people, ...ruleList.flatMap(applicantsOf)])
+  await requirePastOrPresentMembers(db, team.teamId, [...people, ...ruleList.flatMap(applicantsOf)])
   return {
     ...{ formName, groupName, remark, ifFixApprover, ifFixCcer, ifNeedSign },
     ...{ mainList, itemList, approvers, ccerIds, ruleList },

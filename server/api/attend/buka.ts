@@ -9,7 +9,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, inWords, listBuka, spanFields, spanOf } from '../../subjects/attend/applications'
 import { noticeOfBuka } from '../../subjects/attend/notices'
 import { commentsOn, olderComments } from '../../subjects/comments'
-import { planFlow, recallFlow, removeFlow, submitFlow, tell } from '../../subjects/flow/steps'
+import { planFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../subjects/flow/steps'
 import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../subjects/flow/reading'
 import { isInTeam } from '../../subjects/members'
 import { attendBuka } from '../../tables/attend'
@@ -125,7 +125,7 @@ export const updateTime = overwrite(
       .update(attendBuka)
       .set(spanOf(membership.team, bukaType, body))
       .where(eq(attendBuka.bukaId, bukaId))
-    await tell(db, membership, bukaId, '修改了起止时间')
+    await addSystemComment(db, membership, bukaId, '修改了起止时间')
     return saved()
   },
 )

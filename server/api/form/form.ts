@@ -11,7 +11,7 @@ import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../subjects/form/records'
 import { fieldsOfTypes, replacedOptions, withId } from '../../subjects/definedFields'
-import { requirePeople } from '../../subjects/flow/steps'
+import { requirePastOrPresentMembers } from '../../subjects/flow/steps'
 import { formTemplates } from '../../subjects/form/templates'
 import { followNewNames, nameAnswers } from '../../subjects/replacedNames'
 import { comment } from '../../tables/comments'
@@ -188,7 +188,7 @@ async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecSta
   if (new Set(fieldList.map(({ fieldId }) => fieldId)).size < fieldList.length) refuse('内容项重复，请删除后重新添加')
   const problem = problemWithFields(fieldList)
   if (problem) refuse(problem)
-  await requirePeople(db, teamId, [
+  await requirePastOrPresentMembers(db, teamId, [
     ownerUserId,
     ...(dataAdminerId ? [dataAdminerId] : []),
     ...createUserIds,

@@ -7,7 +7,7 @@ import { attachFiles, openPictures, fileList, withFiles } from '../../subjects/f
 import { anyMember, isSupervisor, anyoneWithLinkTo, recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { requirePeople } from '../../subjects/flow/steps'
+import { requirePastOrPresentMembers } from '../../subjects/flow/steps'
 import { memberRow, selectMembers } from '../../subjects/members'
 import { noteReading, readersOf } from '../../subjects/notice/readers'
 import { customForm } from '../../tables/form'
@@ -101,7 +101,7 @@ async function requireForm(db: Database, formId: string, userId: string) {
 }
 
 const requireReaders = (db: Database, teamId: string, { needReadUserList }: Content) =>
-  requirePeople(
+  requirePastOrPresentMembers(
     db,
     teamId,
     needReadUserList.map(({ userId }) => userId),

@@ -15,7 +15,7 @@ import {
   projectManager,
   projectReader,
   projectsSeenBy,
-  requirePeople,
+  requireMembers,
   type Project,
 } from '../../subjects/proj/projects'
 import { namesOf, peopleOf } from '../../subjects/members'
@@ -129,7 +129,7 @@ export const create = command(
   anyMember,
   { projectName, detail, memberUserIds: v.optional(fields.ids, ''), ifTemplate: v.optional(fields.yesNo, 'N') },
   async ({ db, team: { teamId }, member }, { projectName, detail, memberUserIds, ifTemplate }) => {
-    await requirePeople(db, teamId, memberUserIds)
+    await requireMembers(db, teamId, memberUserIds)
     const [made] = await db
       .insert(project)
       .values({ teamId, projectName, detail, memberUserIds, ifTemplate, ownerUserId: member.userId })
@@ -168,7 +168,7 @@ export const copy = command(
     ifCopyTaskAndMember: v.optional(fields.yesNo, 'N'),
   },
   async ({ db, team: { teamId }, record: from, member }, { ifCopyTask, ifCopyTaskAndMember, ...given }) => {
-    if (given.memberUserIds) await requirePeople(db, teamId, given.memberUserIds)
+    if (given.memberUserIds) await requireMembers(db, teamId, given.memberUserIds)
     const [to] = await db
       .insert(project)
       .values({
@@ -224,7 +224,7 @@ export const updateOwner = overwrite(
   projectManager,
   { ownerUserId: fields.chosenId('请选择负责人') },
   async ({ db, record, member }, { ownerUserId }) => {
-    await requirePeople(db, record.teamId, [ownerUserId])
+    await requireMembers(db, record.teamId, [ownerUserId])
     await update(db, record, { ownerUserId })
     await noteEdit(db, record.projectId, member, '更换了负责人')
     return saved()
@@ -235,7 +235,7 @@ export const updateMember = overwrite(
   projectEditor,
   { memberUserIds: fields.ids },
   async ({ db, record, member }, { memberUserIds }) => {
-    await requirePeople(db, record.teamId, memberUserIds)
+    await requireMembers(db, record.teamId, memberUserIds)
     await update(db, record, { memberUserIds })
     await noteEdit(db, record.projectId, member, '调整了成员')
     return saved()

@@ -20,7 +20,7 @@ import { randomSecretId } from '../../randomIds'
 import { contains } from '../../database/sqlText'
 import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
 import { attachFiles } from '../../subjects/files'
-import { requirePeople } from '../../subjects/flow/steps'
+import { requirePastOrPresentMembers } from '../../subjects/flow/steps'
 import { settingsOf } from '../../subjects/teamRecord'
 import {
   countReports,
@@ -225,7 +225,7 @@ const requireRecipients = (
   teamId: string,
   { toUserId, copyToUserIds }: { toUserId?: string; copyToUserIds: string },
 ) =>
-  requirePeople(
+  requirePastOrPresentMembers(
     db,
     teamId,
     [toUserId ?? '', ...copyToUserIds.split(',')].filter((id) => id && id !== 'all'),

@@ -28,7 +28,7 @@ import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flows, flowsOf, isBefore, stepsOf, untakenStep } from '../flow/reading'
+import { copiesOf, flows, flowsOf, hasReached, stepsOf, untakenStep } from '../flow/reading'
 
 /** What the form of an application sends. */
 export const applicationContent = {
@@ -398,6 +398,6 @@ async function countAll(db: Database, teamId: string, of?: Part) {
   const [counted] = await db
     .select({ qty: countDistinct(flowStep.docId) })
     .from(flowStep)
-    .where(and(eq(flowStep.teamId, teamId), isBefore(of.userId)))
+    .where(and(eq(flowStep.teamId, teamId), hasReached(of.userId)))
   return counted!.qty
 }

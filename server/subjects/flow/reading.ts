@@ -18,7 +18,7 @@ import { team as teams, teamMember } from '../../tables/teams'
 
 export const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
 /** One that was forwarded has the place of the one that took over, and the lower number. */
-export const inOrder = [asc(flowStep.position), asc(flowStep.stepId)]
+export const stepOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
 const applicant = alias(teamMember, 'applicant')
 const former = alias(teamMember, 'former')
@@ -59,7 +59,7 @@ const formerMembers = (userId: string) => sql`select ${teamMember.userId} from $
     select ${teamMember.teamId} from ${teamMember} where ${eq(teamMember.userId, userId)})`
 
 /** Steps that this member has or had before them, those included that an approver left open who has left the team. */
-export const isBefore = (userId: string) =>
+export const hasReached = (userId: string) =>
   and(
     isNotNull(flowStep.openedAt),
     // An index finds them by their approvers, whom the database looks up first.
@@ -80,9 +80,9 @@ export const flowsOf = {
   /** The database takes what is in an array for few, and looks each up. */
   nextApprover: (docId: SQLWrapper, userId: string) =>
     sql`${docId} = any(array(select ${flowStep.docId} from ${flowStep}
-      where ${isBefore(userId)} and ${flowStep.actedAt} is null))`,
+      where ${hasReached(userId)} and ${flowStep.actedAt} is null))`,
   approver: (docId: SQLWrapper, userId: string) =>
-    sql`${docId} in (select ${flowStep.docId} from ${flowStep} where ${isBefore(userId)})`,
+    sql`${docId} in (select ${flowStep.docId} from ${flowStep} where ${hasReached(userId)})`,
   /** Drafts are nobody's business yet. */
   copied: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} join ${flowCopy} on ${flowCopy.docId} = ${flow.docId}
@@ -169,7 +169,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
     .leftJoin(account, eq(account.userId, flowStep.approverId))
     .where(isCurrent(docId))
-    .orderBy(...inOrder)
+    .orderBy(...stepOrder)
   return steps.map(({ step, approverName, approverAvatarUrl, open }) => ({
     stepId: step.stepId,
     stepName: step.stepName,

@@ -9,7 +9,7 @@ import { teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
 import { requireMember } from '../members'
 import { requireFiles } from '../files'
-import { flows, inOrder, inPlaceOfFormer, isCurrent } from './reading'
+import { flows, stepOrder, inPlaceOfFormer, isCurrent } from './reading'
 
 /**
  * The way of an application through its approvers, whatever is applied for. A product keeps a record of its own
@@ -68,11 +68,11 @@ export async function recallFlow(db: Database, membership: Membership, docId: st
   await requireAct(db, membership, docId, 'recall')
   await startAnew(db, membership, docId, await approversOf(db, docId))
   await db.update(flow).set({ applyStatus: '草稿', stepId: null }).where(eq(flow.docId, docId))
-  await tell(db, membership, docId, '撤回了申请')
+  await addSystemComment(db, membership, docId, '撤回了申请')
 }
 
 /** What an approver sends along. With `stepId`, the step that they saw, a second tap never takes the next step. */
-export interface Answer {
+export interface DecisionInput {
   stepId?: string
   remark: string
 }
@@ -82,7 +82,7 @@ export async function decide(
   membership: Membership,
   docId: string,
   decision: Decision,
-  { stepId, remark, signFileId = '' }: Answer & { signFileId?: string },
+  { stepId, remark, signFileId = '' }: DecisionInput & { signFileId?: string },
 ) {
   const step = await takeStep(db, membership, docId, 'decide', stepId)
   if (signFileId) await requireFiles(db, membership.team.teamId, [signFileId])
@@ -90,7 +90,7 @@ export async function decide(
   if (decision === 'allow') return openNext(db, docId)
   const applyStatus = decision === 'back' ? '已退回' : '已否决'
   await db.update(flow).set({ applyStatus, stepId: null }).where(eq(flow.docId, docId))
-  if (decision === 'back') await tell(db, membership, docId, `退回了申请${remark && `：${remark}`}`)
+  if (decision === 'back') await addSystemComment(db, membership, docId, `退回了申请${remark && `：${remark}`}`)
 }
 
 /** Somebody else decides in place of the approver, under the same name of the step. */
@@ -98,7 +98,7 @@ export async function forwardStep(
   db: Database,
   membership: Membership,
   docId: string,
-  { stepId, remark, forwardUserId }: Answer & { forwardUserId: string },
+  { stepId, remark, forwardUserId }: DecisionInput & { forwardUserId: string },
 ) {
   const step = await takeStep(db, membership, docId, 'forward', stepId)
   if (forwardUserId === membership.member.userId) refuse('不能转交给自己')
@@ -136,7 +136,7 @@ export async function changeFlow(
   }
   // Whoever decides on it from a page that was opened before has to see it first.
   await db.update(flow).set({ docId }).where(eq(flow.docId, docId))
-  await tell(db, membership, docId, '修改了申请')
+  await addSystemComment(db, membership, docId, '修改了申请')
 }
 
 export async function removeFlow(db: Database, membership: Membership, docId: string) {
@@ -194,7 +194,7 @@ const currentSteps = (db: Database, docId: string) =>
     .select()
     .from(flowStep)
     .where(isCurrent(docId))
-    .orderBy(...inOrder)
+    .orderBy(...stepOrder)
 
 /** Those who decide when it all begins anew: who has forwarded a step is out of it. */
 async function approversOf(db: Database, docId: string) {
@@ -218,7 +218,7 @@ async function addSteps(
 ) {
   if (!approvers.length) return []
   if (approvers.length > 50) refuse('审批人不能超过50个')
-  await requirePeople(
+  await requirePastOrPresentMembers(
     db,
     teamId,
     approvers.map(({ userId }) => userId),
@@ -233,7 +233,7 @@ async function addSteps(
 
 async function writeCopies(db: Database, { team: { teamId } }: Membership, docId: string, userIds: readonly string[]) {
   const wanted = [...new Set(userIds)]
-  await requirePeople(db, teamId, wanted)
+  await requirePastOrPresentMembers(db, teamId, wanted)
   await db.delete(flowCopy).where(eq(flowCopy.docId, docId))
   if (wanted.length) {
     await db.insert(flowCopy).values(wanted.map((userId, position) => ({ docId, userId, teamId, position })))
@@ -241,7 +241,7 @@ async function writeCopies(db: Database, { team: { teamId } }: Membership, docId
 }
 
 /** Ends the call unless all of them are, or were, in the team. */
-export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
+export async function requirePastOrPresentMembers(db: Database, teamId: string, userIds: readonly string[]) {
   const wanted = new Set(userIds.filter((userId) => userId !== '0'))
   const isWanted = and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...wanted]))
   if (wanted.size && (await db.$count(teamMember, isWanted)) < wanted.size) refuse('所选人员不是团队成员，请重新选择')
@@ -254,7 +254,7 @@ async function handIn(db: Database, membership: Membership, docId: string, isFix
   await requireApprovers(db, docId, isFixed)
   await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
   await openNext(db, docId)
-  await tell(db, membership, docId, '提交了申请')
+  await addSystemComment(db, membership, docId, '提交了申请')
 }
 
 /** Ends the call when a step that lies ahead has nobody to take it. */
@@ -282,7 +282,7 @@ async function openNext(db: Database, docId: string) {
     .select({ stepId: flowStep.stepId })
     .from(flowStep)
     .where(and(isCurrent(docId), isNull(flowStep.result)))
-    .orderBy(...inOrder)
+    .orderBy(...stepOrder)
     .limit(1)
   if (next) await db.update(flowStep).set({ openedAt: now }).where(eq(flowStep.stepId, next.stepId))
   await db
@@ -292,5 +292,5 @@ async function openNext(db: Database, docId: string) {
 }
 
 /** Writes among the comments what the steps don't show. */
-export const tell = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
+export const addSystemComment = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
   db.insert(comment).values({ teamId: team.teamId, docType: 'apply', docId, userId: member.userId, detail, ifSys: 'Y' })

@@ -126,13 +126,13 @@ export const billEditor = narrowed(
 )
 
 /** Ends the call unless all of these are in the team. */
-export async function requirePeople(db: Database, teamId: string, userIds: readonly string[]) {
+export async function requireMembers(db: Database, teamId: string, userIds: readonly string[]) {
   if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
 }
 
 /** Nobody is given a task that they can't open. */
 export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
-  await requirePeople(db, teamId, userIds)
+  await requireMembers(db, teamId, userIds)
   const found = (await findProject(db, projectId))!
   if (!userIds.every((userId) => admits(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
 }
