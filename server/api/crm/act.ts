@@ -10,7 +10,7 @@ import { refuse, refuseAccess } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../subjects/crm/acts'
 import { mayChange } from '../../subjects/crm/marketing'
 import { seesOppt } from '../../subjects/crm/opportunities'
-import { chosenRecord, isAround, seenBy, sees } from '../../subjects/crm/records'
+import { chosenRecord, isAround, visibleTo, sees } from '../../subjects/crm/records'
 import { attachFiles, fileList, withFiles } from '../../subjects/files'
 import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
@@ -127,7 +127,7 @@ export const getCusList = query(
         gpsWd: crmRecord.gpsWd,
       })
       .from(crmRecord)
-      .where(and(seenBy(membership), eq(crmRecord.ifCus, 'Y'), isAround({ gpsJd, gpsWd, metres: mostMetres })))
+      .where(and(visibleTo(membership), eq(crmRecord.ifCus, 'Y'), isAround({ gpsJd, gpsWd, metres: mostMetres })))
     const here = { longitude: gpsJd, latitude: gpsWd }
     return around
       .map(({ gpsJd, gpsWd, ...customer }) => ({

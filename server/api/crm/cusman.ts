@@ -6,7 +6,7 @@ import { anyMember, isSupervisor, recordGuard, type Membership } from '../../cal
 import { refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
-import { seenBy, sees } from '../../subjects/crm/records'
+import { visibleTo, sees } from '../../subjects/crm/records'
 import { crmContact, crmRecord } from '../../tables/crm'
 
 type Contact = typeof crmContact.$inferSelect
@@ -45,7 +45,7 @@ export const getList = query(
     const matches = and(
       eq(crmContact.teamId, membership.team.teamId),
       cusId ? eq(crmContact.cusId, cusId) : undefined,
-      or(isNull(crmContact.cusId), seenBy(membership)),
+      or(isNull(crmContact.cusId), visibleTo(membership)),
     )
     const ofRecord = eq(crmRecord.cusId, crmContact.cusId)
     const list = await db

@@ -14,7 +14,7 @@ import {
   projectEditor,
   projectManager,
   projectReader,
-  projectsSeenBy,
+  projectsVisibleTo,
   requireMembers,
   type Project,
 } from '../../subjects/proj/projects'
@@ -48,7 +48,7 @@ export const getList = query(
       .from(project)
       .where(
         and(
-          projectsSeenBy(membership),
+          projectsVisibleTo(membership),
           eq(project.ifTemplate, ifTemplate),
           ifFinish ? eq(project.ifFinish, ifFinish) : undefined,
           contains(keyword, projectName),

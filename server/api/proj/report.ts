@@ -4,7 +4,7 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, anyoneWithTeamLink, narrowed } from '../../calls/guards'
 import type { Database } from '../../database'
-import { isMember, maySeeProject, projectsSeenBy, tasksSeenBy, type Visitor } from '../../subjects/proj/projects'
+import { isMember, maySeeProject, projectsVisibleTo, tasksVisibleTo, type Visitor } from '../../subjects/proj/projects'
 import { comment } from '../../tables/comments'
 import { project, projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
@@ -36,7 +36,7 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
     .from(projectTask)
     .where(
       and(
-        tasksSeenBy(db, membership),
+        tasksVisibleTo(db, membership),
         eq(projectTask.ownerUserId, membership.member.userId),
         // None of the periods begins earlier.
         or(isOpen, gte(projectTask.finishedAt, period('上月').startDate)),
@@ -60,7 +60,7 @@ export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
     })
     .from(teamMember)
     .innerJoin(project, eq(project.ownerUserId, teamMember.userId))
-    .where(and(isOfTeam(membership), projectsSeenBy(membership), eq(project.ifTemplate, 'N')))
+    .where(and(isOfTeam(membership), projectsVisibleTo(membership), eq(project.ifTemplate, 'N')))
     .groupBy(teamMember.userId, teamMember.userName, teamMember.yjm)
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
 )
@@ -96,7 +96,7 @@ const taskCounts = (userIds: SQL) =>
       .from(projectTask)
       .innerJoin(sql`jsonb_array_elements_text(${userIds}) person`, sql`true`)
       .innerJoin(teamMember, sql`${teamMember.userId} = person::bigint`)
-      .where(and(isOfTeam(visitor), tasksSeenBy(db, visitor, projectId)))
+      .where(and(isOfTeam(visitor), tasksVisibleTo(db, visitor, projectId)))
       .groupBy(teamMember.teamId, teamMember.userId)
       .orderBy(asc(teamMember.yjm), asc(teamMember.userId)),
   )
@@ -116,7 +116,7 @@ function commentCounts<Columns extends Record<string, SQL<number>>>(
   const tasks = db
     .select({ taskId: projectTask.taskId })
     .from(projectTask)
-    .where(tasksSeenBy(db, visitor, projectId))
+    .where(tasksVisibleTo(db, visitor, projectId))
   return db
     .select({ userId: teamMember.userId, userName: teamMember.userName, ...columns, total: many() })
     .from(teamMember)

@@ -21,7 +21,7 @@ import {
   requireAdmitted,
   taskEditor,
   taskReader,
-  tasksSeenBy,
+  tasksVisibleTo,
   type Task,
 } from '../../subjects/proj/projects'
 import { namesOf, peopleOf } from '../../subjects/members'
@@ -44,7 +44,7 @@ const listed = (isWanted: (membership: Membership) => SQL | undefined) =>
         lastReplyDate: lastReply(comment.replyDate),
       })
       .from(projectTask)
-      .where(and(tasksSeenBy(db, membership), isWanted(membership)))
+      .where(and(tasksVisibleTo(db, membership), isWanted(membership)))
       .orderBy(asc(ifFinish), asc(dueDate), desc(projectTask.position))
       .limit(rows)
       .offset((page - 1) * rows)

@@ -10,8 +10,8 @@ import { crmAct, crmOppt } from '../../tables/crmDeals'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
 import { removeReactions, withComments } from '../comments'
-import { opptSeenBy } from './opportunities'
-import { isByThoseSeen, seenBy } from './records'
+import { opptsVisibleTo } from './opportunities'
+import { isOfVisibleMember, visibleTo } from './records'
 import { totalOf } from '../documentTotals'
 import { attachFiles } from '../files'
 
@@ -19,12 +19,16 @@ type Act = typeof crmAct.$inferSelect
 
 /** Whoever sees a lead, customer or opportunity reads all that was done about it. */
 const isOfSeenRecord = (membership: Membership) =>
-  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmAct.cusId} and ${seenBy(membership)})`
+  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmAct.cusId} and ${visibleTo(membership)})`
 const isOfSeenOppt = (membership: Membership) =>
-  sql`exists (select from ${crmOppt} where ${crmOppt.opptId} = ${crmAct.opptId} and ${opptSeenBy(membership)})`
+  sql`exists (select from ${crmOppt} where ${crmOppt.opptId} = ${crmAct.opptId} and ${opptsVisibleTo(membership)})`
 
 export async function seesAct(db: Database, membership: Membership, { actId }: Pick<Act, 'actId'>) {
-  const isSeen = or(isByThoseSeen(membership, crmAct.editorId), isOfSeenRecord(membership), isOfSeenOppt(membership))
+  const isSeen = or(
+    isOfVisibleMember(membership, crmAct.editorId),
+    isOfSeenRecord(membership),
+    isOfSeenOppt(membership),
+  )
   return (await db.$count(crmAct, and(eq(crmAct.actId, actId), isSeen))) > 0
 }
 
@@ -79,7 +83,7 @@ export const actsMatching = (membership: Membership, asked: ActFilters) =>
   and(
     eq(crmAct.teamId, membership.team.teamId),
     or(
-      isByThoseSeen(membership, crmAct.editorId),
+      isOfVisibleMember(membership, crmAct.editorId),
       asked.cusId ? isOfSeenRecord(membership) : undefined,
       asked.opptId ? isOfSeenOppt(membership) : undefined,
     ),
@@ -108,7 +112,7 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
   const found = await selectActs(db, isOnPage(db, crmAct.actId, matches, sorted, { page, rows })).orderBy(...sorted)
   const total = narrowedTo(wanted)
     ? await db.$count(crmAct, matches)
-    : (await totalOf(db, membership.team, 'crm_act', isByThoseSeen(membership, documentTotal.ownerId))).qty
+    : (await totalOf(db, membership.team, 'crm_act', isOfVisibleMember(membership, documentTotal.ownerId))).qty
   return { list: await withComments(db, found, 'actId'), total }
 }
 

@@ -7,7 +7,7 @@ import { dictionaryEntry } from '../../tables/dictionary'
 import { teamMember } from '../../tables/teams'
 import { crmLatestAct } from '../../tables/totals'
 import { isOpen } from './owners'
-import { seenBy } from './records'
+import { visibleTo } from './records'
 import { settingsOf } from '../teamRecord'
 
 /** What a status says of the records in it; kept with the team's statuses. */
@@ -45,7 +45,7 @@ function dueFor(membership: Membership, kind: AlertKind, salesId?: string): SQL 
   const closedPools = (['cus', 'lead'] as const).filter((each) => !isOpen(team, each))
   return and(
     settings.ifEnableSaleProcess === 'Y' ? undefined : sql`false`,
-    seenBy(membership, 'claim'),
+    visibleTo(membership, 'claim'),
     salesId ? eq(crmRecord.salesId, salesId) : undefined,
     sql`${details} ->> 'ifEnableSaleProcess' = 'Y'`,
     sql`${since} <= current_date - ${allowed} + ${Number(settings.advanceNoticeDay)}::integer`,

@@ -4,7 +4,7 @@ import { today } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
-import { seenBy } from './records'
+import { visibleTo } from './records'
 
 const monthAndDay = (day: dayjs.Dayjs) => (day.month() + 1) * 100 + day.date()
 const isLeapYear = (day: dayjs.Dayjs) => dayjs(`${day.year()}-02-28`).add(1, 'day').month() === 1
@@ -21,7 +21,7 @@ function birthdaysFrom(first: string, last: string) {
 
 /** The customers whom the member sees and whose birthday is on one of these days. */
 export const haveBirthday = (membership: Membership, first = today(), last = first) =>
-  and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), seenBy(membership))
+  and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), visibleTo(membership))
 
 interface Asked {
   first: string

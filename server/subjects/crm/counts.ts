@@ -3,7 +3,7 @@ import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { crmTotal } from '../../tables/totals'
-import { recordsMatching, seenBy } from './records'
+import { recordsMatching, visibleTo } from './records'
 
 const qty = sql<number>`sum(${crmTotal.qty})::integer`
 
@@ -12,7 +12,7 @@ export const countBy = (db: Database, membership: Membership, list: 'status' | '
   db
     .select({ name: crmTotal.name, qty })
     .from(crmTotal)
-    .where(and(seenBy(membership, '', crmTotal), eq(crmTotal.list, list), ne(crmTotal.name, '')))
+    .where(and(visibleTo(membership, '', crmTotal), eq(crmTotal.list, list), ne(crmTotal.name, '')))
     .groupBy(crmTotal.name)
     .having(gt(qty, 0))
     .orderBy(desc(qty), asc(crmTotal.name))

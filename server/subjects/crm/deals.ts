@@ -12,7 +12,7 @@ import { crmDeal, crmDealLine } from '../../tables/crmDeals'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
 import { removeReactions } from '../comments'
-import { isByThoseSeen, seenBy } from './records'
+import { isOfVisibleMember, visibleTo } from './records'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { totalOf } from '../documentTotals'
 import { withPicture } from '../goods/goods'
@@ -22,10 +22,10 @@ import { goodsOfLine, isSalesOf } from '../goods/documents'
 type Deal = typeof crmDeal.$inferSelect
 
 const isOfSeenCustomer = (membership: Membership) =>
-  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId} and ${seenBy(membership)})`
+  sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId} and ${visibleTo(membership)})`
 
 export async function seesDeal(db: Database, membership: Membership, { recId }: Pick<Deal, 'recId'>) {
-  const isSeen = or(isByThoseSeen(membership, crmDeal.salesId), isOfSeenCustomer(membership))
+  const isSeen = or(isOfVisibleMember(membership, crmDeal.salesId), isOfSeenCustomer(membership))
   return (await db.$count(crmDeal, and(eq(crmDeal.recId, recId), isSeen))) > 0
 }
 
@@ -52,7 +52,7 @@ export interface DealFilters {
 export const dealsMatching = (membership: Membership, asked: DealFilters) =>
   and(
     eq(crmDeal.teamId, membership.team.teamId),
-    or(isByThoseSeen(membership, crmDeal.salesId), asked.cusId ? isOfSeenCustomer(membership) : undefined),
+    or(isOfVisibleMember(membership, crmDeal.salesId), asked.cusId ? isOfSeenCustomer(membership) : undefined),
     narrowedTo(asked),
   )
 
@@ -71,7 +71,7 @@ const narrowedTo = ({ keyword, startDate, endDate, cusId, salesId }: DealFilters
 /** How many deals match, and what they come to. */
 export async function dealTotals(db: Database, membership: Membership, asked: DealFilters) {
   if (!narrowedTo(asked)) {
-    const isSeen = isByThoseSeen(membership, documentTotal.ownerId)
+    const isSeen = isOfVisibleMember(membership, documentTotal.ownerId)
     const { qty: total, amount: amt } = await totalOf(db, membership.team, 'crm_deal', isSeen)
     return { total, amt }
   }

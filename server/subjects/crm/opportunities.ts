@@ -9,24 +9,24 @@ import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
 import { teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
-import { isByThoseSeen, seenBy } from './records'
+import { isOfVisibleMember, visibleTo } from './records'
 import { removeRemindersOf } from './reminders'
 
 type Oppt = typeof crmOppt.$inferSelect
 
 /** Opportunities of the customers that a member sees, and those that the member has to do with. */
-export const opptSeenBy = (membership: Membership): SQL =>
+export const opptsVisibleTo = (membership: Membership): SQL =>
   and(
     eq(crmOppt.teamId, membership.team.teamId),
     or(
-      isByThoseSeen(membership, crmOppt.ownerId),
+      isOfVisibleMember(membership, crmOppt.ownerId),
       sql`${crmOppt.joinerIds} @> ${JSON.stringify([membership.member.userId])}::jsonb`,
-      sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmOppt.cusId} and ${seenBy(membership)})`,
+      sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmOppt.cusId} and ${visibleTo(membership)})`,
     ),
   )!
 
 export const seesOppt = async (db: Database, membership: Membership, { opptId }: Pick<Oppt, 'opptId'>) =>
-  (await db.$count(crmOppt, and(eq(crmOppt.opptId, opptId), opptSeenBy(membership)))) > 0
+  (await db.$count(crmOppt, and(eq(crmOppt.opptId, opptId), opptsVisibleTo(membership)))) > 0
 
 export const opptReader = narrowed(
   recordGuard(crmOppt, 'opptId'),
@@ -93,7 +93,7 @@ export async function pageOfOppts(
   membership: Membership,
   { page, rows }: { page: number; rows: number },
 ) {
-  const matches = opptSeenBy(membership)
+  const matches = opptsVisibleTo(membership)
   const found = await selectOppts(db, matches)
     .limit(rows)
     .offset((page - 1) * rows)

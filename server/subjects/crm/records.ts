@@ -26,7 +26,7 @@ export type Place = 'claim' | 'public'
  * Whose records and work a member sees: supervisors those of everybody, others their own and those of colleagues that
  * were opened to them. `person` holds whose it is.
  */
-export const isByThoseSeen = (membership: Membership, person: SQLWrapper): SQL =>
+export const isOfVisibleMember = (membership: Membership, person: SQLWrapper): SQL =>
   isSupervisor(membership) ? sql`true` : inArray(person, peopleSeen(membership))
 export const seesWorkOf = (membership: Membership, userId: string) =>
   isSupervisor(membership) || peopleSeen(membership).includes(userId)
@@ -39,9 +39,9 @@ type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
  * Which leads and customers a member sees: those of the people above, and the public pools as long as the team has
  * them. Every list, count, search and single record goes by this.
  */
-export function seenBy({ team, member }: Membership, place?: Place | '', table: Placed = crmRecord): SQL {
+export function visibleTo({ team, member }: Membership, place?: Place | '', table: Placed = crmRecord): SQL {
   const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
-  const claimed = and(eq(table.ifPublic, 'N'), isByThoseSeen({ team, member }, table.salesId))
+  const claimed = and(eq(table.ifPublic, 'N'), isOfVisibleMember({ team, member }, table.salesId))
   const pooled = and(eq(table.ifPublic, 'Y'), openPools.length ? inArray(table.ifCus, openPools) : sql`false`)
   const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)
   return and(eq(table.teamId, team.teamId), seen)!
@@ -51,7 +51,7 @@ export const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'sa
   isSupervisor(membership) || salesId === membership.member.userId
 
 export const sees = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
-  (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), seenBy(membership)))) > 0
+  (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), visibleTo(membership)))) > 0
 
 /** Members who see the lead or customer. */
 export const recordReader = narrowed(
@@ -204,7 +204,7 @@ export const recordsMatching = (
   membership: Membership,
   ifCus: 'Y' | 'N' | undefined,
   asked: Omit<RecordFilters, 'customFieldFilter'>,
-) => and(seenBy(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
+) => and(visibleTo(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
 
 function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFieldFilter'>) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
@@ -297,6 +297,6 @@ async function countAll(db: Database, membership: Membership, ifCus?: 'Y' | 'N',
   const [counted] = await db
     .select({ qty: sql<number>`coalesce(sum(${crmTotal.qty}), 0)::int` })
     .from(crmTotal)
-    .where(and(seenBy(membership, place, crmTotal), isOfKind))
+    .where(and(visibleTo(membership, place, crmTotal), isOfKind))
   return counted!.qty
 }

@@ -15,7 +15,7 @@ import { teamMember } from '../../tables/teams'
 import { crmTotal } from '../../tables/totals'
 import { actsMatching } from './acts'
 import { dealsMatching, dealTotals } from './deals'
-import { isByThoseSeen, seenBy } from './records'
+import { isOfVisibleMember, visibleTo } from './records'
 
 /** A figure of somebody's work: one of its columns, or all there is. */
 interface Figure {
@@ -32,7 +32,7 @@ async function byMember(db: Database, membership: Membership, figures: readonly 
   const members = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName, ifValue: teamMember.ifValue })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, membership.team.teamId), isByThoseSeen(membership, teamMember.userId)))
+    .where(and(eq(teamMember.teamId, membership.team.teamId), isOfVisibleMember(membership, teamMember.userId)))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
   const figuresOf = groupBy([...figures], 'userId')
   return members
@@ -95,7 +95,7 @@ async function countEntries(db: Database, membership: Membership, days: Days, is
   return db
     .select({ userId: sql<string>`${entry.userId}::text`, column: isByMonth ? entry.month : wholeTime, value: counted })
     .from(entry)
-    .where(isByThoseSeen(membership, entry.userId))
+    .where(isOfVisibleMember(membership, entry.userId))
     .groupBy(sql`1`, sql`2`)
 }
 
@@ -114,7 +114,7 @@ export async function workIn(db: Database, membership: Membership, days: Require
 
 async function countNew(db: Database, membership: Membership, matches: TimeFilter, userId?: string) {
   const entry = entriesOf(db, membership, matches)
-  const isWanted = userId ? eq(entry.userId, userId) : isByThoseSeen(membership, entry.userId)
+  const isWanted = userId ? eq(entry.userId, userId) : isOfVisibleMember(membership, entry.userId)
   const entered = await db.select({ ifCus: entry.ifCus, qty: count() }).from(entry).where(isWanted).groupBy(entry.ifCus)
   const qtyOf = (wanted: 'Y' | 'N') => entered.find(({ ifCus }) => ifCus === wanted)?.qty ?? 0
   return { customers: qtyOf('Y'), leads: qtyOf('N') }
@@ -152,7 +152,7 @@ export async function rankByRecords(db: Database, membership: Membership, ifCus:
   const figures = await db
     .select({ userId: crmTotal.salesId, column: wholeTime, value: plainNumber(sql`${crmTotal.qty}::numeric`) })
     .from(crmTotal)
-    .where(and(seenBy(membership, 'claim', crmTotal), isOfKind))
+    .where(and(visibleTo(membership, 'claim', crmTotal), isOfKind))
   return rank(db, membership, figures)
 }
 
@@ -230,7 +230,7 @@ export const countByStatus = (db: Database, membership: Membership, ifCus: 'Y' |
         eq(dictionaryEntry.name, crmTotal.name),
       ),
     )
-    .where(and(seenBy(membership, '', crmTotal), eq(crmTotal.ifCus, ifCus), eq(crmTotal.list, 'status')))
+    .where(and(visibleTo(membership, '', crmTotal), eq(crmTotal.ifCus, ifCus), eq(crmTotal.list, 'status')))
     .groupBy(crmTotal.name, dictionaryEntry.entryId)
     .having(sql`sum(${crmTotal.qty}) > 0`)
     .orderBy(sql`${dictionaryEntry.entryId} asc nulls last`)

@@ -6,7 +6,7 @@ import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { inventoryCustomer, inventoryLevel, inventorySale } from '../../tables/jxc'
 import { team as teams, teamMember } from '../../tables/teams'
-import { seenBy } from '../crm/records'
+import { visibleTo } from '../crm/records'
 import { isInTeam } from '../members'
 import { contains, orEmpty } from '../../database/sqlText'
 
@@ -95,7 +95,7 @@ export async function requireInventoryCustomer(db: Database, membership: Members
   if (!found) refuse('进销存中没有这个客户')
   const isLinked = and(eq(crmRecord.teamId, team.teamId), eq(crmRecord.jxcCusId, cusId))
   if (!(await db.$count(crmRecord, isLinked))) return
-  if (!(await db.$count(crmRecord, and(isLinked, seenBy(membership)))))
+  if (!(await db.$count(crmRecord, and(isLinked, visibleTo(membership)))))
     refuse('同事已关联了这个进销存客户，你无权再关联')
 }
 
@@ -120,7 +120,7 @@ export async function pageOfSales(
   kind: 'so' | 'sd',
   { cusId, page, rows }: Page & { cusId: string },
 ) {
-  if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), seenBy(membership))))) refuseAccess()
+  if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), visibleTo(membership))))) refuseAccess()
   const teamId = await requireInventory(db, membership.team)
   const matches = and(eq(inventorySale.cusId, cusId), eq(inventorySale.kind, kind), eq(inventorySale.teamId, teamId))
   const sales = await db

@@ -26,7 +26,7 @@ export const holdsPerson = (userIds: PgColumn, userId: string) => sql`${userIds}
  * The team's projects and templates that this person may open. Private ones are for their owner and members; when
  * the owner has left the team, its supervisors may find them somebody new.
  */
-export function projectsSeenBy(visitor: Visitor): SQL {
+export function projectsVisibleTo(visitor: Visitor): SQL {
   const { team, member } = visitor
   const ofTeam = eq(project.teamId, team.teamId)
   const isPublic = eq(project.ifPrivate, 'N')
@@ -45,10 +45,10 @@ export function projectsSeenBy(visitor: Visitor): SQL {
 }
 
 export const maySeeProject = async (db: Database, visitor: Visitor, projectId: string) =>
-  (await db.$count(project, and(eq(project.projectId, projectId), projectsSeenBy(visitor)))) > 0
+  (await db.$count(project, and(eq(project.projectId, projectId), projectsVisibleTo(visitor)))) > 0
 
 /** For queries of tasks: those in projects that the person may open, templates apart. */
-export const tasksSeenBy = (db: Database, visitor: Visitor, projectId?: string) =>
+export const tasksVisibleTo = (db: Database, visitor: Visitor, projectId?: string) =>
   and(
     eq(projectTask.teamId, visitor.team.teamId),
     projectId ? eq(projectTask.projectId, projectId) : undefined,
@@ -56,7 +56,9 @@ export const tasksSeenBy = (db: Database, visitor: Visitor, projectId?: string) 
       db
         .select({ one: sql`1` })
         .from(project)
-        .where(and(eq(project.projectId, projectTask.projectId), eq(project.ifTemplate, 'N'), projectsSeenBy(visitor))),
+        .where(
+          and(eq(project.projectId, projectTask.projectId), eq(project.ifTemplate, 'N'), projectsVisibleTo(visitor)),
+        ),
     ),
   )!
 
