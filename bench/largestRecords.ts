@@ -2,7 +2,7 @@ import type { PGlite } from '@electric-sql/pglite'
 import { drizzle } from 'drizzle-orm/pglite'
 import type { FoundEndpoint } from '../server/calls/endpoints'
 import { Refusal } from '../server/calls/refusal'
-import { prepareCall, tryOut, type SampleTeam } from '../server/calls/sampleCalls'
+import { prepareCall, runAndRollBack, type SampleTeam } from '../server/calls/sampleCalls'
 import type { Database } from '../server/database'
 import { casing } from '../server/database/handle'
 import { usedAllowance } from '../server/tables/limits'
@@ -40,10 +40,10 @@ export function recordFiller(client: PGlite) {
 
   /** Grows field by field, as long as the server takes it and stores more. */
   async function findLargest(one: FoundEndpoint, team: SampleTeam) {
-    const usual = await tryOut(db, (db) => prepareCall(db, one, team))
+    const usual = await runAndRollBack(db, (db) => prepareCall(db, one, team))
     if (usual instanceof Refusal) throw usual
     const measure = async (body: Record<string, unknown>) => {
-      const bytes = await tryOut(db, async (db) => {
+      const bytes = await runAndRollBack(db, async (db) => {
         await prepareCall(db, one, team)
         return run(db, one, team, body)
       }).catch(() => 0)

@@ -11,7 +11,14 @@ import { Worker } from 'node:worker_threads'
 import { allEndpoints, type FoundEndpoint } from '../server/calls/endpoints'
 import { createServer } from '../server/calls/http'
 import { Refusal } from '../server/calls/refusal'
-import { addSampleTeams, onlyOnce, prepareCall, sampleTeam, sampleTime, tryOut } from '../server/calls/sampleCalls'
+import {
+  addSampleTeams,
+  eachEndpointOnce,
+  prepareCall,
+  sampleTeam,
+  sampleTime,
+  runAndRollBack,
+} from '../server/calls/sampleCalls'
 import { sessionCookie } from '../server/calls/sessionCookie'
 import { openSession } from '../server/calls/sessions'
 import { openServerData } from '../server/data'
@@ -49,7 +56,7 @@ interface Noticed {
 /** How long one person's calls keep another waiting, for the endpoints whose path holds this word. */
 export async function findStalls(wanted: string) {
   const server = await openServer()
-  const isNew = onlyOnce()
+  const isNew = eachEndpointOnce()
   const measured = allEndpoints()
     .filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
     .map((one) => ({ ...one, name: one.path }))
@@ -120,7 +127,7 @@ const teamOf = ({ projectId = 'cash' }: FoundEndpoint) => sampleTeam(projectId)
 /** Whether the call is answered and changes no records. */
 async function isReader(db: Database, one: FoundEndpoint) {
   const team = teamOf(one)
-  const reply = await tryOut(db, async (db) => {
+  const reply = await runAndRollBack(db, async (db) => {
     const body = await prepareCall(db, one, team)
     return one.endpoint.run(db, { ...one, userId: team.id, isSamplePerson: false, address: '', isLocal: true }, body)
   }).catch(() => new Refusal('error'))

@@ -10,7 +10,7 @@ import { forgetOldSessions } from './calls/sessions'
 import { prepareFolders } from './dataFolder'
 import { findSecret } from './secret'
 import { removeCutUploads } from './outside/storage'
-import { tidyFiles } from './subjects/files'
+import { deleteUnusedFiles } from './subjects/files'
 import { inTransaction } from './database/inTransaction'
 import { logFailure } from './log'
 
@@ -49,5 +49,5 @@ async function tidy(db: Database) {
   await forgetOldSessions(db)
   await forgetOldAllowances(db)
   await forgetOldTries(db)
-  await tidyFiles(db)
+  await deleteUnusedFiles(db)
 }

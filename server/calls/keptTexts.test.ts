@@ -4,7 +4,7 @@ import { rowsOf } from '../database/rowsOf'
 import { openSampleTeams } from '../testing/server'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
-import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
+import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from './sampleCalls'
 
 const db = await openSampleTeams()
 await noteRows()
@@ -72,15 +72,15 @@ const known = [
 
 test('what people write is kept', async () => {
   const lost: string[] = []
-  await forEachEndpoint(onlyOnce(), (one, team) =>
-    tryOut(db, async (db) => {
+  await forEachEndpoint(eachEndpointOnce(), (one, team) =>
+    runAndRollBack(db, async (db) => {
       const written = new Map<string, string>()
       const body = await prepareCall(db, one, { ...team, written })
       const sent = [...written.keys()].filter((text) => JSON.stringify(body).includes(text))
       if (!sent.length) return
       const call = { path: one.path, projectId: one.projectId, userId: team.id, address: '', isLocal: true }
       await db.execute(sql`truncate noted`)
-      const reply = await tryOut(db, async (db) => {
+      const reply = await runAndRollBack(db, async (db) => {
         const reply = await one.endpoint.run(db, call, body)
         const rows = 'wrote' in reply ? await rowsOf(db, sql`select row from noted`) : []
         return { ...reply, rows }

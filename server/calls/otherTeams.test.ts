@@ -9,10 +9,10 @@ import { Refusal } from './refusal'
 import {
   forEachEndpoint,
   foreignDigits,
-  onlyOnce,
+  eachEndpointOnce,
   prepareCall,
   sampleTeam,
-  tryOut,
+  runAndRollBack,
   type SampleTeam,
 } from './sampleCalls'
 import { openSampleTeams } from '../testing/server'
@@ -62,7 +62,7 @@ function openly({ endpoint: { guard } }: FoundEndpoint, body: Body) {
 async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpoint, { id }: SampleTeam, body: Body) {
   const call = { projectId, userId: id, path, address: '', isLocal: true }
   try {
-    const reply = await tryOut(db, (db) => endpoint.run(db, call, body))
+    const reply = await runAndRollBack(db, (db) => endpoint.run(db, call, body))
     if (reply instanceof Refusal) {
       const { state, message, about } = reply
       const why = state === 'noPermit' ? `only for ${callersOf(endpoint.guard, projectId!)}` : message
@@ -82,8 +82,8 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
 test('no id in a body reaches into another team', async () => {
   const harm: Record<string, object> = {}
   const notReached: string[] = []
-  await forEachEndpoint(onlyOnce(), (one, own) =>
-    tryOut(db, async (db) => {
+  await forEachEndpoint(eachEndpointOnce(), (one, own) =>
+    runAndRollBack(db, async (db) => {
       const body = await prepareCall(db, one, own)
       const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...openly(one, body) }
       await db.execute(sql`select set_config('dizi.watched', 'yes', true)`)

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { rowsOf } from '../database/rowsOf'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
-import { forEachEndpoint, onlyOnce, prepareCall, tryOut } from './sampleCalls'
+import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from './sampleCalls'
 import { openSampleTeams } from '../testing/server'
 
 const db = await openSampleTeams()
@@ -59,15 +59,15 @@ const harmless = [
 
 test('no command changes a record that others have changed since its caller looked', async () => {
   const carriedOut = new Set<string>()
-  const isNew = onlyOnce()
+  const isNew = eachEndpointOnce()
   await forEachEndpoint(
     (one) => isNew(one) && !!one.endpoint.guard.records,
     (one, team) =>
-      tryOut(db, async (db) => {
+      runAndRollBack(db, async (db) => {
         const { endpoint, path, projectId } = one
         const body = await prepareCall(db, one, team)
         const call = { path, projectId, userId: team.id, address: '', isLocal: true }
-        const reply = await tryOut(db, (db) => endpoint.run(db, call, { ...body, asOf: longAgo }))
+        const reply = await runAndRollBack(db, (db) => endpoint.run(db, call, { ...body, asOf: longAgo }))
         if (!(reply instanceof Refusal) && 'wrote' in reply) carriedOut.add(sharedPath(one))
       }),
   )

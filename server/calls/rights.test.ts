@@ -11,7 +11,7 @@ import type { NamedRecord } from './endpoint'
 import { sharedPath, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
-import { forEachEndpoint, prepareCall, tryOut, type SampleTeam } from './sampleCalls'
+import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from './sampleCalls'
 import { openSampleTeams } from '../testing/server'
 
 const staffId = '8'
@@ -116,7 +116,7 @@ async function outcomeOf(
   isExpected: boolean,
 ) {
   const { guard } = endpoint
-  const outcome = await tryOut(db, async (db) => {
+  const outcome = await runAndRollBack(db, async (db) => {
     const userId = await takePlace(db, sample, person)
     const sent = person.isStranger ? { ...body, key: '' } : body
     const call = { projectId: person.through ?? projectId, userId, path, address: '', isLocal: true }
@@ -135,7 +135,7 @@ test('every endpoint lets in whom its guard names, and nobody else', async () =>
     const { projectId } = sample
     const who = callersOf(one.endpoint.guard, projectId)
     const isOpen = isOpenToTeam(who, projectId, record)
-    await tryOut(db, async (db) => {
+    await runAndRollBack(db, async (db) => {
       const body = await prepareCall(db, one, sample, record)
       for (const person of peopleAround(projectId, permitsIn(who) ?? [])) {
         if (person.through && !one.projectId) continue

@@ -91,13 +91,13 @@ export async function forEachEndpoint(
 }
 
 /** For tests of what several products share once. */
-export function onlyOnce() {
+export function eachEndpointOnce() {
   const seen = new Set<Endpoint>()
   return ({ endpoint }: FoundEndpoint) => seen.size < seen.add(endpoint).size
 }
 
 /** What the step gives, or how it was refused; of what it writes nothing stays. */
-export async function tryOut<Result>(db: Database, step: (db: Database) => Promise<Result>) {
+export async function runAndRollBack<Result>(db: Database, step: (db: Database) => Promise<Result>) {
   let result: Result | undefined
   try {
     await db.transaction(async (open) => {

@@ -1,6 +1,6 @@
 import { endWith } from '../endWith'
 import { copyRecords } from './copyRecords'
-import { openByHand } from './openByHand'
+import { openForScript } from './openForScript'
 
 const [from, to] = process.argv.slice(2)
 if (!from || !to) {
@@ -10,8 +10,8 @@ if (!from || !to) {
 const at = (place: string) => (place.includes('://') ? { url: place, folder: '' } : { url: '', folder: place })
 
 async function copy(from: string, to: string) {
-  const source = await openByHand({ ...at(from), mayBegin: false })
-  const target = await openByHand({ ...at(to), mayBegin: true })
+  const source = await openForScript({ ...at(from), mayBegin: false })
+  const target = await openForScript({ ...at(to), mayBegin: true })
   try {
     await copyRecords(source.db, target.db)
     // Without it the first people would wait until the database knows its tables.

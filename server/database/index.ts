@@ -8,14 +8,14 @@ import { rowsOf } from './rowsOf'
 
 export type { Database }
 
-export interface Place {
+export interface DatabaseLocation {
   url?: string
   folder?: string
   /** Whether a new installation begins where there is none. */
   mayBegin?: boolean
 }
 
-export async function openDatabase(place: Place = {}) {
+export async function openDatabase(place: DatabaseLocation = {}) {
   const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = place
   const nothingThere = () => new Error(`There are no records in ${url ? 'this database' : resolve(folder)}`)
   if (!mayBegin && !url && !existsSync(join(folder, 'database'))) throw nothingThere()

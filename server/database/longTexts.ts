@@ -12,7 +12,7 @@ const [atFirst, later] = [80, 20]
  * others: each query looks at as many as it can in a short time, and others are answered before the next. `key` tells
  * the rows apart.
  */
-export async function searchSlowly(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
+export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
   /** Gives the keys of those that match and of those for which there was no time; the first of `keys` is looked at. */
   async function look(milliseconds: number, wanted: SQL, first = '0') {
     const isInTime = sql`clock_timestamp() < statement_timestamp() + ${milliseconds}::int * interval '1 millisecond'`

@@ -1,10 +1,10 @@
 import { endWith } from '../endWith'
 import { settings } from '../settings'
 import { recount } from './keptTotals'
-import { openByHand } from './openByHand'
+import { openForScript } from './openForScript'
 
 const { databaseUrl: url, dataFolder: folder } = settings
-const { db, close } = await openByHand({ url, folder, mayBegin: false }).catch(endWith)
+const { db, close } = await openForScript({ url, folder, mayBegin: false }).catch(endWith)
 const differences = await recount(db)
 await close()
 if (differences.length) {

@@ -11,7 +11,7 @@ import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
 import { removeCutUploads } from '../outside/storage'
-import { tidyFiles } from './files'
+import { deleteUnusedFiles } from './files'
 import { recount } from '../database/keptTotals'
 
 const server = await openTestServer()
@@ -313,14 +313,14 @@ describe('a file whose last record is gone', () => {
     await save(kept)
     await remove(await save(dropped))
     const onDisk = () => readdirSync(join(settings.dataFolder, 'files', cashTeam))
-    await tidyFiles(server.db)
+    await deleteUnusedFiles(server.db)
     expect(onDisk()).toContain(dropped.fileId)
     await later(31)
     const fresh = await upload('d.txt', 'd')
-    await tidyFiles(server.db)
+    await deleteUnusedFiles(server.db)
     expect([await status(forgotten), await status(fresh)]).toEqual([404, 200])
     await later(31)
-    await tidyFiles(server.db)
+    await deleteUnusedFiles(server.db)
     expect(onDisk()).toContain(kept.fileId)
     for (const { fileId } of [dropped, forgotten]) expect(onDisk()).not.toContain(fileId)
   })

@@ -122,7 +122,7 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
 const daysToWait = 30
 
 /** Frees the space of files that nothing has named for long. */
-export async function tidyFiles(db: Database) {
+export async function deleteUnusedFiles(db: Database) {
   if (!isStoredHere()) return
   const { teamId, fileId, timesNamed, droppedAt, signedAt } = storedFile
   const isLongUnnamed = sql`coalesce(${droppedAt}, ${signedAt}) < localtimestamp - ${daysToWait} * interval '1 day'`

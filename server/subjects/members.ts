@@ -127,7 +127,7 @@ export async function refuseSamplePeople(db: Database, team: Team, userIds: read
   }
 }
 
-export const named = (userName: string) => ({ userName, yjm: initialsOf(userName) })
+export const withInitials = (userName: string) => ({ userName, yjm: initialsOf(userName) })
 
 /** Today by the team's own calendar. */
 const leftAndBackToday = (team: Team) =>
@@ -162,7 +162,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
     const given = role || ordinaryRole(product)
     if (!acceptsRole(product, given)) refuse('请选择角色')
     return {
-      ...{ teamId: team.teamId, userId, ...named(userName), role: given, groupName },
+      ...{ teamId: team.teamId, userId, ...withInitials(userName), role: given, groupName },
       ...{ permitActs: [...newMemberPermits(product, given)], permitUserIds: [], ifHidden: 'N' as const },
     }
   })

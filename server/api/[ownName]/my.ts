@@ -1,10 +1,10 @@
 import { overwrite } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { named, updateMember } from '../../subjects/members'
+import { withInitials, updateMember } from '../../subjects/members'
 
 export const updateUserName = overwrite(
   anyMember,
   { userName: fields.requiredText('姓名', 50) },
-  ({ db, team, member }, { userName }) => updateMember(db, team, member.userId, named(userName)),
+  ({ db, team, member }, { userName }) => updateMember(db, team, member.userId, withInitials(userName)),
 )

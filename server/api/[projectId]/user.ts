@@ -23,7 +23,7 @@ import {
   endMembership,
   isInTeam,
   memberRow,
-  named,
+  withInitials,
   refuseSamplePeople,
   selectMembers,
   settleApplications,
@@ -187,7 +187,7 @@ export const setValue = overwrite(administrator, { userId: fields.id }, async ({
 export const updateUserName = overwrite(
   administrator,
   { userId: fields.id, userName: name },
-  ({ db, team }, { userId, userName }) => updateMember(db, team, userId, named(userName)),
+  ({ db, team }, { userId, userName }) => updateMember(db, team, userId, withInitials(userName)),
 )
 
 export const updateGroupName = overwrite(

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { signedIn } from '../../calls/guards'
-import { named, noteEndpoints } from '../../subjects/goods/noteEndpoints'
+import { withDirectionFields, noteEndpoints } from '../../subjects/goods/noteEndpoints'
 import { readNoteByGuid } from '../../subjects/goods/notes'
 
 const { getListWithItem, getInfo, printNote, create, update, remove } = noteEndpoints('out')
@@ -11,5 +11,5 @@ export { getListWithItem, getInfo, printNote, create, update, remove as delete }
 export const getInfoByGuid = query(
   signedIn,
   { teamId: fields.id, guid: fields.requiredText('单据') },
-  async ({ db }, { teamId, guid }) => named('out', await readNoteByGuid(db, teamId, guid)),
+  async ({ db }, { teamId, guid }) => withDirectionFields('out', await readNoteByGuid(db, teamId, guid)),
 )

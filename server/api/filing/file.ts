@@ -11,7 +11,7 @@ import {
   deleteTree,
   fileEditor,
   fileReader,
-  findPlace,
+  findFolder,
   listenersOf,
   listItems,
   placeWith,
@@ -35,7 +35,7 @@ export const getList = query(
     ...fields.paging,
   },
   async ({ db, ...membership }, { folderId, rootType, keyword, ...asked }) => {
-    if (folderId) await findPlace(db, membership, folderId, 'download')
+    if (folderId) await findFolder(db, membership, folderId, 'download')
     const isFound = and(
       eq(cabinetItem.teamId, asked.teamId),
       eq(cabinetItem.kind, 'file'),
@@ -111,7 +111,7 @@ export const updateFolder = overwrite(
   fileEditor,
   { folderId: fields.chosenId('请选择目标文件夹') },
   async ({ db, item, ...membership }, { fileId, folderId }) => {
-    const { rootId } = await findPlace(db, membership, folderId, 'upload')
+    const { rootId } = await findFolder(db, membership, folderId, 'upload')
     await db.update(cabinetItem).set({ rootId, parentId: folderId }).where(eq(cabinetItem.itemId, fileId))
     await addToLog(db, item, membership.member.userId, '移动')
     return saved(null, '移动成功')

@@ -6,7 +6,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import {
   deleteTree,
-  findPlace,
+  findFolder,
   folderEditor,
   mayUseRoot,
   placeWith,
@@ -59,8 +59,8 @@ export const updatePFolder = overwrite(
   folderEditor,
   { pFolderId: fields.chosenId('请选择目标文件夹') },
   async ({ db, item, ...membership }, { folderId, pFolderId }) => {
-    await findPlace(db, membership, item.rootId, 'download')
-    const target = await findPlace(db, membership, pFolderId, 'upload')
+    await findFolder(db, membership, item.rootId, 'download')
+    const target = await findFolder(db, membership, pFolderId, 'upload')
     await requireOwnContents(db, membership, item)
     const isInTree = sql`${cabinetItem.itemId} in ${subtreeOf(folderId)}`
     if (await db.$count(cabinetItem, and(isInTree, eq(cabinetItem.itemId, pFolderId)))) {

@@ -7,7 +7,7 @@ import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
 import { removeQuotations } from '../../subjects/jxc/exchange'
-import { listQuotations, onPaper, readQuotation } from '../../subjects/jxc/quotations'
+import { listQuotations, toPrintedNote, readQuotation } from '../../subjects/jxc/quotations'
 import { quotation } from '../../tables/jxc'
 import { settingsOf } from '../../subjects/teamRecord'
 
@@ -42,7 +42,7 @@ export const getInfoByGuid = query(
 )
 
 export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
-  printedNote(onPaper(team, (await readQuotation(db, ofRecord(record)))!), asked),
+  printedNote(toPrintedNote(team, (await readQuotation(db, ofRecord(record)))!), asked),
 )
 
 const approvable = recordsGuard(quotation, 'quoIds', permit('quo_approve'), { column: quotation.quoId })

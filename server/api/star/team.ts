@@ -5,7 +5,7 @@ import { Answer, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { findPlace, hasKnownSender, paging, rankMembers } from '../../subjects/star/flowers'
+import { findRank, hasKnownSender, paging, rankMembers } from '../../subjects/star/flowers'
 import { memberRow, selectMembers } from '../../subjects/members'
 import { flower } from '../../tables/star'
 
@@ -20,7 +20,7 @@ export const getRankList = query(
       .limit(pageRows)
       .offset((pageIndex - 1) * pageRows)
     /** The caller's own row, wherever in the ranking it is; none without a flower. */
-    const own = await findPlace(db, membership, period, userId)
+    const own = await findRank(db, membership, period, userId)
     return new Answer(null, '', { userId, rows, own })
   },
 )
@@ -32,7 +32,7 @@ export const getMemberInfo = query(
     const [member] = await selectMembers(db).where(memberRow(teamId, userId))
     if (!member) refuse('该用户不是团队成员')
     const ofTeam = eq(flower.teamId, teamId)
-    const place = await findPlace(db, membership, '累计', userId)
+    const place = await findRank(db, membership, '累计', userId)
     return new Answer(null, '', {
       userId,
       userName: member.userName,

@@ -16,7 +16,7 @@ import {
   readSales,
   removeSale,
   saleContent,
-  saleOnPaper,
+  saleToPrintedNote,
   updateSale,
 } from '../../subjects/vip/sales'
 import { documentPaging } from '../../subjects/documentLines'
@@ -63,7 +63,7 @@ export const getInfoByGuid = query(reader, { saleGuid: fields.requiredText('å•æ
 )
 
 export const printNote = view(recordGuard(sale, 'saleId', reader), printFields, async ({ db, team, record }, asked) =>
-  printedNote(saleOnPaper(team, await readSale(db, eq(sale.saleId, record.saleId))), asked),
+  printedNote(saleToPrintedNote(team, await readSale(db, eq(sale.saleId, record.saleId))), asked),
 )
 
 export const create = command(

@@ -9,7 +9,7 @@ import { fieldFilters } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { searchSlowly } from '../../database/longTexts'
+import { searchLongTexts } from '../../database/longTexts'
 import { crmFocus, crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { crmAgent } from '../../tables/crmDeals'
@@ -275,7 +275,7 @@ export async function pageOfRecords(
 ) {
   const records = recordsMatching(membership, ifCus, wanted)!
   const inOwnFields = customValuesMatching(wanted)
-  const matches = inOwnFields ? await searchSlowly(db, crmRecord.cusId, records, inOwnFields) : records
+  const matches = inOwnFields ? await searchLongTexts(db, crmRecord.cusId, records, inOwnFields) : records
   const inOrder = sorted(sort, order)
   const selected = selectRecords(db, membership).orderBy(...inOrder)
   // The date of the last follow-up is in a joined table, by which a page can't be chosen beforehand.

@@ -110,7 +110,7 @@ export interface Place {
 }
 
 /** A root or a folder in it, in which the member has one of these rights. */
-export async function findPlace(
+export async function findFolder(
   db: Database,
   membership: Membership,
   folderId: string,
@@ -134,7 +134,7 @@ export async function findPlace(
 /** For calls about what a root or folder holds; one of the rights is enough. */
 export const placeWith = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
   guardOf(sentAs, `member who may ${rights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
-    place: await findPlace(db, membership, folderId, ...rights),
+    place: await findFolder(db, membership, folderId, ...rights),
   }))
 
 async function findItem(db: Database, { team }: Membership, itemId: string, kind: Item['kind']) {

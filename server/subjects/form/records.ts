@@ -7,7 +7,7 @@ import * as fields from '../../calls/fields'
 import { anyoneWithLinkTo, narrowed, recordGuard, type Member } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { searchSlowly } from '../../database/longTexts'
+import { searchLongTexts } from '../../database/longTexts'
 import { contains } from '../../database/sqlText'
 import { customForm, formRecord } from '../../tables/form'
 import { documentTotal } from '../../tables/totals'
@@ -79,7 +79,7 @@ type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 export async function recordsFound(db: Database, form: CustomForm, visitor: Visitor, filter: Filter): Promise<SQL> {
   const records = and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
   const matches = answersMatching(form, visitor, filter)
-  return matches ? searchSlowly(db, formRecord.recId, records, matches) : records
+  return matches ? searchLongTexts(db, formRecord.recId, records, matches) : records
 }
 
 /** How many of the form's records there are among those `found`. */

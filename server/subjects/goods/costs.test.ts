@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { allPermits, products } from '../../../products'
 import type { FoundEndpoint } from '../../calls/endpoints'
 import { Refusal } from '../../calls/refusal'
-import { forEachEndpoint, prepareCall, tryOut, type SampleTeam } from '../../calls/sampleCalls'
+import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from '../../calls/sampleCalls'
 import { goods } from '../../tables/goods'
 import { team, teamMember } from '../../tables/teams'
 import { openSampleTeams } from '../../testing/server'
@@ -15,7 +15,7 @@ const [price, worth] = ['31.4159', '3141.59']
 
 /** What an ordinary member with these permissions is told; "" when the call refuses. */
 const told = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitActs: string[]) =>
-  tryOut(db, async (db) => {
+  runAndRollBack(db, async (db) => {
     const body = await prepareCall(db, one, { projectId, id, other, text: 'a' })
     await db.update(goods).set({ inPrice: price, outPrice: price, initPrice: price }).where(eq(goods.teamId, id))
     await db.update(team).set({ adminId: other }).where(eq(team.teamId, id))

@@ -11,7 +11,7 @@ import {
   listNotes,
   noteContent,
   noteFilters,
-  onPaper,
+  toPrintedNote,
   readNote,
   removeNote,
   updateNote,
@@ -44,7 +44,7 @@ interface NoteEndpoints<D extends Direction> {
 }
 
 /** A note in the words of its direction's calls. */
-export const named = <D extends Direction, Note extends Pick<NoteRecord, Heading>>(
+export const withDirectionFields = <D extends Direction, Note extends Pick<NoteRecord, Heading>>(
   direction: D,
   { noteId, noteNo, noteDate, noteType, ...note }: Note,
 ) => {
@@ -71,13 +71,15 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     getListWithItem: query(allowedTo('read', rights), { ...noteFilters, ...typeField }, async ({ db, team }, asked) => {
       const { [noteType]: type = '' } = asked as object as Record<string, string>
       const { list, ...totals } = await listNotes(db, team, direction, { ...asked, noteType: type })
-      return { list: list.map((note) => named(direction, note)), ...totals }
+      return { list: list.map((note) => withDirectionFields(direction, note)), ...totals }
     }),
 
-    getInfo: query(owned('read'), {}, async ({ db, record }) => named(direction, await readNote(db, record))),
+    getInfo: query(owned('read'), {}, async ({ db, record }) =>
+      withDirectionFields(direction, await readNote(db, record)),
+    ),
 
     printNote: view(owned('read'), printFields, async ({ db, team, record }, asked) =>
-      printedNote(onPaper(team, await readNote(db, record)), asked),
+      printedNote(toPrintedNote(team, await readNote(db, record)), asked),
     ),
 
     create: command(allowedTo('add', rights), content, async ({ db, ...membership }, body) => {

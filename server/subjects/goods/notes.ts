@@ -260,7 +260,7 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
 }
 
 /** The note on paper, with prices where the team shows them. */
-export function onPaper({ teamName, projectId, settings }: Team, note: NoteRecord): PrintedNote {
+export function toPrintedNote({ teamName, projectId, settings }: Team, note: NoteRecord): PrintedNote {
   const showsPrices = projectId === 'vip' || settings.ifEnablePrice === 'Y'
   return {
     teamName,

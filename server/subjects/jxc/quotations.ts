@@ -87,7 +87,7 @@ export async function readQuotation(db: Database, wanted: SQL | undefined) {
 }
 export type QuotationRecord = NonNullable<Awaited<ReturnType<typeof readQuotation>>>
 
-export const onPaper = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
+export const toPrintedNote = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
   teamName,
   title: '报价单',
   head: {

@@ -91,7 +91,7 @@ export const rankMembers = (db: Database, { team }: Membership, name: RankedPeri
     .groupBy(teamMember.userId, teamMember.userName, account.smallAvatarUrl)
 
 /** A member's own row of the ranking; none without a flower. */
-export async function findPlace(db: Database, membership: Membership, name: RankedPeriod, userId: string) {
+export async function findRank(db: Database, membership: Membership, name: RankedPeriod, userId: string) {
   const ranked = rankMembers(db, membership, name).as('ranked')
   const [place] = await db.select().from(ranked).where(eq(ranked.userId, userId))
   return place

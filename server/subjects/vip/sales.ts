@@ -284,7 +284,7 @@ export async function readSale(db: Database, matches: SQL | undefined) {
 const nameOf = ({ bizType, ifSo }: Pick<SaleRecord, 'bizType' | 'ifSo'>) =>
   bizType === 'times' ? '计次卡消费单' : ifSo === 'Y' ? '销售订单' : '销售单'
 
-export function saleOnPaper({ teamName }: Team, sale: SaleRecord): PrintedNote {
+export function saleToPrintedNote({ teamName }: Team, sale: SaleRecord): PrintedNote {
   const isForMoney = sale.bizType === 'amt'
   const money = (amount: string) => (compare(amount, '0') ? `￥${formatMoney(amount)}` : '')
   return {

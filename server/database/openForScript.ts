@@ -1,9 +1,9 @@
 import { existsSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { openDatabase, type Place } from '.'
+import { openDatabase, type DatabaseLocation } from '.'
 
 /** Opens the records for a command that somebody runs beside the server. */
-export function openByHand(place: Required<Place>) {
+export function openForScript(place: Required<DatabaseLocation>) {
   if (!place.url && process.getuid?.() === 0) becomeOwnerOf(join(place.folder, 'database'))
   return openDatabase(place)
 }
