@@ -5,7 +5,7 @@ import { defineConfig } from 'vite'
 import VueRouter from 'vue-router/vite'
 import { existsSync, readdirSync } from 'node:fs'
 import { limitToProducts } from './scripts/family-routes.ts'
-import { fillIn } from './scripts/fill-in.ts'
+import { polyfills } from './scripts/polyfills.ts'
 import { completeLicenses, licenseFile } from './scripts/licenses.ts'
 import { oldestBrowsers } from './scripts/oldestPhones.mjs'
 import { pagesByFolder } from './scripts/pages-by-folder.ts'
@@ -38,7 +38,7 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
     serveApi(),
-    fillIn(),
+    polyfills(),
     usedIcons(),
     completeLicenses(),
   ],

@@ -28,7 +28,7 @@ export const productsByGroup = productGroups.map((name) => ({
 }))
 
 /** Puts fields of a record into a text: "新增{cusLabel}" becomes "新增客户". */
-export const fillIn = (text: string, record: Readonly<Record<string, unknown>>) =>
+export const fillTemplate = (text: string, record: Readonly<Record<string, unknown>>) =>
   text.replace(/\{(\w+)\}/g, (_, field: string) => String(record[field] ?? ''))
 
 /** The role of a new member for whom none was chosen. */

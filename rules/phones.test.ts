@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readPhone } from './phones'
+import { parsePhone } from './phones'
 
 test.each([
   ['138 0013 8000', '13800138000'],
@@ -14,4 +14,4 @@ test.each([
   // Another country's.
   ['+1 800 123 4567', '+1 800 123 4567'],
   ['', ''],
-])('%j is read as %s', (typed, number) => expect(readPhone(typed)).toBe(number))
+])('%j is read as %s', (typed, number) => expect(parsePhone(typed)).toBe(number))

@@ -12,7 +12,7 @@ export const withPlainDigits = (text: string) =>
  * A phone number as it was typed or copied. A mobile number is its eleven digits; others, such as one of a landline with its
  * extension, or two in one field, keep their blanks and hyphens.
  */
-export function readPhone(typed: string) {
+export function parsePhone(typed: string) {
   const text = withPlainDigits(typed).trim()
   return /^(?:(?:[+＋]|00)?86)?(1\d{10})$/.exec(text.replace(separators, ''))?.[1] ?? text
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addUpSale, levelPrice, mayRepay, priceLine, shareOut } from './vip'
+import { addUpSale, levelPrice, mayRepay, priceLine, allocate } from './vip'
 
 test('a sale comes to what one reckons by hand', () => {
   const lines = [
@@ -22,7 +22,7 @@ test.each([
   ['6.00', ['0', '0'], ['0.00', '6.00']],
   ['0.01', ['5', '5', '5'], ['0.00', '0.01', '0.00']],
 ])('%s shared out over %j is %j', (amount, lines, parts) => {
-  expect(shareOut(amount, lines)).toEqual(parts)
+  expect(allocate(amount, lines)).toEqual(parts)
 })
 
 test.each([

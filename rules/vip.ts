@@ -50,7 +50,7 @@ export const levelPrice = (stdPrice: Decimal, disRate: Decimal, ownPrice?: Decim
   round(ownPrice ?? multiply(stdPrice, disRate), 2)
 
 /** Shares an amount out in proportion to the lines, so that the parts add up to it again to the cent. */
-export function shareOut(amount: Money, lineAmounts: readonly Money[]): Money[] {
+export function allocate(amount: Money, lineAmounts: readonly Money[]): Money[] {
   const total = sum(lineAmounts)
   const isForNothing = compare(total, '0') === 0
   // Each line gets what is due up to it, less what was given before: roundings never pile up.

@@ -8,7 +8,7 @@ export const oldestBrowsers = [`chrome${oldestPhones.android}`, `ios${oldestPhon
  * Functions that some of these phones lack. They get them before the app starts; all others load nothing of it. Typed
  * arrays go without.
  */
-export const filledIn = [
+export const polyfilled = [
   'Array.prototype.at',
   'Array.prototype.findLast',
   'Array.prototype.findLastIndex',

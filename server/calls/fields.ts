@@ -3,7 +3,7 @@ import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
 import { parseDecimal, tooLong } from '../../rules/decimals'
 import { mostMoneyDigits, parseMoney } from '../../rules/money'
-import { readPhone, withPlainDigits } from '../../rules/phones'
+import { parsePhone, withPlainDigits } from '../../rules/phones'
 import { cleanHtml } from './richText'
 
 /** What bodies are made of. Each check says what a person can do about it. */
@@ -62,14 +62,14 @@ export const requiredText = (label: string, most = 200) =>
 /** A phone number of any kind, without the marks with which phones copy it; "" when left out. */
 export const phone = (label: string, most = 50) =>
   v.optional(
-    v.pipe(v.string(`${label}不正确`), v.transform(readPhone), v.maxLength(most, `${label}不能超过${most}个字`)),
+    v.pipe(v.string(`${label}不正确`), v.transform(parsePhone), v.maxLength(most, `${label}不能超过${most}个字`)),
     '',
   )
 
 /** The mobile number of somebody who gets a text message. */
 export const mobile = v.pipe(
   v.union([v.string(), v.number()], '请输入手机号'),
-  v.transform((typed) => readPhone(String(typed))),
+  v.transform((typed) => parsePhone(String(typed))),
   v.regex(/^1\d{10}$/, '请输入正确的手机号'),
 )
 

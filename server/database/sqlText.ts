@@ -1,7 +1,7 @@
 import { and, gte, is, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
 import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
-import { readPhone } from '../../rules/phones'
+import { parsePhone } from '../../rules/phones'
 
 /**
  * One of these texts contains the part, in capitals or not. A phone number is found however it was copied. Without a part,
@@ -9,7 +9,7 @@ import { readPhone } from '../../rules/phones'
  */
 export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
   if (!part) return
-  const parts = [...new Set([part, readPhone(part)])]
+  const parts = [...new Set([part, parsePhone(part)])]
   return or(...parts.flatMap((part) => texts.map((text) => sql`strpos(lower(${text}), lower(${part})) > 0`)))
 }
 

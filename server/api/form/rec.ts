@@ -2,7 +2,7 @@ import { and, asc, desc, eq, inArray, lt, max, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { firstValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
-import { readPhone } from '../../../rules/phones'
+import { parsePhone } from '../../../rules/phones'
 import { kindOf } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -176,7 +176,7 @@ async function valuesFrom(
     const problem = problemWith(field, value, { before: former })
     if (problem) refuse(problem, fieldId)
     if (kind === 'file' && value && value !== former) files.push(value)
-    values[fieldId] = kind === 'phone' ? readPhone(value) : (kind === 'number' && parseDecimal(value, 10)) || value
+    values[fieldId] = kind === 'phone' ? parsePhone(value) : (kind === 'number' && parseDecimal(value, 10)) || value
   }
   requireReadable(values)
   await requireFiles(db, teamId, files)

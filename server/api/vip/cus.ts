@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { readPhone } from '../../../rules/phones'
+import { parsePhone } from '../../../rules/phones'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, permit, type Team } from '../../calls/guards'
@@ -80,7 +80,7 @@ async function asRow<Body extends Content>(
     return found
   }
   const sameNo = body.cusNo && (await findAnother(eq(customer.cusNo, body.cusNo)))
-  const hasKeptNumber = before && readPhone(before.mobile) === body.mobile
+  const hasKeptNumber = before && parsePhone(before.mobile) === body.mobile
   const mobile = hasKeptNumber ? before.mobile : body.mobile
   const sameMobile = mobile && !hasKeptNumber && (await findAnother(isPhone(customer.mobile, mobile)))
   if (sameNo) refuse(`编号“${body.cusNo}”已用于“${sameNo.cusName}”`, 'cusNo')

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { contains, orEmpty } from '../../database/sqlText'
 import { isOnPage } from '../../database/paging'
 import { isOpen } from './owners'
-import { readPhone } from '../../../rules/phones'
+import { parsePhone } from '../../../rules/phones'
 import { fieldFilters } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
@@ -210,7 +210,7 @@ function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFi
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
-    keyword ? sql`strpos(${crmRecord.searchText}, lower(${readPhone(keyword)})) > 0` : undefined,
+    keyword ? sql`strpos(${crmRecord.searchText}, lower(${parsePhone(keyword)})) > 0` : undefined,
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
     asked.ifFocus === 'Y'

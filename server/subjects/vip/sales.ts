@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { add, compare, subtract } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
-import { addUpSale, mostFromCard, priceLine, shareOut } from '../../../rules/vip'
+import { addUpSale, mostFromCard, priceLine, allocate } from '../../../rules/vip'
 import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -179,7 +179,7 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
   if (compare(saleAmt, '0') < 0) refuse('折扣金额不能大于销售金额', 'disAmt')
   const toPay = mostFromCard(saleAmt, wxPayAmt)
   if (compare(lessChargeAmt, toPay) > 0) refuse(`储值卡最多扣${formatMoney(toPay)}元`, 'lessChargeAmt')
-  const parts = shareOut(saleAmt, lineAmounts)
+  const parts = allocate(saleAmt, lineAmounts)
   return {
     head: { ...texts, ...paid, totalAmt },
     lines: priced.map((line, position) => ({ ...line, saleAmt: parts[position]! })),

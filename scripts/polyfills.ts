@@ -1,10 +1,10 @@
 import { build, type Plugin, type Rolldown } from 'vite'
-import { filledIn, oldestBrowsers } from './oldestPhones.mjs'
+import { polyfilled, oldestBrowsers } from './oldestPhones.mjs'
 
 const entry = 'filled-in'
 
 /** Gives older phones the functions that they lack, in a file that no other phone asks for. */
-export function fillIn(): Plugin {
+export function polyfills(): Plugin {
   let file = ''
   return {
     name: 'fill-in',
@@ -19,7 +19,7 @@ export function fillIn(): Plugin {
       {
         tag: 'script',
         // Written into the document, it runs before the app's modules, which wait for the document's end.
-        children: `${filledIn.join(' && ')} || document.write('<script src="/${file}"><\\/script>')`,
+        children: `${polyfilled.join(' && ')} || document.write('<script src="/${file}"><\\/script>')`,
         injectTo: 'head',
       },
     ],
@@ -28,7 +28,7 @@ export function fillIn(): Plugin {
 
 async function bundleFunctions() {
   const inKebabCase = (name: string) => name.replace(/\B[A-Z]/g, '-$&').toLowerCase()
-  const paths = filledIn.map((name) => inKebabCase(name.replace('.prototype', '')).replace('.', '/'))
+  const paths = polyfilled.map((name) => inKebabCase(name.replace('.prototype', '')).replace('.', '/'))
   const imports: Plugin = {
     name: entry,
     resolveId: (id) => (id === entry ? id : undefined),
