@@ -45,7 +45,7 @@ function missingIcons() {
     .map((icon) => `draws nothing: ${icon.className}`)
 }
 
-export function everybodyReads(part: Part) {
+export function testAccessibility(part: Part) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
   let sampled: Awaited<ReturnType<typeof openPages>>

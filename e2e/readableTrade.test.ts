@@ -1,3 +1,3 @@
-import { everybodyReads } from './readable'
+import { testAccessibility } from './readable'
 
-everybodyReads('trade')
+testAccessibility('trade')

@@ -66,7 +66,7 @@ async function faultsOf(phone: Phone, address: string) {
   return faults
 }
 
-export function bringsBack(part: Part) {
+export function testRetry(part: Part) {
   test('one tap brings back whatever has failed, and nothing false stands there meanwhile', async () => {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
     const lin = await phone()

@@ -1,3 +1,3 @@
-import { bringsBack } from './retrying'
+import { testRetry } from './retrying'
 
-bringsBack('customers')
+testRetry('customers')

@@ -66,7 +66,7 @@ async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
   return { before, now }
 }
 
-export function leavesUnasked(editors: Editors) {
+export function testUntouchedForms(editors: Editors) {
   test.each(Object.keys(editors))(
     'whoever opens an editor of %s and touches nothing leaves unasked, and saves the record as it was',
     async (product) => {

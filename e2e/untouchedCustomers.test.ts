@@ -1,6 +1,6 @@
-import { leavesUnasked } from './untouched'
+import { testUntouchedForms } from './untouched'
 
-leavesUnasked({
+testUntouchedForms({
   crm: [
     'cus/edit',
     'cus/edit?cusId',

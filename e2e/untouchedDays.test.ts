@@ -1,6 +1,6 @@
-import { leavesUnasked } from './untouched'
+import { testUntouchedForms } from './untouched'
 
-leavesUnasked({
+testUntouchedForms({
   acct: [
     'voucher/edit',
     ['voucher/edit?vId', 'voucher/getList', { ifApprove: 'N' }],

@@ -1,6 +1,6 @@
-import { leavesUnasked } from './untouched'
+import { testUntouchedForms } from './untouched'
 
-leavesUnasked({
+testUntouchedForms({
   vip: [
     'cus/edit',
     ['cus/edit?cusId', 'cus/getList', { ifSanke: 'N' }],
