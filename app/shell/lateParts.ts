@@ -11,7 +11,7 @@ export function latePart<Part>(load: () => Promise<Part>) {
   let coming: Promise<void> | undefined
   const part = shallowReactive({
     value: undefined as Part | undefined,
-    get isThere(): boolean {
+    get isReady(): boolean {
       return this.value !== undefined
     },
     hasFailed: false,
@@ -51,10 +51,10 @@ export function lateView<View extends Component>(load: () => Promise<{ default: 
       const { asks } = useFrame().page
       asks.add(part)
       onUnmounted(() => asks.delete(part))
-      if (!part.isThere) part.retry()
+      if (!part.isReady) part.retry()
       if (isField) {
         beforeSave(() => {
-          if (part.isThere) return
+          if (part.isReady) return
           toast('页面还没有加载完整，暂时不能保存')
           throw new HandledError('incomplete')
         })

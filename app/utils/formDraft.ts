@@ -31,7 +31,7 @@ export function openDraft<Fields extends object>(name: string) {
 
   return {
     begun: begun as Partial<Fields>,
-    isThere: Object.keys(begun).length > 0,
+    isReady: Object.keys(begun).length > 0,
     ids: sentAs,
     /** Former drafts don't tell what was sent: everything in them may be a later change. */
     tries: tries ?? (wasSent ? ['{}'] : []),

@@ -1,7 +1,7 @@
 import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
-import { useAsking } from './asking'
+import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
 import { useContent, type Found } from './formContent'
 import { keepChanges, openDraft } from './formDraft'
@@ -43,17 +43,17 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   type Name = keyof Fields & string
   const { page } = useFrame()
   const draft = draftAs ? openDraft<Fields>(draftAs) : undefined
-  if (draft?.isThere) load = undefined
+  if (draft?.isReady) load = undefined
   const content = useContent(blank, draft?.begun)
   const { record } = content
   const errors = reactive({}) as Partial<Record<Name, string>>
   const bound = new Set<string>()
 
-  const { asked: form, ask } = useAsking({
+  const { asked: form, ask } = useRequestState({
     record,
     errors,
     isNew: !load,
-    isThere: !load,
+    isReady: !load,
     isForm: true as const,
     /** Binds one field to its input: `<van-field v-bind="form.field('detail')" label="摘要" />`. */
     field<N extends Name>(name: N) {
@@ -106,9 +106,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       Object.assign(record, content.fieldsOf(obj))
       content.remember()
       Object.assign(record, page.corrections)
-      form.isThere = true
+      form.isReady = true
     })
-    page.catchUp = async () => form.isThere && joinOthers(load)
+    page.catchUp = async () => form.isReady && joinOthers(load)
   }
   const joinOthers = (load: () => Promise<{ obj: Found<Fields> }>, busyText?: string) =>
     joinOthersChanges(form, content, settings, (take) => ask(load, take), busyText)

@@ -1,5 +1,5 @@
 import { useFrame } from '../shell/page'
-import { keepFresh, useAsking } from './asking'
+import { useAutoRefresh, useRequestState } from './requestState'
 import { getValue, setValue } from './localstore'
 
 interface Settings {
@@ -21,10 +21,10 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
   const teamId = useFrame().page.query.teamId || 'ALL'
   // What another filter finds must not stand under the first one the next time.
   let isFirstQuestion = true
-  const { asked: loaded, ask } = useAsking({
+  const { asked: loaded, ask } = useRequestState({
     isAround: once && !!cachedAs,
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
-    get isThere(): boolean {
+    get isReady(): boolean {
       return this.value !== undefined
     },
     get isEmpty(): boolean {
@@ -40,7 +40,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
   })
   if (once) void loaded.reload()
   else {
-    keepFresh({
+    useAutoRefresh({
       begin(isFirst) {
         isFirstQuestion = isFirst
         return loaded.reload()

@@ -1,5 +1,5 @@
 import { onReachBottom, useFrame } from '../shell/page'
-import { keepFresh, useAsking } from './asking'
+import { useAutoRefresh, useRequestState } from './requestState'
 import { getValue, setValue } from './localstore'
 import { mostRows, nextPage, type PageRequest } from './paging'
 
@@ -26,11 +26,11 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   // What another filter finds must not stand under the first one the next time.
   let isFirstQuestion = true
 
-  const { asked: list, ask } = useAsking({
+  const { asked: list, ask } = useRequestState({
     rows: remembered ?? nothing,
     /** The newest reply as a whole, for the totals beside its rows. */
     reply: undefined as Reply | undefined,
-    isThere: !!remembered,
+    isReady: !!remembered,
     hasAllRows: false,
     get isEmpty(): boolean {
       return !this.rows.length
@@ -53,7 +53,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
       (replies) => {
         const rows = replies.flatMap(({ obj }) => obj.list)
         const hasAllRows = rows.length < pages.length * rowsOfEach
-        Object.assign(list, { rows, reply: replies[0]!.obj, isThere: true, hasAllRows })
+        Object.assign(list, { rows, reply: replies[0]!.obj, isReady: true, hasAllRows })
         if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, rows.slice(0, rowsAPage))
       },
     )
@@ -77,13 +77,13 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     )
   }
 
-  keepFresh({
+  useAutoRefresh({
     begin(isFirst) {
       isFirstQuestion = isFirst
       return loadFirst(rowsAPage)
     },
     refresh: list.reload,
-    forget: () => Object.assign(list, { rows: nothing, reply: undefined, isThere: false }),
+    forget: () => Object.assign(list, { rows: nothing, reply: undefined, isReady: false }),
   })
   onReachBottom(loadMore)
   return list

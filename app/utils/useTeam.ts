@@ -4,7 +4,7 @@ import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
 import { leaveTeam, usualFarewell } from '../shell/failures'
 import { stack, type StackedPage } from '../shell/stack'
-import { useAsking } from './asking'
+import { useRequestState } from './requestState'
 import { forget, getValue, setValue } from './localstore'
 import { HandledError, request, type ReplyOf } from './request'
 import { getUserId } from './session'
@@ -50,9 +50,9 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     setValue(teamId, 'teamInfo', record.value)
   }
 
-  const { asked, ask } = useAsking({
+  const { asked, ask } = useRequestState({
     isAround: true,
-    get isThere(): boolean {
+    get isReady(): boolean {
       return !!record.value
     },
   })
@@ -87,7 +87,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     /** The team's name; until it is known, the title with which the page was opened, or else this one. */
     nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
     /** For `LoadState`, on pages that show little else. */
-    isThere: computed(() => !!record.value),
+    isReady: computed(() => !!record.value),
     hasFailed: computed(() => asked.hasFailed),
     retry: reload,
     isAdministrator,

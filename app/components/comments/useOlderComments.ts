@@ -1,5 +1,5 @@
 import { computed, nextTick, watch } from 'vue'
-import { useAsking } from '@/app/utils/asking'
+import { useRequestState } from '@/app/utils/requestState'
 
 interface Listed {
   replyId: string
@@ -17,7 +17,7 @@ export function useOlderComments<Entry extends Listed>(
   newest: () => readonly Entry[] | undefined,
   load: (beforeReplyId: string) => Promise<readonly Entry[]>,
 ) {
-  const { asked: older, ask } = useAsking({ rows: [] as readonly Entry[], isThere: true })
+  const { asked: older, ask } = useRequestState({ rows: [] as readonly Entry[], isReady: true })
   const shown = computed(() => [...older.rows, ...(newest() ?? [])])
 
   function loadMore(): Promise<void> {

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { usePage } from '@/app/shell/page'
 import type { Query } from '@/app/shell/stack'
-import { askInBackground } from '@/app/utils/asking'
+import { loadInBackground } from '@/app/utils/requestState'
 import { request, type ObjOf } from '@/app/utils/request'
 import { useForm } from '@/app/utils/useForm'
 import { useDeletion } from '@/app/utils/useSave'
@@ -56,7 +56,7 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
   )
 
   const nextCode = () => request(`/${product}/prod/getNewNo`, { teamId }, { silent: true })
-  if (code && !prodId) askInBackground(() => form.propose(code, nextCode as () => Promise<{ obj: any }>))
+  if (code && !prodId) loadInBackground(() => form.propose(code, nextCode as () => Promise<{ obj: any }>))
 
   const remove = useDeletion(() => request(`/${product}/prod/delete`, { prodId: prodId! }))
   return { form, saved, remove }

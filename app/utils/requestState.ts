@@ -6,9 +6,9 @@ import { HandledError } from './request'
 import { withState, type Seen } from './seen'
 
 /** What `LoadState` draws of a thing that a page has asked the server for. */
-export interface Asked {
+export interface Loadable {
   /** Something can be shown: what the server said, or what the device remembers of it. */
-  readonly isThere: boolean
+  readonly isReady: boolean
   readonly isEmpty?: boolean
   readonly isLoading?: boolean
   /** The last row of several pages is shown. */
@@ -34,7 +34,7 @@ interface Progress extends Seen {
  * newest question: one that was overtaken says nothing any more. A page whose record was deleted meanwhile tells
  * so and closes.
  */
-export function useAsking<Shown extends object>(shown: Shown) {
+export function useRequestState<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
   const progress: Progress = { isLoading: false, hasFailed: false, isRefused: false, retry: () => undefined }
   const asked = shallowReactive(Object.assign(shown, progress))
@@ -50,7 +50,7 @@ export function useAsking<Shown extends object>(shown: Shown) {
 
   async function askServer<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
-    const mayStay = asksQuietly() && !asked.hasFailed && (asked as Partial<Asked>).isThere !== false
+    const mayStay = asksQuietly() && !asked.hasFailed && (asked as Partial<Loadable>).isReady !== false
     Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
     try {
       const { reply, asOf } = await withState(load)
@@ -82,8 +82,8 @@ export function useAsking<Shown extends object>(shown: Shown) {
 }
 
 /** For what only helps, such as a proposal in a new form: nothing has to wait for it, and the page asks again if it fails. */
-export function askInBackground(work: () => Promise<unknown>) {
-  const { ask } = useAsking({ isAround: true })
+export function loadInBackground(work: () => Promise<unknown>) {
+  const { ask } = useRequestState({ isAround: true })
   return ask(work, () => undefined)
 }
 
@@ -99,7 +99,7 @@ interface Questions {
  * before it first waits; `refresh` asks the same again when the page is shown again or pulled down. What answers an
  * older question is forgotten, unless the new answer comes in the blink of an eye.
  */
-export function keepFresh({ begin, refresh, forget }: Questions) {
+export function useAutoRefresh({ begin, refresh, forget }: Questions) {
   let hasBegun = false
   watchEffect((onChange) => {
     const answer = begin(!hasBegun)
