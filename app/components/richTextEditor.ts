@@ -1,7 +1,7 @@
-import { lateView } from '../shell/lateParts'
+import { lazyView } from '../shell/lazyParts'
 
 /** Writes formatted text. */
-export const RichTextEditor = lateView(() => import('./RichTextEditor.vue'), {
+export const RichTextEditor = lazyView(() => import('./RichTextEditor.vue'), {
   height: 'calc(50vh + 45px)',
   isField: true,
 })

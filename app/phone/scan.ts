@@ -1,5 +1,5 @@
 import { createApp } from 'vue'
-import { fetchNow } from '../shell/lateParts'
+import { loadOnDemand } from '../shell/lazyParts'
 
 /** Reads one code, by the camera or typed; nothing when the person changes their mind. */
 export async function scan() {
@@ -19,7 +19,7 @@ export async function scan() {
  * `handle` may say what became of the code, or end the scanning with `false`; it ends too when `handle` throws.
  */
 export async function scanAll(handle: (code: string) => unknown) {
-  const { default: Scanner } = await fetchNow(() => import('../components/scanner/Scanner.vue'))
+  const { default: Scanner } = await loadOnDemand(() => import('../components/scanner/Scanner.vue'))
   const root = document.querySelector('#app')!.appendChild(document.createElement('div'))
   await new Promise<void>((resolve, reject) => {
     let end = resolve

@@ -7,7 +7,7 @@ import { beforeSave, useFrame } from './page'
 import { stack } from './stack'
 
 /** A part of the app that is loaded later than the rest; `LoadState` draws what there is to say meanwhile. */
-export function latePart<Part>(load: () => Promise<Part>) {
+export function lazyPart<Part>(load: () => Promise<Part>) {
   let coming: Promise<void> | undefined
   const part = shallowReactive({
     value: undefined as Part | undefined,
@@ -43,8 +43,8 @@ interface Place {
  *
  *     const PieChart = lateView(() => import('@/app/components/PieChart.vue'), { height: '220px' })
  */
-export function lateView<View extends Component>(load: () => Promise<{ default: View }>, { height, isField }: Place) {
-  const part = latePart(load)
+export function lazyView<View extends Component>(load: () => Promise<{ default: View }>, { height, isField }: Place) {
+  const part = lazyPart(load)
   const view = defineComponent({
     inheritAttrs: false,
     setup(_, { attrs, slots }) {
@@ -69,7 +69,7 @@ export function lateView<View extends Component>(load: () => Promise<{ default: 
 }
 
 /** Fetches what a tap needs, such as the scanner. The person is told when it doesn't come; the next tap asks again. */
-export async function fetchNow<Part>(load: () => Promise<Part>) {
+export async function loadOnDemand<Part>(load: () => Promise<Part>) {
   try {
     const coming = load()
     // What has been here before comes at once: nothing needs to be said of it.

@@ -5,7 +5,7 @@ const fetched = new Set<string>()
 let fetching = Promise.resolve()
 
 /** Fetches what the person may open next, once the page on screen has all it asked for: the tap finds it there. */
-export function fetchAhead(routes: string[]) {
+export function prefetchPages(routes: string[]) {
   const { connection } = navigator as { connection?: { saveData?: boolean } }
   if (connection?.saveData) return
   // One after the other, so that what the person does meanwhile needn't wait.
