@@ -3,8 +3,8 @@ import 'vant/es/style/base.css'
 import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
-import { refreshOnComingBack } from './shell/comingBack'
-import { ignoreSecondHalves } from './shell/doubleTaps'
+import { refreshOnResume } from './shell/refreshOnResume'
+import { ignoreStrayDoubleTaps } from './shell/doubleTaps'
 import { moveFocusWithSheets } from './shell/overlays'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
@@ -25,8 +25,8 @@ const app = createApp(App).use(router)
 app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
-ignoreSecondHalves()
-refreshOnComingBack()
+ignoreStrayDoubleTaps()
+refreshOnResume()
 moveFocusWithSheets()
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startOnPhone }) => startOnPhone())

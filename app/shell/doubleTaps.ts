@@ -1,11 +1,11 @@
 import { shownLayers } from './overlays'
-import { currentPlace } from './stack'
+import { settledPage } from './stack'
 
 /**
  * The second half of a double tap is meant for what the first half has left: a page, or what lay over it or didn't yet.
  * Every other tap counts at once.
  */
-export function ignoreSecondHalves() {
+export function ignoreStrayDoubleTaps() {
   let last = { place: placeOfTap(), time: 0, x: 0, y: 0 }
   const isSecondHalf = (tap: typeof last) =>
     tap.time - last.time < 350 &&
@@ -40,4 +40,4 @@ export function ignoreSecondHalves() {
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 
-const placeOfTap = () => [currentPlace(), ...shownLayers()]
+const placeOfTap = () => [settledPage(), ...shownLayers()]

@@ -16,7 +16,7 @@ export function tellFailure(state: string, message: string) {
   } else if (state === 'notForDemo') {
     leadOutOfDemo(message)
   } else if (state === 'outdated') {
-    showAnew(tell(message))
+    showOthersChanges(tell(message))
   } else if (state === 'gone') {
     tell(message)
     refreshShown()
@@ -56,12 +56,12 @@ async function leadOutOfDemo(message: string) {
 }
 
 /** Nobody decides on what they haven't seen: the page shows what has changed, and then the same tap counts. */
-export async function showAnew(telling?: Promise<unknown>) {
+export async function showOthersChanges(telling?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()
   await Promise.all([telling, refreshShown()])
-  await page.catchUp?.()
-  page.toldOf = state
+  await page.mergeOthersChanges?.()
+  page.acknowledgedState = state
 }
 
 let lastNotice = 0

@@ -1,6 +1,6 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { Card } from '../phone/share'
-import { back, callPageBelow, currentPlace, type Retryable, type StackedPage } from './stack'
+import { back, callPageBelow, settledPage, type Retryable, type StackedPage } from './stack'
 
 /** What the frame around a page knows and offers. */
 export interface Frame {
@@ -42,16 +42,16 @@ interface PageSettings {
   /** A text, or a function where it depends on what has loaded. */
   title?: string | (() => string | undefined)
   /** Methods that pages above may call when they hand something back. */
-  answers?: StackedPage['answers']
+  callbacks?: StackedPage['callbacks']
 }
 
 /** The page's own query and title, and its way back. */
-export function usePage({ title, answers }: PageSettings = {}) {
+export function usePage({ title, callbacks }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
   if (typeof title === 'string') shown.value = title
   // A function may read what the page's setup has yet to define.
   else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
-  Object.assign(page.answers, answers)
+  Object.assign(page.callbacks, callbacks)
   return {
     query: page.query,
     params: page.params,
@@ -61,7 +61,7 @@ export function usePage({ title, answers }: PageSettings = {}) {
      * when the person has gone back already. `pages` says how many close, this one and some below.
      */
     close(value?: unknown, pages = 1) {
-      if (currentPlace() !== page) return
+      if (settledPage() !== page) return
       callPageBelow(page.query.callback, value)
       back(pages)
     },

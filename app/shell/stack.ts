@@ -24,16 +24,16 @@ export interface StackedPage {
   readonly title: string
   readonly load: PageLoader
   /** Methods that the page above may call by name; a query can name nothing else. */
-  readonly answers: Record<string, (value?: any) => unknown>
+  readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
   /** What of the server's it shows, and in which state; see utils/seen.ts. */
   readonly shows: Set<Seen>
   /** What it has asked the server for, whether there or not. */
   readonly asks: Set<Retryable>
   /** The state of which the person was told that it had changed. */
-  toldOf?: string
+  acknowledgedState?: string
   /** Takes over into its form what others have changed. */
-  catchUp?: () => Promise<unknown>
+  mergeOthersChanges?: () => Promise<unknown>
   /** Whether something typed here would be lost. */
   holdsUnsaved?: () => boolean
   /** It was sent, but no reply came: nobody here knows whether it was saved. */
@@ -112,11 +112,11 @@ window.addEventListener('beforeunload', (event) => {
 /** The app itself is going back, whatever lies over the page. The browser takes a moment for it. */
 let isLeaving = false
 /** What is on screen; nothing while its page is being left. */
-export const currentPlace = () => (isLeaving ? undefined : currentPage())
+export const settledPage = () => (isLeaving ? undefined : currentPage())
 
 /** Calls a method of the page below that it offers under this name. */
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
-  name ? stack.at(-2)?.answers[name]?.(value) : undefined
+  name ? stack.at(-2)?.callbacks[name]?.(value) : undefined
 
 /** Until the first page is open nothing shows: the home below it would begin to load for nobody. */
 export const hasStarted = ref(false)
@@ -230,7 +230,7 @@ function pageAt(to: RouteLocationNormalized, key: string, position: number, titl
     meta: to.meta,
     title,
     load: loaderOf(to),
-    answers: {},
+    callbacks: {},
     onShow: [],
     shows: new Set(),
     asks: shallowReactive(new Set()),

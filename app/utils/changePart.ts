@@ -1,6 +1,6 @@
 import { nextTick } from 'vue'
 import { tell } from '../shell/dialogs'
-import { showAnew } from '../shell/failures'
+import { showOthersChanges } from '../shell/failures'
 import { joinChanges } from './joinChanges'
 import { HandledError } from './request'
 
@@ -46,7 +46,7 @@ const listOf = (userIds: string) => ({ people: userIds.split(',').filter(Boolean
 async function showWhatChanged(error: unknown) {
   if (!(error instanceof HandledError) || error.reason !== 'outdated') throw error
   error.isTold = true
-  await showAnew()
+  await showOthersChanges()
   // What the page hands to its components reaches them a moment later.
   await nextTick()
 }

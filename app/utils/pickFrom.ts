@@ -9,6 +9,6 @@ export const pickFrom = <Picked>(route: string, query: Query = {}) =>
   new Promise<Picked>((resolve) => {
     const page = currentPage()!
     // Only once the picker has left: it would take a dialog that opens now along with it.
-    page.answers.picked = (picked: Picked) => watch(currentPage, () => resolve(picked), { once: true })
+    page.callbacks.picked = (picked: Picked) => watch(currentPage, () => resolve(picked), { once: true })
     open(route, { teamId: page.query.teamId, callback: 'picked', ...query })
   })

@@ -68,5 +68,5 @@ export function stateOn(pages: readonly StackedPage[]): string | undefined {
   const records = shows.filter(({ isAround }) => !isAround)
   const states = (records.length ? records : shows).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
-  return shown && page.toldOf ? newer(shown, page.toldOf) : shown
+  return shown && page.acknowledgedState ? newer(shown, page.acknowledgedState) : shown
 }

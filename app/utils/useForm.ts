@@ -108,7 +108,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       Object.assign(record, page.corrections)
       form.isReady = true
     })
-    page.catchUp = async () => form.isReady && joinOthers(load)
+    page.mergeOthersChanges = async () => form.isReady && joinOthers(load)
   }
   const joinOthers = (load: () => Promise<{ obj: Found<Fields> }>, busyText?: string) =>
     joinOthersChanges(form, content, settings, (take) => ask(load, take), busyText)

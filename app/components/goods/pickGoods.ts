@@ -6,7 +6,7 @@ import type { GoodsLine } from './goods'
 /** Lets the person put together a document's goods, beginning with those that are on it. */
 export function pickGoods(lines: readonly GoodsLine[], query: Query = {}, picker = 'pick') {
   const page = currentPage()!
-  page.answers.goodsSoFar = () => lines
+  page.callbacks.goodsSoFar = () => lines
   return pickFrom<GoodsLine[]>(`/${productOf(page)}/prod/${picker}`, query)
 }
 

@@ -10,7 +10,7 @@ const minute = 60_000
  * People put the phone away for hours and find the app as they have left it: the page on top then shows what has changed
  * meanwhile. So does one that is in sight when a new day begins.
  */
-export function refreshOnComingBack() {
+export function refreshOnResume() {
   document.addEventListener('visibilitychange', look)
   setInterval(look, 5000)
 }
