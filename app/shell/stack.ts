@@ -4,7 +4,7 @@ import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirm } from './dialogs'
 import { closeOverlay } from './overlays'
 import type { HandledError } from '../utils/request'
-import type { Seen } from '../utils/seen'
+import type { SeenState } from '../utils/seen'
 
 export const homePath = '/office/home/main'
 
@@ -27,7 +27,7 @@ export interface StackedPage {
   readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
   /** What of the server's it shows, and in which state; see utils/seen.ts. */
-  readonly shows: Set<Seen>
+  readonly shows: Set<SeenState>
   /** What it has asked the server for, whether there or not. */
   readonly asks: Set<Retryable>
   /** The state of which the person was told that it had changed. */
@@ -37,7 +37,7 @@ export interface StackedPage {
   /** Whether something typed here would be lost. */
   holdsUnsaved?: () => boolean
   /** It was sent, but no reply came: nobody here knows whether it was saved. */
-  isInDoubt?: boolean
+  isOutcomeUnknown?: boolean
   /** What was changed in a new record after it had been saved unnoticed, for the form that now changes the record. */
   corrections?: object
   /** What the person is told who is no longer in its team. */
@@ -98,7 +98,7 @@ export function back(steps = 1) {
 
 async function askToLeave(steps?: number) {
   const page = currentPage()!
-  const state = page.isInDoubt ? '没有收到回复，不知道填写的内容是否已保存' : '填写的内容还没有保存'
+  const state = page.isOutcomeUnknown ? '没有收到回复，不知道填写的内容是否已保存' : '填写的内容还没有保存'
   const leaves = await confirm(`${state}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
   if (!leaves || currentPage() !== page) return
   page.holdsUnsaved = undefined

@@ -2,15 +2,15 @@ import { watch } from 'vue'
 import { tell } from '../shell/dialogs'
 import { back, currentPage, stack } from '../shell/stack'
 import { HandledError } from './request'
-import { stateOn, type Seen } from './seen'
+import { stateShownBy, type SeenState } from './seen'
 
 /**
  * Changes from a page of its own what the page below it shows, such as records that were ticked there. Where others were
  * quicker, the person goes back and sees what it is now.
  */
-export async function changeBelow<Reply>(send: (seen: Seen) => Promise<Reply>) {
+export async function changeBelow<Reply>(send: (seen: SeenState) => Promise<Reply>) {
   try {
-    return await send({ asOf: stateOn(stack.slice(0, -1)) })
+    return await send({ asOf: stateShownBy(stack.slice(0, -1)) })
   } catch (error) {
     if (error instanceof HandledError && error.reason === 'outdated') {
       error.isTold = true

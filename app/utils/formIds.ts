@@ -12,8 +12,8 @@ export function formIds(kept: Readonly<Record<string, string>> = {}) {
     unanswered,
     /** Behind the id stands how often its dialog was begun anew. */
     of: (about: string) => `${(unanswered[about] ??= newId())}/${timesBegun}`,
-    settle: (about: string) => void delete unanswered[about],
+    release: (about: string) => void delete unanswered[about],
     /** Who fills in a dialog again after a lost reply may mean the same thing or another: the server has them asked. */
-    beginAnew: () => void timesBegun++,
+    reopen: () => void timesBegun++,
   }
 }

@@ -6,7 +6,7 @@ import { isPhoneApp } from '../phone/platform'
 import { tellFailure } from '../shell/failures'
 import { asksQuietly, stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
-import { hear, stateOn, withOwnChanges, type Seen } from './seen'
+import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
 
 /** The endpoint of this name in a file, if there is such a file with such an endpoint. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
@@ -84,12 +84,12 @@ export const request = <Path extends string>(
 /** The same for a path that is only known while the app runs. */
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
   const isQuiet = asksQuietly()
-  const state = (body as Seen).asOf ?? stateOn(stack)
+  const state = (body as SeenState).asOf ?? stateShownBy(stack)
   const sent = { ...body, asOf: state && withOwnChanges(state) }
   const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch((error: Error) =>
     error.message === 'HTTP 413' ? tooLong : undefined,
   )
-  if (reply) hear(reply)
+  if (reply) trackReply(reply)
   const failure = failureOf(reply)
   if (!failure) return reply!
   if (isQuiet && failure.reason === 'network') failure.isTold = true
@@ -123,7 +123,7 @@ interface AnyReply {
   wrote?: string
 }
 
-async function post(path: string, body: Seen & { file?: File }): Promise<AnyReply> {
+async function post(path: string, body: SeenState & { file?: File }): Promise<AnyReply> {
   if (isPhoneApp) return (await import('../phone/http')).post(path, body, body.file)
   const response = await fetch(path, {
     method: 'POST',

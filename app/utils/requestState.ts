@@ -3,7 +3,7 @@ import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { asksQuietly, back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
-import { withState, type Seen } from './seen'
+import { withState, type SeenState } from './seen'
 
 /** What `LoadState` draws of a thing that a page has asked the server for. */
 export interface Loadable {
@@ -20,7 +20,7 @@ export interface Loadable {
   retry(): unknown
 }
 
-interface Progress extends Seen {
+interface Progress extends SeenState {
   isLoading: boolean
   hasFailed: boolean
   isRefused: boolean

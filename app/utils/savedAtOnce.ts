@@ -19,14 +19,14 @@ export function useSavedChoice<Choice extends string>(
 
   async function saveOverEarlier(choice: Choice): Promise<void> {
     // The server must not repeat its reply to the same choice, which others may have changed since.
-    ids.beginAnew()
+    ids.reopen()
     try {
       await save(choice, { formId: ids.of('') })
-      ids.settle('')
+      ids.release('')
     } catch (error) {
       if (!(error instanceof HandledError && error.earlier)) throw error
       error.isTold = true
-      ids.settle('')
+      ids.release('')
       return saveOverEarlier(choice)
     }
   }

@@ -6,7 +6,7 @@ import type { StackedPage } from '../shell/stack'
  * each request names the one on screen: the server changes nothing that others have changed since.
  * A state is "oldest:next:still open", in numbers of transactions.
  */
-export interface Seen {
+export interface SeenState {
   asOf?: string
   /** What the page is there for: how old the record is that the person changes, nothing else on it tells. */
   isForm?: true
@@ -18,14 +18,14 @@ export interface Seen {
 }
 
 const ownChanges: string[] = []
-const listeners = new Set<Seen>()
+const listeners = new Set<SeenState>()
 let newest: string | undefined
 
 const next = (state: string) => Number(state.split(':')[1])
 const older = (one: string, other: string) => (next(one) <= next(other) ? one : other)
 const newer = (one: string, other: string) => (next(one) > next(other) ? one : other)
 
-export function hear({ asOf, wrote }: { asOf?: string; wrote?: string }) {
+export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
   if (asOf) {
     newest = newest ? newer(newest, asOf) : asOf
     for (const heard of listeners) heard.asOf = heard.asOf ? older(heard.asOf, asOf) : asOf
@@ -39,12 +39,12 @@ export const newestState = () => newest
 
 /** What is put together out of several replies is as old as the oldest that came meanwhile. */
 export async function withState<Reply>(load: () => Promise<Reply>) {
-  const heard: Seen = {}
+  const heard: SeenState = {}
   const before = newest
   listeners.add(heard)
   try {
     const reply = await load()
-    return { reply, asOf: (reply as Seen | undefined)?.asOf ?? heard.asOf ?? before }
+    return { reply, asOf: (reply as SeenState | undefined)?.asOf ?? heard.asOf ?? before }
   } finally {
     listeners.delete(heard)
   }
@@ -58,7 +58,7 @@ export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
  * may be about that. Whoever was told of a change and shown the page anew knows of it. Read raw: what a page asks for
  * would otherwise be asked again with each answer.
  */
-export function stateOn(pages: readonly StackedPage[]): string | undefined {
+export function stateShownBy(pages: readonly StackedPage[]): string | undefined {
   pages = toRaw(pages)
   const page = pages.at(-1)
   if (!page) return undefined
@@ -67,6 +67,6 @@ export function stateOn(pages: readonly StackedPage[]): string | undefined {
   if (form) return form.asOf
   const records = shows.filter(({ isAround }) => !isAround)
   const states = (records.length ? records : shows).flatMap(({ asOf }) => asOf ?? [])
-  const shown = states.length ? states.reduce(older) : stateOn(pages.slice(0, -1))
+  const shown = states.length ? states.reduce(older) : stateShownBy(pages.slice(0, -1))
   return shown && page.acknowledgedState ? newer(shown, page.acknowledgedState) : shown
 }

@@ -76,7 +76,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       watch(
         () => currentTime.value.slice(0, 13),
         () => {
-          if (content.isChanged() || page.isInDoubt || isSaving.value) return
+          if (content.isChanged() || page.isOutcomeUnknown || isSaving.value) return
           const suggested = dates()
           // Loading takes from `blank` whatever the server doesn't know.
           Object.assign(blank, suggested)
@@ -99,7 +99,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   let isGoingOn = false
 
   onMounted(content.remember)
-  if (!draft) page.holdsUnsaved = () => (content.isChanged() || !!page.isInDoubt) && !isSaving.value
+  if (!draft) page.holdsUnsaved = () => (content.isChanged() || !!page.isOutcomeUnknown) && !isSaving.value
 
   if (load) {
     ask(load, ({ obj }) => {

@@ -64,7 +64,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   const { close } = usePage()
   const { beforeSave, page } = useFrame()
   const isSaving = ref(false)
-  if (isOpen) watch(isOpen, ids.beginAnew)
+  if (isOpen) watch(isOpen, ids.reopen)
 
   const save = () => sendAfter(beforeSave)
   /** Once more, without asking again what the person has answered before the first try. */
@@ -94,22 +94,22 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   async function deliver(subject: string): Promise<Awaited<Sent> | undefined> {
     try {
       const reply = await whileBusy(busyText, async () => await send({ formId: ids.of(subject) }))
-      page.isInDoubt = false
-      ids.settle(subject)
+      page.isOutcomeUnknown = false
+      ids.release(subject)
       return reply
     } catch (error) {
       if (!(error instanceof HandledError)) throw error
-      if (error.reason === 'network') tellDoubt(error)
+      if (error.reason === 'network') tellOutcomeUnknown(error)
       if (!error.earlier) throw error
       error.isTold = true
-      ids.settle(subject)
+      ids.release(subject)
       return askWhatIsMeant(error.earlier, subject)
     }
   }
 
-  function tellDoubt(error: HandledError) {
+  function tellOutcomeUnknown(error: HandledError) {
     error.isTold = true
-    page.isInDoubt = true
+    page.isOutcomeUnknown = true
     silenceNetworkNotice()
     const isHere = stack.includes(page)
     const doubt = '没有收到回复，不知道是否已保存'
@@ -124,7 +124,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     const act = record?.takesChanges ? '修改已保存的' : '查看已保存的'
     const ask = () => confirm(savedUnnoticed, act, { cancelButtonText: '再提交一次' })
     if (meaning === 'change' || !(await ask())) return deliver(subject)
-    page.isInDoubt = false
+    page.isOutcomeUnknown = false
     giveUp?.()
     if (record) return void (await record.open())
     refreshShown()
