@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { showOutcome } from '../shell/stack'
 import { formIds } from './formIds'
-import { inTurn } from './inTurn'
+import { saveInOrder } from './inTurn'
 import { HandledError } from './request'
 
 /**
@@ -50,7 +50,7 @@ export function useSavedChoice<Choice extends string>(
     get: () => unsaved.value ?? saved(),
     set(choice) {
       unsaved.value = choice
-      if (!isInLine) void inTurn(saveNewest)
+      if (!isInLine) void saveInOrder(saveNewest)
       isInLine = true
     },
   })

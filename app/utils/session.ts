@@ -14,7 +14,7 @@ interface SignedIn {
  * Goes on as this person where they were or wanted to be. Somebody else starts at the home: the pages below
  * show what the one before was doing.
  */
-export async function enterAs({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
+export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
   const isSamePerson = getUserId() === userId
   if (!isSamePerson) forget()
   setValue('ALL', 'userId', userId)
@@ -35,7 +35,7 @@ let asking: Promise<void> | undefined
  * after a week without a visit, but not the session. Fails without a line, and asks again the next time. Strangers
  * needn't wait: the server has marked their browser.
  */
-export async function knowWhoIsHere() {
+export async function identifyUser() {
   if (getUserId() || isStranger || document.cookie.includes('stranger=')) return
   await (asking ??= askWhoIsHere().finally(() => (asking = undefined)))
 }

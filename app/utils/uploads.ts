@@ -20,7 +20,7 @@ interface Sending {
 
 /** Sends a file to the storage. A lost connection is tried again for a while before this throws. */
 export async function uploadFile(teamId: string, picked: File, sending: Sending = {}): Promise<FileRecord> {
-  const file = await makeLighter(picked)
+  const file = await compressPhoto(picked)
   const pauses = [1000, 3000, 10_000]
   while (true) {
     try {
@@ -80,7 +80,7 @@ export const finalRefusal = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
 /** Photos are turned upright and get a size that is quick to send and good to read. */
-export async function makeLighter(file: File, longestEdge = 2400) {
+export async function compressPhoto(file: File, longestEdge = 2400) {
   if (!file.type.startsWith('image/') || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
   // A format that this phone can't read is sent as it is.
   const picture = await createImageBitmap(file).catch(() => undefined)

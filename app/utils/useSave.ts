@@ -172,7 +172,7 @@ export async function deleteRow(
 }
 
 /** What the server has against a dialog's fields; it stands there, not in a second dialog over the first. */
-export async function mistakeIn(saving: Promise<unknown>) {
+export async function fieldErrorOf(saving: Promise<unknown>) {
   try {
     await saving
   } catch (error) {
@@ -202,7 +202,7 @@ export function useDialogSave(
   const mistake = ref('')
   watch(isOpen, () => (mistake.value = ''))
   async function mayClose(action: string) {
-    if (action === 'confirm') mistake.value = await mistakeIn(save())
+    if (action === 'confirm') mistake.value = await fieldErrorOf(save())
     return action === 'cancel'
   }
   return { mayClose, mistake }

@@ -12,7 +12,7 @@ import { getUserId } from './session'
 const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
 
 /** What is known of the team on this device; every page of the team shares it. */
-export function known(teamId: string) {
+export function cachedTeam(teamId: string) {
   const key = `${getUserId()}.${teamId}`
   if (!teams.has(key)) teams.set(key, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
   return teams.get(key)!
@@ -43,7 +43,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   page.farewell = farewell
   const teamId = query.teamId ?? ''
   const projectId = productOf({ path, query })
-  const record = known(teamId)
+  const record = cachedTeam(teamId)
 
   const keep = (fields: Partial<TeamRecord>) => {
     record.value = { ...record.value, ...fields } as TeamRecord
