@@ -16,7 +16,7 @@ export interface FlowViewer {
 }
 
 /** What somebody may do with an application as it stands. */
-export function flowActs(status: ApplyStatus, { isApplicant, isApprover, isAdministrator }: FlowViewer): FlowAct[] {
+export function flowActions(status: ApplyStatus, { isApplicant, isApprover, isAdministrator }: FlowViewer): FlowAct[] {
   const ofAdministrator: FlowAct[] = isAdministrator ? ['delete'] : []
   switch (status) {
     case '草稿':

@@ -12,7 +12,7 @@ interface Viewer {
 }
 
 /** What somebody may do with a request as it stands. */
-export function lendActs(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAct[] {
+export function lendActions(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAct[] {
   switch (status) {
     case '待审批':
     case '已拒绝':

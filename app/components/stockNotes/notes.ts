@@ -70,7 +70,7 @@ export function notesOf(projectId: string, direction: Direction) {
 }
 
 /** What the member may do with notes, and whether they see prices. */
-export function noteWays(team: ReturnType<typeof useTeam>, direction: Direction) {
+export function notePermissions(team: ReturnType<typeof useTeam>, direction: Direction) {
   const { add, edit, remove } = noteRights(direction)[team.projectId as MemberOf<'goods'>]
   const { showsPrice, isPrinted, onlyEditorsAct } = noteProduct(team.projectId)
   const mayAct = !onlyEditorsAct || team.has(edit)

@@ -3,7 +3,7 @@ import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { lendActs, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lend'
+import { lendActions, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lend'
 import { formatStock } from '../../../rules/numbers'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -178,11 +178,11 @@ const anybody = { isApplicant: true, isSupervisor: true, isAdministrator: true }
 function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
   const { record, member } = membership
   const isApplicant = record.lendUserId === member.userId
-  if (!lendActs(record.lendStatus, anybody).includes(act))
+  if (!lendActions(record.lendStatus, anybody).includes(act))
     refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
   // Whoever asks for goods may change that only until it is approved.
-  if (!lendActs(record.lendStatus, viewer).includes(act)) {
+  if (!lendActions(record.lendStatus, viewer).includes(act)) {
     refuseAccess(isApplicant ? `该记录现在是“${record.lendStatus}”，您不能再操作` : '')
   }
 }

@@ -1,5 +1,5 @@
 import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
-import { decisions, flowActs, type Decision, type FlowAct } from '../../../rules/flow'
+import { decisions, flowActions, type Decision, type FlowAct } from '../../../rules/flow'
 import { isAdministrator, type Membership } from '../../calls/guards'
 import { Refusal, refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -163,7 +163,7 @@ async function requireAct(db: Database, membership: Membership, docId: string, a
     isApprover: approverId === userId,
     isAdministrator: isAdministrator(membership),
   }
-  if (!flowActs(applyStatus, viewer).includes(act)) {
+  if (!flowActions(applyStatus, viewer).includes(act)) {
     return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseAccess()
   }
   // It is theirs again, but not as they have it before them.

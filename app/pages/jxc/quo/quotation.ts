@@ -8,7 +8,7 @@ type Quotation = ObjOf<'/jxc/quo/getInfo'>
 type Approvable = Pick<Quotation, 'quoId' | 'ifApprove'>
 
 /** What this member may do with a quotation. Where documents are approved, an approved one no longer changes. */
-export function waysWith(team: ReturnType<typeof useTeam>, { ifApprove }: Approvable) {
+export function quotationPermissions(team: ReturnType<typeof useTeam>, { ifApprove }: Approvable) {
   const needsApproval = team.isOn('ifEnableApproveDoc')
   const isOpen = !needsApproval || ifApprove === 'N'
   return {

@@ -6,7 +6,7 @@ import { deleteRow } from '@/app/utils/useSave'
 type Acts = Readonly<Record<string, () => unknown>>
 
 /** What can be done with each form of a team; `changed` runs afterwards. */
-export function formActs(
+export function formActions(
   projectId: 'appr' | 'form',
   { formId, ifValue }: { formId: string; ifValue: string },
   changed: () => unknown,

@@ -13,7 +13,7 @@ interface CabinetFile {
 }
 
 /** What people do with the files of a list; it is loaded again when that has changed it. */
-export function useFileActs(list: { reload(): unknown }) {
+export function useFileActions(list: { reload(): unknown }) {
   const { teamId = '' } = usePage().query
 
   async function favour(path: '/filing/favor/create' | '/filing/favor/delete', fileId: string) {
