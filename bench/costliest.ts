@@ -3,7 +3,7 @@ import { refuseOversized } from '../server/calls/defaultLimits'
 import { bodyOf, sampleOf, type SampleTeam } from '../server/calls/sampleCalls'
 
 /** What fits into a body beside the rest. */
-export const mostBytes = 950_000
+export const maxBytes = 950_000
 
 /** What texts are filled with: some mean something to the server, such as formatted text or several ids. */
 const fillings = ['a', '文', '1', '1,', '(', '+1', '<b>', '<a b=c ', '<img src=', '%_', '{"a":', '[']
@@ -73,7 +73,7 @@ const unlisted = ({ id }: SampleTeam) => ({
   wxFormId: mostly('1'),
   [`${id}_price`]: mostly('1') + 'x',
 })
-const mostly = (filling: string) => filling.repeat(mostBytes / filling.length)
+const mostly = (filling: string) => filling.repeat(maxBytes / filling.length)
 
 const earliest = [
   '0001-01-01',
@@ -133,7 +133,7 @@ function partsOf(field: any): any[] {
 
 /** How often something can be repeated until the field refuses it, or the body gets too long. */
 function most(repeat: (times: number) => unknown, accepts: (value: unknown) => boolean) {
-  let [taken, refused] = [0, Math.floor(mostBytes / sizeOf(repeat(1))) + 1]
+  let [taken, refused] = [0, Math.floor(maxBytes / sizeOf(repeat(1))) + 1]
   let times = refused - 1
   while (refused - taken > 1 + taken / 50) {
     if (accepts(repeat(times))) taken = times

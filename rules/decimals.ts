@@ -24,7 +24,7 @@ const withPlainSigns = (text: string) =>
  * What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. What is pasted
  * may be an amount as reports write it: "￥1,234.50 元".
  */
-export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigits = 12): Decimal | undefined {
+export function parseDecimal(typed: string | number, decimals = 4, maxWholeDigits = 12): Decimal | undefined {
   const sent = String(typed).trim()
   if (sent.length > longestNumber) return undefined
   const text = withPlainSigns(sent).replace(/^([+-]?) *¥ *| *元$/g, '$1')
@@ -33,18 +33,18 @@ export function parseDecimal(typed: string | number, decimals = 4, mostWholeDigi
   if (!match || text.length > 40) return undefined
   const [, sign, whole, fraction] = match
   const value = new Big(`${sign === '-' ? '-' : ''}${whole.replace(/\D/g, '') || 0}.${fraction || 0}`)
-  return value.abs().lt(new Big(10).pow(mostWholeDigits)) ? plain(value.round(decimals)) : undefined
+  return value.abs().lt(new Big(10).pow(maxWholeDigits)) ? plain(value.round(decimals)) : undefined
 }
 
 /**
  * Says how many digits a number may have, if it has too many; undefined for other numbers and for what is none. Phones
  * compute with binary fractions: 7.199999999999999 counts as 7.2.
  */
-export function tooLong(typed: string | number, mostWholeDigits = 12, mostDecimals = 4) {
+export function tooLong(typed: string | number, maxWholeDigits = 12, maxDecimals = 4) {
   const meant = parseDecimal(typed, 10, 40)
   if (!meant) return undefined
-  if (!parseDecimal(typed, 0, mostWholeDigits)) return `整数部分最多${mostWholeDigits}位`
-  return meant === parseDecimal(meant, mostDecimals, 40) ? undefined : `最多${mostDecimals}位小数`
+  if (!parseDecimal(typed, 0, maxWholeDigits)) return `整数部分最多${maxWholeDigits}位`
+  return meant === parseDecimal(meant, maxDecimals, 40) ? undefined : `最多${maxDecimals}位小数`
 }
 
 export const add = (left: Decimal, right: Decimal): Decimal => plain(new Big(left).plus(right))

@@ -4,11 +4,11 @@ import { compare, parseDecimal, round, sum, type Decimal } from './decimals'
 export type Money = Decimal
 
 /** Before the decimal point. */
-export const mostMoneyDigits = 14
+export const maxMoneyDigits = 14
 
 /** What a person typed as money, or undefined when it is none: nobody means a third decimal. */
 export function parseMoney(typed: string): Money | undefined {
-  const amount = parseDecimal(typed, 2, mostMoneyDigits)
+  const amount = parseDecimal(typed, 2, maxMoneyDigits)
   if (!amount || /\.\d{3}/.test(typed.normalize('NFKC'))) return undefined
   return round(amount, 2)
 }

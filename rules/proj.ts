@@ -4,7 +4,7 @@ export type Priority = (typeof priorities)[number]
 /** How a task stands to its due date, as reports count it. */
 export const taskStates = ['按时完成', '延期完成', '进行中', '已延期'] as const
 
-export const mostTaskFiles = 9
+export const maxTaskFiles = 9
 
 interface Access {
   ifPrivate: 'Y' | 'N'

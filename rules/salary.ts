@@ -1,10 +1,10 @@
 import { parseDecimal, round } from './decimals'
-import { mostMoneyDigits, type Money } from './money'
+import { maxMoneyDigits, type Money } from './money'
 import { formatNumber } from './numbers'
 
 /** What both sides accept of a pay sheet. */
-export const mostPaid = 2000
-export const mostColumns = 100
+export const maxPayslips = 2000
+export const maxColumns = 100
 
 /** A pay sheet: each row has a cell for each title. */
 export interface PaySheet {
@@ -261,7 +261,7 @@ export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {
-  const amount = parseDecimal(cell, 2, mostMoneyDigits)
+  const amount = parseDecimal(cell, 2, maxMoneyDigits)
   return amount && round(amount, 2)
 }
 

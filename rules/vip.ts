@@ -31,7 +31,7 @@ export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
 }
 
 /** The most that a member's card may pay, whatever is on it: never more than there is to pay. */
-export function mostFromCard(saleAmt: Money, wxPayAmt: Money) {
+export function maxFromCard(saleAmt: Money, wxPayAmt: Money) {
   const toPay = subtract(saleAmt, wxPayAmt)
   return round(compare(toPay, '0') < 0 ? '0' : toPay, 2)
 }

@@ -4,7 +4,7 @@ export interface PageRequest {
 }
 
 /** As many as the server gives at once. */
-export const mostRows = 1000
+export const maxRows = 1000
 
 /** For lists of documents: they come with so many lines each, and `RecordLines` loads the others on request. */
 export const firstLines = { lines: 20 }
@@ -12,8 +12,8 @@ export const firstLines = { lines: 20 }
 /** All of a list that comes page by page, for what needs its rows together. */
 export async function loadAll<Row>(load: (asked: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
   const rows: Row[] = []
-  for (let page = 1; rows.length === (page - 1) * mostRows; page++) {
-    const { obj } = await load({ page, rows: mostRows })
+  for (let page = 1; rows.length === (page - 1) * maxRows; page++) {
+    const { obj } = await load({ page, rows: maxRows })
     rows.push(...obj.list)
   }
   return { obj: rows }

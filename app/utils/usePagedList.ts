@@ -1,7 +1,7 @@
 import { onReachBottom, useFrame } from '../shell/page'
 import { useAutoRefresh, useRequestState } from './requestState'
 import { getValue, setValue } from './localstore'
-import { mostRows, nextPage, type PageRequest } from './paging'
+import { maxRows, nextPage, type PageRequest } from './paging'
 
 interface Settings {
   rowsAPage?: number
@@ -46,7 +46,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
 
   function loadFirst(wanted: number) {
     // Whoever has scrolled far stays there.
-    const pages = Array.from({ length: Math.ceil(wanted / mostRows) }, (_, place) => place + 1)
+    const pages = Array.from({ length: Math.ceil(wanted / maxRows) }, (_, place) => place + 1)
     const rowsOfEach = Math.ceil(wanted / pages.length)
     return ask(
       () => Promise.all(pages.map((page) => load({ page, rows: rowsOfEach }))),

@@ -13,7 +13,7 @@ const properties = 'background-color color font-size font-style font-weight line
 const harmless = /^[^\\/()]*$|^rgba?\([\d., %]*\)$/
 
 /** Deeper than people ever nest anything, while the parser needs ever more time for each level. */
-const mostLevels = 100
+const maxLevels = 100
 
 /** Formatted text as people write it, without anything that could run or reach beyond it. */
 export function cleanHtml(html: string) {
@@ -36,7 +36,7 @@ export function cleanHtml(html: string) {
     allowedStyles: { '*': Object.fromEntries(properties.split(' ').map((property) => [property, [harmless]])) },
     allowedSchemes: ['http', 'https'],
     onOpenTag() {
-      if (++levels > mostLevels) refuse('图文排版的层次太多，请简化后再保存')
+      if (++levels > maxLevels) refuse('图文排版的层次太多，请简化后再保存')
     },
     onCloseTag: () => void levels--,
   })

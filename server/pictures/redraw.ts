@@ -5,7 +5,7 @@ import type { Sharp } from 'sharp'
 const plain = /^(\xff\xd8\xff|\x89PNG|GIF8)/
 
 /** As many as the best phones take. A tiny file may say that it holds far more, and each takes up to six bytes. */
-const mostPixels = 51_000_000
+const maxPixels = 51_000_000
 /** What the app makes of a photo before it sends it has fewer. */
 const manyPixels = 6_000_000
 
@@ -21,7 +21,7 @@ export async function drawInTurn<Drawn>(source: string | Buffer, draw: (picture:
   const { default: sharp } = await import('sharp')
   const { width, height } = await sharp(source).metadata()
   const size = width * height > manyPixels ? 'large' : 'small'
-  const drawn = earlier[size].then(() => draw(sharp(source, { limitInputPixels: mostPixels }).rotate()))
+  const drawn = earlier[size].then(() => draw(sharp(source, { limitInputPixels: maxPixels }).rotate()))
   earlier[size] = drawn.catch(() => {})
   return drawn
 }

@@ -29,7 +29,7 @@ export async function listBackups(teamId: string) {
     .sort((one, other) => other.fileName.localeCompare(one.fileName))
 }
 
-const mostKept = 30
+const maxKept = 30
 const rowsAtOnce = 1000
 /** Some records hold a megabyte. */
 const fullRowsAtOnce = 50
@@ -55,7 +55,7 @@ async function write(inDatabase: InDatabase, team: Team) {
   } finally {
     await rm(unfinished, { force: true })
   }
-  for (const { fileName } of (await listBackups(team.teamId)).slice(mostKept)) {
+  for (const { fileName } of (await listBackups(team.teamId)).slice(maxKept)) {
     // Another server may have cleared up at the same moment.
     await rm(join(folder, fileName), { force: true })
   }

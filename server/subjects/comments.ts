@@ -15,13 +15,13 @@ import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 
 /** How many comments on a document a reply holds. */
-const mostComments = 100
+const maxComments = 100
 /** Room for as many comments of the greatest length, each with the names around its text. */
-export const mostBytes = mostComments * 16_000
+export const maxBytes = maxComments * 16_000
 /** What a comment needs of it. */
 export const bytesOf = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
 /** How many comments the database looks at to fill a long list. */
-const mostLookedAt = 20_000
+const maxLookedAt = 20_000
 
 /** For calls that give the comments on one document: with it they give those before this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
@@ -31,7 +31,7 @@ export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
- * The newest comments on each of these documents, oldest first. A list shares `mostBytes` among its documents. If they are
+ * The newest comments on each of these documents, oldest first. A list shares `maxBytes` among its documents. If they are
  * used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
@@ -69,12 +69,12 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
 
 /**
  * Chooses the comments without reading their texts. Every document gets its newest comment before any gets a second,
- * until `mostBytes` are used up.
+ * until `maxBytes` are used up.
  */
 function newestOn(docIds: readonly string[], beforeReplyId?: string) {
-  const mostOfEach = Math.min(mostComments, Math.ceil(mostLookedAt / docIds.length))
+  const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))
   return sql`(
-    select reply_id, has_older, bytes > ${mostBytes} as is_beyond from (
+    select reply_id, has_older, bytes > ${maxBytes} as is_beyond from (
       select reply_id, place, place < count(*) over (partition by doc_id) as has_older,
         sum(bytes) over (order by place, reply_id desc) as bytes
       from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
@@ -82,10 +82,10 @@ function newestOn(docIds: readonly string[], beforeReplyId?: string) {
           row_number() over (order by ${comment.replyId} desc) as place
         from ${comment}
         where ${and(sql`${comment.docId} = document.doc_id`, beforeReplyId ? lt(comment.replyId, beforeReplyId) : undefined)}
-        order by ${comment.replyId} desc limit ${mostOfEach + 1}
+        order by ${comment.replyId} desc limit ${maxOfEach + 1}
       ) of_document
     ) found
-    where place <= ${mostOfEach} and (place = 1 or bytes <= ${mostBytes})
+    where place <= ${maxOfEach} and (place = 1 or bytes <= ${maxBytes})
   ) newest`
 }
 

@@ -15,7 +15,7 @@ export interface FileRecord {
   fileUrl: string
 }
 
-const mostFiles = 9
+const maxFiles = 9
 
 /** The files that a form sends along with its record. */
 export const fileList = v.optional(
@@ -24,7 +24,7 @@ export const fileList = v.optional(
       v.object({ fileId: v.string(), fileName: v.pipe(v.string(), v.maxLength(200, '文件名太长')) }),
       '附件不正确',
     ),
-    v.maxLength(mostFiles, `附件不能超过${mostFiles}个`),
+    v.maxLength(maxFiles, `附件不能超过${maxFiles}个`),
   ),
   [],
 )

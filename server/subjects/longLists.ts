@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { refuse } from '../calls/refusal'
 
 /** Far more than anybody reads, and what the server's memory bears. */
-const mostCharacters = 5_000_000
+const maxCharacters = 5_000_000
 
 /**
  * Joins the parts in which a long list is read, and ends the call when the texts of its rows get too long. Between two
@@ -17,7 +17,7 @@ export async function joinParts<Row extends object>(
   for await (const part of parts) {
     rows.push(...part)
     characters += part.reduce((sum, row) => sum + Object.values(textsOf(row)).join('').length, 0)
-    if (characters > mostCharacters) refuse('记录的内容太长，请用搜索条件缩小范围')
+    if (characters > maxCharacters) refuse('记录的内容太长，请用搜索条件缩小范围')
     await setImmediate()
   }
   return rows

@@ -73,17 +73,17 @@ export { remove as delete }
 
 const sorted = v.object({ catId: fields.id, itemList: v.optional(v.array(v.object({ catId: fields.id })), []) })
 
-const mostSorted = 1000
+const maxSorted = 1000
 const tooMany = '分类太多'
 
 /** Puts the categories into the order in which they are sent. A searched tree is sent in part: the others stay. */
 export const updateSort = overwrite(
   editor,
-  { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(mostSorted, tooMany)) },
+  { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(maxSorted, tooMany)) },
   async ({ db, team }, { sortList }) => {
     const sent = sortList.flatMap(({ catId, itemList }) => [catId, ...itemList.map((child) => child.catId)])
     if (!sent.length) return saved()
-    if (sent.length > mostSorted) refuse(tooMany)
+    if (sent.length > maxSorted) refuse(tooMany)
     const known = await db
       .select({ catId: category.catId, sort: category.sort })
       .from(category)

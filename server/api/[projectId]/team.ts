@@ -1,6 +1,6 @@
 import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { mostPrinters, printersOf } from '../../../rules/printers'
+import { maxPrinters, printersOf } from '../../../rules/printers'
 import { madeElsewhere, newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../subjects/companies'
 import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
@@ -57,7 +57,7 @@ export const addYmPrinter = outsideTransaction(
       const [team] = await db.select().from(teams).where(eq(teams.teamId, teamId)).for('update')
       const printers = printersOf(team!)
       if (printers.includes(ymPrinterId)) refuse('这台打印机已经绑定')
-      if (printers.length >= mostPrinters) refuse(`最多绑定${mostPrinters}台打印机`)
+      if (printers.length >= maxPrinters) refuse(`最多绑定${maxPrinters}台打印机`)
       await db
         .update(teams)
         .set({ ymPrinterId: [...printers, ymPrinterId].join(',') })

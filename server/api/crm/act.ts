@@ -112,7 +112,7 @@ const remove = command(recordGuard(crmAct, 'actId', supervisor), {}, async ({ db
 export { remove as delete }
 
 /** Further away, nobody means that customer. */
-const mostMetres = 1000
+const maxMetres = 1000
 
 /** Whom somebody at this place may be visiting, the nearest first. */
 export const getCusList = query(
@@ -127,14 +127,14 @@ export const getCusList = query(
         gpsWd: crmRecord.gpsWd,
       })
       .from(crmRecord)
-      .where(and(visibleTo(membership), eq(crmRecord.ifCus, 'Y'), isAround({ gpsJd, gpsWd, metres: mostMetres })))
+      .where(and(visibleTo(membership), eq(crmRecord.ifCus, 'Y'), isAround({ gpsJd, gpsWd, metres: maxMetres })))
     const here = { longitude: gpsJd, latitude: gpsWd }
     return around
       .map(({ gpsJd, gpsWd, ...customer }) => ({
         ...customer,
         metres: Math.round(metresBetween(here, { longitude: Number(gpsJd), latitude: Number(gpsWd) })),
       }))
-      .filter(({ metres }) => metres <= mostMetres)
+      .filter(({ metres }) => metres <= maxMetres)
       .sort((one, other) => one.metres - other.metres)
   },
 )

@@ -1,5 +1,5 @@
 import { and, desc, eq, max } from 'drizzle-orm'
-import { mostTaskFiles } from '../../../rules/proj'
+import { maxTaskFiles } from '../../../rules/proj'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { refuse } from '../../calls/refusal'
@@ -38,7 +38,7 @@ export const create = command(
   { fileId, fileName: fields.requiredText('附件名') },
   async ({ db, record: { taskId: recId, teamId } }, { fileId, fileName }) => {
     const ofTask = eq(attachment.recId, recId)
-    if ((await db.$count(attachment, ofTask)) >= mostTaskFiles) refuse(`附件不能超过${mostTaskFiles}个`)
+    if ((await db.$count(attachment, ofTask)) >= maxTaskFiles) refuse(`附件不能超过${maxTaskFiles}个`)
     await requireFiles(db, teamId, [fileId])
     const [last] = await db
       .select({ position: max(attachment.position) })

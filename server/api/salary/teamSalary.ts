@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { mostColumns, mostPaid, parsePay, paySame } from '../../../rules/salary'
+import { maxColumns, maxPayslips, parsePay, paySame } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, supervisor } from '../../calls/guards'
@@ -63,7 +63,7 @@ export const getColleaguesSheet = query(
   supervisor,
   {
     payName: fields.requiredText('名称', 50),
-    userNames: v.optional(v.pipe(v.array(fields.text('姓名', 1000)), v.maxLength(mostPaid))),
+    userNames: v.optional(v.pipe(v.array(fields.text('姓名', 1000)), v.maxLength(maxPayslips))),
   },
   async ({ db, member }, { teamId, payName, userNames }) => {
     const unsent = await db
@@ -173,11 +173,11 @@ const sheet = {
   payName: fields.requiredText('名称', 50),
   userNameField: title,
   payAmtField: title,
-  titles: v.pipe(v.array(title), v.maxLength(mostColumns, `最多${mostColumns}列`)),
+  titles: v.pipe(v.array(title), v.maxLength(maxColumns, `最多${maxColumns}列`)),
   lines: v.pipe(
     v.array(v.object({ userId: fields.optionalId, cells: v.array(fields.text('单元格', 1000)) })),
     v.nonEmpty('工资表里没有工资'),
-    v.maxLength(mostPaid, `一次最多上传${mostPaid}人的工资`),
+    v.maxLength(maxPayslips, `一次最多上传${maxPayslips}人的工资`),
   ),
 }
 

@@ -70,7 +70,7 @@ const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Rea
     .map(({ fieldId, fieldName }) => ({ label: fieldName, fileId: values[fieldId] ?? '', height: 300 }))
 
 /** Some hundred photos: the paper is put together in the server's memory. */
-const mostBytes = 25_000_000
+const maxBytes = 25_000_000
 
 /** Files that aren't pictures, or can't be read, are only named on paper. */
 async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
@@ -88,7 +88,7 @@ async function drawPictures({ teamId }: Team, files: readonly { label: string; f
     if (!content) continue
     drawn.push({ ...picture, content })
     bytes += content.length
-    if (bytes > mostBytes) refuse('图片太多，无法打印在一张单据上')
+    if (bytes > maxBytes) refuse('图片太多，无法打印在一张单据上')
   }
   return drawn
 }

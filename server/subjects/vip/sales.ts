@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { add, compare, subtract } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
-import { addUpSale, mostFromCard, priceLine, allocate } from '../../../rules/vip'
+import { addUpSale, maxFromCard, priceLine, allocate } from '../../../rules/vip'
 import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -177,7 +177,7 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
   const { totalAmt, saleAmt } = addUpSale(lineAmounts, paid)
   refuseHuge(totalAmt, freightAmt, disAmt, recAmt)
   if (compare(saleAmt, '0') < 0) refuse('折扣金额不能大于销售金额', 'disAmt')
-  const toPay = mostFromCard(saleAmt, wxPayAmt)
+  const toPay = maxFromCard(saleAmt, wxPayAmt)
   if (compare(lessChargeAmt, toPay) > 0) refuse(`储值卡最多扣${formatMoney(toPay)}元`, 'lessChargeAmt')
   const parts = allocate(saleAmt, lineAmounts)
   return {
