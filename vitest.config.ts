@@ -34,7 +34,7 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
         test: {
           ...server,
           name: 'embedded',
-          include: ['server/{database/{keptTotals,migrations},calls/calls,subjects/backups}.test.ts'],
+          include: ['server/{database/{keptTotals,migrations},calls/calls,domain/backups}.test.ts'],
         },
       },
     ]

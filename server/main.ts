@@ -2,8 +2,8 @@ import { createAdaptorServer } from '@hono/node-server'
 import { beginRegularWork, openServerData } from './data'
 import { createServer } from './calls/http'
 import { endWith } from './endWith'
-import { maySignInAsSample } from './outside/standIns'
-import { serveApp } from './served/app'
+import { maySignInAsSample } from './external/standIns'
+import { serveApp } from './web/app'
 import { settings } from './settings'
 
 const data = await openServerData().catch((error) => endWith(error, '无法打开数据：'))

@@ -1,4 +1,4 @@
-import type { FileRecord } from '@/server/subjects/files'
+import type { FileRecord } from '@/server/domain/files'
 import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage } from '@/rules/files'
 import { pickFiles, type FileSource } from '../phone/files'
 import { siteAddress } from '../phone/platform'

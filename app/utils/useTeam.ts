@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, toRaw, type ShallowRef } from 'vue'
-import type { TeamRecord } from '@/server/subjects/teamRecord'
+import type { TeamRecord } from '@/server/domain/teamRecord'
 import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
 import { leaveTeam, usualFarewell } from '../shell/failures'

@@ -1,7 +1,7 @@
 import { outsideTransaction, query } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { signedIn } from '../calls/guards'
-import { lookAround, tileAddress } from '../outside/maps'
+import { lookAround, tileAddress } from '../external/maps'
 
 /** The places around a position, twenty a page, and what to call the position itself. */
 export const lookAt = outsideTransaction(

@@ -6,7 +6,7 @@ import type { YesNo } from '../database/columns'
 import * as fields from '../calls/fields'
 import { administrator, anyMember } from '../calls/guards'
 import { refuse } from '../calls/refusal'
-import { everybody, switchReports } from '../subjects/dailyReports'
+import { everybody, switchReports } from '../domain/dailyReports'
 import { team as teams } from '../tables/teams'
 
 /** An endpoint for each name under which products/ lets a team's setting be changed. */

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
-import { changeSettings } from '../subjects/teamRecord'
+import { changeSettings } from '../domain/teamRecord'
 import { accountLogin } from '../tables/people'
 import { openSampleTeam, teamOf } from '../testing/server'
 import { notForDemo } from './samplePeople'

@@ -15,7 +15,7 @@ const naming = teamTables.map(({ table }) => table).filter((table) => !telling.i
  * Each stored file knows how often the team's rows name it, whatever the table and wherever in a text: as an attachment,
  * in a comment, as a picture in a notice. The database counts with each row that is written, so that nobody searches a
  * company's past for what one record gives up, and no endpoint can forget to. What nothing names any more is closed: it
- * isn't served until a form takes it again (server/subjects/files.ts). A text that only mentions it doesn't open it.
+ * isn't served until a form takes it again (server/domain/files.ts). A text that only mentions it doesn't open it.
  * Says whether there are tables whose rows still have to be counted.
  */
 export async function countNamedFiles(db: Database) {

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Database } from '../database'
-import { changeSettings } from '../subjects/teamRecord'
+import { changeSettings } from '../domain/teamRecord'
 import { checkGroup, checkPoint, checkRecord } from '../tables/check'
 import type { SamplePeople } from './shared/people'
 

@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import sharp from 'sharp'
 import type { Database } from '../database'
-import { isStoredHere, keepFile } from '../outside/storage'
+import { isStoredHere, keepFile } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'

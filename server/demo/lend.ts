@@ -1,6 +1,6 @@
 import type { LendStatus } from '../../rules/lend'
 import type { Database } from '../database'
-import { nextNumber } from '../subjects/numbering'
+import { nextNumber } from '../domain/numbering'
 import { lend, lendLine } from '../tables/lend'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleNotes } from './shared/goods'

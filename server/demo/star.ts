@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import type { Database } from '../database'
-import { changeSettings } from '../subjects/teamRecord'
+import { changeSettings } from '../domain/teamRecord'
 import { comment, like } from '../tables/comments'
 import { flower } from '../tables/star'
 import type { SamplePeople, SamplePerson } from './shared/people'

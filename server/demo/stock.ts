@@ -1,5 +1,5 @@
 import type { Database } from '../database'
-import { changeSettings } from '../subjects/teamRecord'
+import { changeSettings } from '../domain/teamRecord'
 import { partner } from '../tables/goods'
 import { addSampleGoods, addSampleNotes } from './shared/goods'
 import type { SamplePeople } from './shared/people'

@@ -1,6 +1,6 @@
 import { today } from '../../rules/dates'
-import { periodOf, startBooks } from '../subjects/acct/books'
-import { addFirstAccounts } from '../subjects/acct/chartOfAccounts'
+import { periodOf, startBooks } from '../domain/acct/books'
+import { addFirstAccounts } from '../domain/acct/chartOfAccounts'
 import type { ProductWork } from './types'
 
 export default {

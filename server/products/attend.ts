@@ -1,7 +1,7 @@
 import { countMembers, dayKindNames, dayKinds, timeOf } from '../../rules/attend'
 import { addDays, dateBefore } from '../../rules/dates'
-import { memberDays } from '../subjects/attend/attendance'
-import { timeAt } from '../subjects/teamRecord'
+import { memberDays } from '../domain/attend/attendance'
+import { timeAt } from '../domain/teamRecord'
 import type { ProductWork } from './types'
 
 const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(minute / 1440))} ${timeOf(minute)}`

@@ -1,9 +1,9 @@
 import { and, eq } from 'drizzle-orm'
 import { isBetween } from '../database/sqlText'
 import { formatMoney } from '../../rules/numbers'
-import { expend, income } from '../subjects/cash/totals'
+import { expend, income } from '../domain/cash/totals'
 import { cashRecord } from '../tables/cash'
-import { addFirstEntries } from '../subjects/firstEntries'
+import { addFirstEntries } from '../domain/firstEntries'
 import type { ProductWork } from './types'
 
 /** The accounts and categories with which most small businesses start. */

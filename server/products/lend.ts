@@ -1,4 +1,4 @@
-import { addFirstEntries } from '../subjects/firstEntries'
+import { addFirstEntries } from '../domain/firstEntries'
 import type { ProductWork } from './types'
 
 export default {

@@ -1,5 +1,5 @@
 import { notice } from '../tables/notice'
-import { readersOf } from '../subjects/notice/readers'
+import { readersOf } from '../domain/notice/readers'
 import { documentKind, type ProductWork } from './types'
 
 export default {

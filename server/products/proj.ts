@@ -1,4 +1,4 @@
-import { findAdmitted, maySeeProject } from '../subjects/proj/projects'
+import { findAdmitted, maySeeProject } from '../domain/proj/projects'
 import { projectTask } from '../tables/proj'
 import { documentKind, type ProductWork } from './types'
 

@@ -1,7 +1,7 @@
 import { and, eq, sql } from 'drizzle-orm'
 import { isBetween } from '../database/sqlText'
 import { stockNote } from '../tables/goods'
-import { addFirstEntries } from '../subjects/firstEntries'
+import { addFirstEntries } from '../domain/firstEntries'
 import type { ProductWork } from './types'
 
 export default {

@@ -1,5 +1,5 @@
-import { addFirstEntries } from '../subjects/firstEntries'
-import { takingsOf } from '../subjects/vip/reports'
+import { addFirstEntries } from '../domain/firstEntries'
+import { takingsOf } from '../domain/vip/reports'
 import { customer } from '../tables/vip'
 import type { ProductWork } from './types'
 

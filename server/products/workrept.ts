@@ -1,4 +1,4 @@
-import { mayRead } from '../subjects/workrept/reports'
+import { mayRead } from '../domain/workrept/reports'
 import { workReport } from '../tables/workrept'
 import { documentKind, type ProductWork } from './types'
 

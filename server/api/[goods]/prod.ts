@@ -8,8 +8,8 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, recordsGuard, allowedTo, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { withoutCosts } from '../../subjects/goods/costs'
-import { openPictures, requireFiles } from '../../subjects/files'
+import { withoutCosts } from '../../domain/goods/costs'
+import { openPictures, requireFiles } from '../../domain/files'
 import {
   findByCode,
   goodsFilters,
@@ -18,10 +18,10 @@ import {
   selectGoods,
   stockTotals,
   withPicture,
-} from '../../subjects/goods/goods'
-import { keepLevelPrices, levelPrices, ownPrices } from '../../subjects/goods/levelPrices'
-import { nextCode } from '../../subjects/numbering'
-import { changeStock } from '../../subjects/goods/stock'
+} from '../../domain/goods/goods'
+import { keepLevelPrices, levelPrices, ownPrices } from '../../domain/goods/levelPrices'
+import { nextCode } from '../../domain/numbering'
+import { changeStock } from '../../domain/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
 import { lendLine } from '../../tables/lend'
 import { chargeLine, saleLine } from '../../tables/vip'

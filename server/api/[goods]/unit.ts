@@ -1,6 +1,6 @@
 import { goodsRights } from '../../../rules/goods'
 import { allowedTo } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 import { goods } from '../../tables/goods'
 
 const { getList, getInfo, create, update, remove } = dictionary({

@@ -1,7 +1,7 @@
 import { overwrite } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { withInitials, updateMember } from '../../subjects/members'
+import { withInitials, updateMember } from '../../domain/members'
 
 export const updateUserName = overwrite(
   anyMember,

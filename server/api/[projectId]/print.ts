@@ -4,7 +4,7 @@ import { outsideTransaction, saved } from '../../calls/endpoint'
 import { findEndpoint } from '../../calls/endpoints'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { printDocument } from '../../outside/printers'
+import { printDocument } from '../../external/printers'
 import { refuse } from '../../calls/refusal'
 
 /** Prints what opens under `url`, an address on this server, if the caller may open it. */

@@ -1,5 +1,5 @@
-import { addComment, commentContent, commentsOn, olderComments } from '../../subjects/comments'
-import { readerOfDocument, seesDocument } from '../../subjects/documents'
+import { addComment, commentContent, commentsOn, olderComments } from '../../domain/comments'
+import { readerOfDocument, seesDocument } from '../../domain/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import { isAdministrator, narrowed, recordGuard } from '../../calls/guards'
 import { eq } from 'drizzle-orm'

@@ -16,7 +16,7 @@ import {
   recordGuard,
   type Team,
 } from '../../calls/guards'
-import { noticeOfStandIn } from '../../subjects/flow/leaving'
+import { noticeOfStandIn } from '../../domain/flow/leaving'
 import {
   addMember,
   backIn,
@@ -28,15 +28,15 @@ import {
   selectMembers,
   settleApplications,
   updateMember,
-} from '../../subjects/members'
-import { noticeTo } from '../../outside/notices'
+} from '../../domain/members'
+import { noticeTo } from '../../external/notices'
 import { mayDoEverything, permitsOf } from '../../calls/permits'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { mayReach } from '../../calls/samplePeople'
 import { settings } from '../../settings'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
-import { settingsOf } from '../../subjects/teamRecord'
+import { settingsOf } from '../../domain/teamRecord'
 
 const name = fields.requiredText('名称', 50)
 const groupName = fields.text('分组', 50)

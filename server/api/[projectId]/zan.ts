@@ -1,5 +1,5 @@
 import { and, eq } from 'drizzle-orm'
-import { readerOfDocument } from '../../subjects/documents'
+import { readerOfDocument } from '../../domain/documents'
 import { command } from '../../calls/endpoint'
 import { like } from '../../tables/comments'
 

@@ -1,8 +1,8 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { permit } from '../../calls/guards'
-import { goodsFilters } from '../../subjects/goods/goods'
-import { periodFields, periodReport } from '../../subjects/goods/reports'
+import { goodsFilters } from '../../domain/goods/goods'
+import { periodFields, periodReport } from '../../domain/goods/reports'
 
 export const getStockReport = query(
   permit('stockreport_read'),

@@ -1,8 +1,8 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { signedIn } from '../../calls/guards'
-import { withDirectionFields, noteEndpoints } from '../../subjects/goods/noteEndpoints'
-import { readNoteByGuid } from '../../subjects/goods/notes'
+import { withDirectionFields, noteEndpoints } from '../../domain/goods/noteEndpoints'
+import { readNoteByGuid } from '../../domain/goods/notes'
 
 const { getListWithItem, getInfo, printNote, create, update, remove } = noteEndpoints('out')
 export { getListWithItem, getInfo, printNote, create, update, remove as delete }

@@ -6,8 +6,8 @@ import { anyMember, permit } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
-import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../subjects/acct/books'
-import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../subjects/acct/chartOfAccounts'
+import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../domain/acct/books'
+import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount, acctLine, acctOpening } from '../../tables/acct'
 
 const asked = { acType: accountType, keyword: fields.text('关键字'), ...fields.paging }

@@ -12,8 +12,8 @@ import {
   chartOrder,
   ifCanVoucher,
   lockBooks,
-} from '../../subjects/acct/books'
-import { isNone } from '../../subjects/acct/vouchers'
+} from '../../domain/acct/books'
+import { isNone } from '../../domain/acct/vouchers'
 import { lastOfEach } from '../../database/sqlText'
 import { acctAccount, acctOpening } from '../../tables/acct'
 

@@ -1,6 +1,6 @@
 import { permit } from '../../calls/guards'
-import { entryType } from '../../subjects/acct/books'
-import { dictionary } from '../../subjects/dictionary'
+import { entryType } from '../../domain/acct/books'
+import { dictionary } from '../../domain/dictionary'
 import { acctLine } from '../../tables/acct'
 
 /** The projects, departments and clerks that voucher lines name beside an account. */

@@ -4,8 +4,8 @@ import type { Money } from '../../../rules/money'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { accountBalances } from '../../subjects/acct/balances'
-import { accountOf, amountOrEmpty, isWithinAccount, optionalAccount, period } from '../../subjects/acct/books'
+import { accountBalances } from '../../domain/acct/balances'
+import { accountOf, amountOrEmpty, isWithinAccount, optionalAccount, period } from '../../domain/acct/books'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 
 const range = { startPeriod: period, endPeriod: period }

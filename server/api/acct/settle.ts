@@ -5,12 +5,12 @@ import { command, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { firstDayOf, lockBooks, openPeriod, periodOf } from '../../subjects/acct/books'
-import { carryProfit, profitToCarry } from '../../subjects/acct/settlement'
-import { isNone } from '../../subjects/acct/vouchers'
+import { firstDayOf, lockBooks, openPeriod, periodOf } from '../../domain/acct/books'
+import { carryProfit, profitToCarry } from '../../domain/acct/settlement'
+import { isNone } from '../../domain/acct/vouchers'
 import { acctVoucher } from '../../tables/acct'
 import { acctTotal } from '../../tables/totals'
-import { settingsOf } from '../../subjects/teamRecord'
+import { settingsOf } from '../../domain/teamRecord'
 
 export const getInfo = query(anyMember, {}, async ({ db, team }) => {
   const nowPeriod = String(settingsOf(team).nowPeriod)

@@ -2,9 +2,9 @@ import { eq } from 'drizzle-orm'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { systemAccounts } from '../../subjects/acct/chartOfAccounts'
+import { systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount } from '../../tables/acct'
-import { accountType } from '../../subjects/acct/books'
+import { accountType } from '../../domain/acct/books'
 
 /** What the team's chart lacks of the first level. */
 export const getListForAdd = query(

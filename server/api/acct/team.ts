@@ -1,7 +1,7 @@
 import { command, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { permit } from '../../calls/guards'
-import { changeSettings } from '../../subjects/teamRecord'
+import { changeSettings } from '../../domain/teamRecord'
 
 /** Whether voucher lines name auxiliary items of one kind. */
 const switching = <Flag extends string>(flag: Flag) =>

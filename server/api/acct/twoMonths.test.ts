@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
-import { periodOf } from '../../subjects/acct/books'
-import { systemAccounts } from '../../subjects/acct/chartOfAccounts'
-import { balanceSheet, profitStatement, type TreeNode } from '../../subjects/acct/statements'
+import { periodOf } from '../../domain/acct/books'
+import { systemAccounts } from '../../domain/acct/chartOfAccounts'
+import { balanceSheet, profitStatement, type TreeNode } from '../../domain/acct/statements'
 import { openTestServer } from '../../testing/server'
 
 /*

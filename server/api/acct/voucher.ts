@@ -19,8 +19,8 @@ import {
   optionalAccount,
   period,
   periodOf,
-} from '../../subjects/acct/books'
-import { addVoucher, nextVoucherNo, replaceLines } from '../../subjects/acct/vouchers'
+} from '../../domain/acct/books'
+import { addVoucher, nextVoucherNo, replaceLines } from '../../domain/acct/vouchers'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { teamMember } from '../../tables/teams'

@@ -3,7 +3,7 @@ import { products } from '../../../products'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { staff } from '../../calls/guards'
-import { isInTeam } from '../../subjects/members'
+import { isInTeam } from '../../domain/members'
 import { account } from '../../tables/people'
 import { company, team, teamMember } from '../../tables/teams'
 

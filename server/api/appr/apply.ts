@@ -5,8 +5,8 @@ import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
-import { noticeOfApplication } from '../../subjects/appr/notices'
-import { applicationNote } from '../../subjects/appr/printed'
+import { noticeOfApplication } from '../../domain/appr/notices'
+import { applicationNote } from '../../domain/appr/printed'
 import {
   applicationContent,
   applicationFilter,
@@ -17,12 +17,12 @@ import {
   progressOf,
   renewContent,
   writeOwnContent,
-} from '../../subjects/appr/applications'
-import { fieldsOfApplication, formOf, withStepNames } from '../../subjects/appr/approvals'
-import { commentsOn, olderComments } from '../../subjects/comments'
-import { attachFiles, withFiles } from '../../subjects/files'
-import { planFlow, recallFlow, removeFlow } from '../../subjects/flow/steps'
-import { flows, flowGuards } from '../../subjects/flow/reading'
+} from '../../domain/appr/applications'
+import { fieldsOfApplication, formOf, withStepNames } from '../../domain/appr/approvals'
+import { commentsOn, olderComments } from '../../domain/comments'
+import { attachFiles, withFiles } from '../../domain/files'
+import { planFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
+import { flows, flowGuards } from '../../domain/flow/reading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>

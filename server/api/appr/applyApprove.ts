@@ -10,11 +10,11 @@ import {
   asValues,
   correctContent,
   listApplications,
-} from '../../subjects/appr/applications'
-import { formOf, withStepNames } from '../../subjects/appr/approvals'
-import { noticeOfApplication } from '../../subjects/appr/notices'
-import { changeFlow, decide, forwardStep } from '../../subjects/flow/steps'
-import { flowGuards } from '../../subjects/flow/reading'
+} from '../../domain/appr/applications'
+import { formOf, withStepNames } from '../../domain/appr/approvals'
+import { noticeOfApplication } from '../../domain/appr/notices'
+import { changeFlow, decide, forwardStep } from '../../domain/flow/steps'
+import { flowGuards } from '../../domain/flow/reading'
 import { apprApply } from '../../tables/appr'
 
 export const getMyNeedApproveList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>

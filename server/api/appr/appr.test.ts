@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { flow, flowStep } from '../../tables/flow'
 import { openSampleTeam, type Caller } from '../../testing/server'
 

@@ -16,7 +16,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { applicationContent, asValues, peopleAfterChange } from '../../subjects/appr/applications'
+import { applicationContent, asValues, peopleAfterChange } from '../../domain/appr/applications'
 import {
   addForm,
   fieldsOf,
@@ -27,12 +27,12 @@ import {
   renamedSince,
   withStepNames,
   type ApprovalForm,
-} from '../../subjects/appr/approvals'
-import { findRenamed, followNewNames } from '../../subjects/appr/newNames'
-import { fieldsOfTypes, fieldValues, withId } from '../../subjects/definedFields'
-import { requirePastOrPresentMembers } from '../../subjects/flow/steps'
-import { mayReadFlow } from '../../subjects/flow/reading'
-import { nameAnswers } from '../../subjects/replacedNames'
+} from '../../domain/appr/approvals'
+import { findRenamed, followNewNames } from '../../domain/appr/newNames'
+import { fieldsOfTypes, fieldValues, withId } from '../../domain/definedFields'
+import { requirePastOrPresentMembers } from '../../domain/flow/steps'
+import { mayReadFlow } from '../../domain/flow/reading'
+import { nameAnswers } from '../../domain/replacedNames'
 import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 

@@ -3,7 +3,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
-import { countWaiting } from '../../subjects/flow/reading'
+import { countWaiting } from '../../domain/flow/reading'
 import { apprFavorForm, apprForm } from '../../tables/appr'
 
 export const getMyQty = query(anyMember, {}, ({ db, ...membership }) => countWaiting(db, membership))

@@ -1,7 +1,7 @@
 import { overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator } from '../../calls/guards'
-import { requireMember, updateMember } from '../../subjects/members'
+import { requireMember, updateMember } from '../../domain/members'
 import { refuse } from '../../calls/refusal'
 
 /** Chooses who is above a member, or nobody. */

@@ -5,7 +5,7 @@ import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { usualDaysOff } from '../../subjects/attend/daysOff'
+import { usualDaysOff } from '../../domain/attend/daysOff'
 import { attendLeaveDay } from '../../tables/attend'
 
 const year = fields.wholeNumber('年份', 2000, 2099)

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { teamMember } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing/server'
 

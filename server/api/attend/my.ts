@@ -1,6 +1,6 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { countWaiting } from '../../subjects/flow/reading'
+import { countWaiting } from '../../domain/flow/reading'
 
 /** The caller's place in the team. */
 export const getSysInfo = query(anyMember, {}, async ({ member: { userId, userName, role } }) => ({

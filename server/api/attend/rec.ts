@@ -6,9 +6,9 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from '../../subjects/attend/attendance'
-import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../subjects/attend/clocking'
-import { settingsOf } from '../../subjects/teamRecord'
+import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from '../../domain/attend/attendance'
+import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../domain/attend/clocking'
+import { settingsOf } from '../../domain/teamRecord'
 
 /** The fields in which pages look for one of a day's clocks: `inStatus`, `tempOutTime2`. */
 function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: SlotRecord) {

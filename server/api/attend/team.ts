@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { recordsOn } from '../../subjects/attend/attendance'
+import { recordsOn } from '../../domain/attend/attendance'
 import { team as teams, type ClockPlace } from '../../tables/teams'
 
 const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: ClockPlace[]) =>

@@ -1,5 +1,5 @@
 import { role } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 import { cashRecord } from '../../tables/cash'
 
 const { getList, create, rename, remove } = dictionary({

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, role } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 import { cashRecord } from '../../tables/cash'
 
 const { entriesOf, create, rename, remove } = dictionary({

@@ -1,4 +1,4 @@
-import { listBackups, writeBackup } from '../../subjects/backups'
+import { listBackups, writeBackup } from '../../domain/backups'
 import { dailyAllowance } from '../../calls/allowance'
 import { outsideTransaction, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'

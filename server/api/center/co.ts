@@ -1,9 +1,9 @@
-import { companiesOf } from '../../subjects/companies'
+import { companiesOf } from '../../domain/companies'
 import { Answer, outsideTransaction, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { signedIn } from '../../calls/guards'
-import { newCode } from '../../subjects/mobileProof'
-import { sendTextMessage } from '../../outside/textMessages'
+import { newCode } from '../../domain/mobileProof'
+import { sendTextMessage } from '../../external/textMessages'
 
 export const getList = query(signedIn, {}, ({ db, userId }) => companiesOf(db, userId))
 

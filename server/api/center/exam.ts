@@ -6,7 +6,7 @@ import { exams } from '../../content'
 import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
-import { isInTeam } from '../../subjects/members'
+import { isInTeam } from '../../domain/members'
 import { examScore } from '../../tables/portal'
 import { teamMember } from '../../tables/teams'
 

@@ -3,8 +3,8 @@ import { feedback, introductions } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { miniProgramOf } from '../../outside/customerService'
-import { introductionVideo } from '../../served/videos'
+import { miniProgramOf } from '../../external/customerService'
+import { introductionVideo } from '../../web/videos'
 
 /** What the suite offers, in the groups in which people look for it. */
 export const getListByGroup = query(anyone, {}, async () =>

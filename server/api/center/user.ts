@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { signedIn } from '../../calls/guards'
-import { canNotify } from '../../outside/notices'
+import { canNotify } from '../../external/notices'
 
 /** Whether notices reach this person. */
 export const getSubscribeWxmpInfo = query(signedIn, { userId: fields.id }, async () =>

@@ -7,8 +7,8 @@ import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { prepared } from '../../calls/prepared'
 import { mayReach } from '../../calls/samplePeople'
-import { miniProgramOf } from '../../outside/customerService'
-import { companiesOf } from '../../subjects/companies'
+import { miniProgramOf } from '../../external/customerService'
+import { companiesOf } from '../../domain/companies'
 import { team, teamMember } from '../../tables/teams'
 
 /** The person's teams, company by company, in the person's own order. */

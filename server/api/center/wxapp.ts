@@ -4,9 +4,9 @@ import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { qrCodePicture } from '../../pictures/codes'
-import { readMobile, shopCode } from '../../outside/wechat'
+import { readMobile, shopCode } from '../../external/wechat'
 import { settings } from '../../settings'
-import { noteProof } from '../../subjects/mobileProof'
+import { noteProof } from '../../domain/mobileProof'
 
 /** One of the team's pages, with what its address tells it. */
 const opened = {

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { productWork } from '../../products'
 import { storedFile } from '../../tables/files'
 import { team as teams } from '../../tables/teams'

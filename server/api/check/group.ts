@@ -6,7 +6,7 @@ import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
-import { wholeGroups } from '../../subjects/check/inspections'
+import { wholeGroups } from '../../domain/check/inspections'
 import { checkGroup, checkPoint } from '../../tables/check'
 import { teamMember } from '../../tables/teams'
 

@@ -7,8 +7,8 @@ import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guar
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
-import { pointColumns } from '../../subjects/check/inspections'
-import { joinParts } from '../../subjects/longLists'
+import { pointColumns } from '../../domain/check/inspections'
+import { joinParts } from '../../domain/longLists'
 import { checkPoint } from '../../tables/check'
 
 const inUse = { only: { ifValue: 'Y' } } as const

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { inspectionTable } from '../../subjects/check/inspections'
+import { inspectionTable } from '../../domain/check/inspections'
 
 const month = { checkDate: v.pipe(v.string('请选择月份'), v.regex(/^[12]\d{3}-(0[1-9]|1[0-2])$/, '月份不正确')) }
 

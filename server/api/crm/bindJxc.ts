@@ -1,9 +1,9 @@
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, signedIn } from '../../calls/guards'
-import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
-import { dropForeignLinks, pageOfSales } from '../../subjects/jxc/customers'
-import { changeSettings } from '../../subjects/teamRecord'
+import { bindTeam, sendBindingCode } from '../../domain/crm/boundTeams'
+import { dropForeignLinks, pageOfSales } from '../../domain/jxc/customers'
+import { changeSettings } from '../../domain/teamRecord'
 
 const other = { jxcTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
 

@@ -1,8 +1,8 @@
 import { outsideTransaction, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn } from '../../calls/guards'
-import { bindTeam, sendBindingCode } from '../../subjects/crm/boundTeams'
-import { changeSettings } from '../../subjects/teamRecord'
+import { bindTeam, sendBindingCode } from '../../domain/crm/boundTeams'
+import { changeSettings } from '../../domain/teamRecord'
 
 const other = { workreptTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
 

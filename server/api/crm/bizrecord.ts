@@ -12,10 +12,10 @@ import {
   readDeals,
   removeDeal,
   writeLines,
-} from '../../subjects/crm/deals'
-import { chosenRecord, sees } from '../../subjects/crm/records'
-import { documentPaging } from '../../subjects/documentLines'
-import { requireMember } from '../../subjects/members'
+} from '../../domain/crm/deals'
+import { chosenRecord, sees } from '../../domain/crm/records'
+import { documentPaging } from '../../domain/documentLines'
+import { requireMember } from '../../domain/members'
 import { crmDeal } from '../../tables/crmDeals'
 
 export const getList = query(

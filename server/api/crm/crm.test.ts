@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { sentThings } from '../../outside/standIns'
-import { hasProven } from '../../subjects/mobileProof'
+import { sentThings } from '../../external/standIns'
+import { hasProven } from '../../domain/mobileProof'
 import { openSampleTeam, teamOf, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */

@@ -4,12 +4,12 @@ import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { haveBirthday, pageOfBirthdays } from '../../subjects/crm/birthdays'
-import { countBy } from '../../subjects/crm/counts'
-import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../subjects/crm/forms'
-import { giveRecords, releaseRecords } from '../../subjects/crm/owners'
-import { recordCalls } from '../../subjects/crm/recordCalls'
-import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../subjects/crm/records'
+import { haveBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
+import { countBy } from '../../domain/crm/counts'
+import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../domain/crm/forms'
+import { giveRecords, releaseRecords } from '../../domain/crm/owners'
+import { recordCalls } from '../../domain/crm/recordCalls'
+import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../domain/crm/records'
 import {
   addInventoryCustomer,
   boundInventory,
@@ -17,9 +17,9 @@ import {
   pageOfInventoryCustomers,
   requireInventory,
   requireInventoryCustomer,
-} from '../../subjects/jxc/customers'
-import { selectPeople } from '../../subjects/members'
-import { nextCode } from '../../subjects/numbering'
+} from '../../domain/jxc/customers'
+import { selectPeople } from '../../domain/members'
+import { nextCode } from '../../domain/numbering'
 import { crmFocus, crmRecord } from '../../tables/crm'
 import { inventoryCustomer } from '../../tables/jxc'
 import { teamMember } from '../../tables/teams'

@@ -1,5 +1,5 @@
 import { anyMember, supervisor } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 import { crmRecord } from '../../tables/crm'
 
 const { getCountedList, create, update, remove } = dictionary({

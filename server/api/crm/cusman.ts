@@ -6,7 +6,7 @@ import { anyMember, isSupervisor, recordGuard, type Membership } from '../../cal
 import { refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
-import { visibleTo, sees } from '../../subjects/crm/records'
+import { visibleTo, sees } from '../../domain/crm/records'
 import { crmContact, crmRecord } from '../../tables/crm'
 
 type Contact = typeof crmContact.$inferSelect

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { salesStages } from '../../../rules/crm'
 import { anyMember, supervisor } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 

@@ -3,7 +3,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { noticeTo } from '../../outside/notices'
+import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import {
   checkRepeat as findRepeated,
@@ -12,11 +12,11 @@ import {
   outsiderFields,
   repeatFields,
   updateRecord,
-} from '../../subjects/crm/forms'
-import { releaseRecords } from '../../subjects/crm/owners'
-import { recordCalls } from '../../subjects/crm/recordCalls'
-import { recordEditor, recordReader } from '../../subjects/crm/records'
-import { isInTeam } from '../../subjects/members'
+} from '../../domain/crm/forms'
+import { releaseRecords } from '../../domain/crm/owners'
+import { recordCalls } from '../../domain/crm/recordCalls'
+import { recordEditor, recordReader } from '../../domain/crm/records'
+import { isInTeam } from '../../domain/members'
 import { crmClaim, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'

@@ -1,6 +1,6 @@
 import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, anyoneWithTeamLink, supervisor } from '../../calls/guards'
-import { customFields, fieldChoice, saveFields, systemFieldList } from '../../subjects/crm/fields'
+import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
 
 /** All fields, for the page that chooses among them. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({

@@ -4,8 +4,8 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { contains, listedText } from '../../database/sqlText'
-import { removeReactions } from '../../subjects/comments'
-import { activityEditor } from '../../subjects/crm/marketing'
+import { removeReactions } from '../../domain/comments'
+import { activityEditor } from '../../domain/crm/marketing'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
 /** Those that go on for a part of these days at least, the latest first. */

@@ -7,9 +7,9 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../subjects/crm/opportunities'
-import { chosenRecord, sees } from '../../subjects/crm/records'
-import { requireMember } from '../../subjects/members'
+import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../domain/crm/opportunities'
+import { chosenRecord, sees } from '../../domain/crm/records'
+import { requireMember } from '../../domain/members'
 import { crmOppt } from '../../tables/crmDeals'
 
 /** Whoever sees an opportunity may work on it. */

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 
 const winRate = v.pipe(
   fields.decimalFromZero('机率', 2, '50'),

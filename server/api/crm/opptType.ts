@@ -1,5 +1,5 @@
 import { anyMember } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 
 /** What kind of opportunity it is; opportunities keep a copy of the name. */
 const { getCountedList, create, update, remove } = dictionary({

@@ -2,8 +2,8 @@ import { eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
-import { requireUnsold } from '../../subjects/crm/deals'
-import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../subjects/goods/goods'
+import { requireUnsold } from '../../domain/crm/deals'
+import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../domain/goods/goods'
 import { goods } from '../../tables/goods'
 
 /** What deals are made of. No stock is kept of it. */

@@ -3,9 +3,9 @@ import { isDate, period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { actsMatching } from '../../subjects/crm/acts'
-import { countCreated } from '../../subjects/crm/counts'
-import { dealTotals } from '../../subjects/crm/deals'
+import { actsMatching } from '../../domain/crm/acts'
+import { countCreated } from '../../domain/crm/counts'
+import { dealTotals } from '../../domain/crm/deals'
 import {
   actsInMonth,
   countByStatus,
@@ -17,8 +17,8 @@ import {
   rankCustomers,
   workIn,
   type Page,
-} from '../../subjects/crm/reports'
-import { settingsOf } from '../../subjects/teamRecord'
+} from '../../domain/crm/reports'
+import { settingsOf } from '../../domain/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
 
 /** What has come in today, as the lists show it that open from the numbers. */

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { countAlerts, pageOfAlerts, type AlertKind } from '../../subjects/crm/alerts'
+import { countAlerts, pageOfAlerts, type AlertKind } from '../../domain/crm/alerts'
 
 /** How many of the caller's own records it is about: the list that the number opens begins with those. */
 const getQty = (kind: AlertKind) =>

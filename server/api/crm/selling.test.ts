@@ -1,9 +1,9 @@
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { addDays, spokenDate, today } from '../../../rules/dates'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { settings } from '../../settings'
-import { sendReminders } from '../../subjects/crm/reminders'
+import { sendReminders } from '../../domain/crm/reminders'
 import { reminder } from '../../tables/crmDeals'
 import { openSampleTeam, type Caller } from '../../testing/server'
 

@@ -5,9 +5,9 @@ import { administrator, anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import type { YesNo } from '../../database/columns'
 import { refuse } from '../../calls/refusal'
-import { canNotify } from '../../outside/notices'
-import { switchReports } from '../../subjects/dailyReports'
-import { updateMember } from '../../subjects/members'
+import { canNotify } from '../../external/notices'
+import { switchReports } from '../../domain/dailyReports'
+import { updateMember } from '../../domain/members'
 import { teamMember } from '../../tables/teams'
 
 /** Chooses whose customers an ordinary member sees beside their own; `permitUserIds` is joined by commas. */

@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { fileReader, listItems } from '../../subjects/filing/folders'
+import { fileReader, listItems } from '../../domain/filing/folders'
 import { cabinetFavorite, cabinetItem } from '../../tables/filing'
 
 export const create = command(fileReader, {}, async ({ db, member }, { teamId, fileId }) => {

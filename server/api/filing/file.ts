@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../outside/notices'
+import { noticeTo } from '../../external/notices'
 import {
   addToLog,
   deleteTree,
@@ -17,8 +17,8 @@ import {
   placeWith,
   subtreeOf,
   type Item,
-} from '../../subjects/filing/folders'
-import { requireFiles } from '../../subjects/files'
+} from '../../domain/filing/folders'
+import { requireFiles } from '../../domain/files'
 import { cabinetItem, cabinetLog, cabinetRoot } from '../../tables/filing'
 import { account } from '../../tables/people'
 import { storedFile } from '../../tables/files'

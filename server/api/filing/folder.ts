@@ -12,7 +12,7 @@ import {
   placeWith,
   subtreeOf,
   type Item,
-} from '../../subjects/filing/folders'
+} from '../../domain/filing/folders'
 import { cabinetItem } from '../../tables/filing'
 
 /** The folders right below a root or folder. */

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { listItems, mayUseRoot, placeWith, rootsWith } from '../../subjects/filing/folders'
+import { listItems, mayUseRoot, placeWith, rootsWith } from '../../domain/filing/folders'
 import { cabinetItem, cabinetRoot } from '../../tables/filing'
 
 /** Pickers ask for no page: they need all. */

@@ -1,8 +1,8 @@
 import { command, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { randomSecretId } from '../../randomIds'
-import { addToLog, fileReader } from '../../subjects/filing/folders'
-import { hashPassword } from '../../subjects/filing/links'
+import { addToLog, fileReader } from '../../domain/filing/folders'
+import { hashPassword } from '../../domain/filing/links'
 import { cabinetLink } from '../../tables/filing'
 
 export const create = command(

@@ -9,7 +9,7 @@ import * as fields from '../../calls/fields'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
-import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
+import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
 import {
   countFound,
   fieldsSeen,
@@ -22,12 +22,12 @@ import {
   rightsOn,
   type CustomForm,
   type FormRecord,
-} from '../../subjects/form/records'
-import { fieldValues, problemWith, requireReadable } from '../../subjects/definedFields'
-import { requireFiles } from '../../subjects/files'
-import { reportOn } from '../../subjects/form/report'
-import { joinParts } from '../../subjects/longLists'
-import { isInTeam } from '../../subjects/members'
+} from '../../domain/form/records'
+import { fieldValues, problemWith, requireReadable } from '../../domain/definedFields'
+import { requireFiles } from '../../domain/files'
+import { reportOn } from '../../domain/form/report'
+import { joinParts } from '../../domain/longLists'
+import { isInTeam } from '../../domain/members'
 import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 

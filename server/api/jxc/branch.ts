@@ -1,6 +1,6 @@
 import { administrator } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
-import { branchList } from '../../subjects/jxc/exchange'
+import { dictionary } from '../../domain/dictionary'
+import { branchList } from '../../domain/jxc/exchange'
 import { quotation } from '../../tables/jxc'
 
 /** They come with the documents that name them. */

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { pageOfInventoryCustomers } from '../../subjects/jxc/customers'
+import { pageOfInventoryCustomers } from '../../domain/jxc/customers'
 
 /** The team's customers, those that its CRM has brought among them. */
 export const getList = query(

@@ -6,8 +6,8 @@ import * as fields from '../../calls/fields'
 import { inventoryProgram } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { companiesOf } from '../../subjects/companies'
-import { pageOfInventoryCustomers } from '../../subjects/jxc/customers'
+import { companiesOf } from '../../domain/companies'
+import { pageOfInventoryCustomers } from '../../domain/jxc/customers'
 import {
   listOf,
   lockInventory,
@@ -20,9 +20,9 @@ import {
   saveSales,
   sentQuotation,
   sentSale,
-} from '../../subjects/jxc/exchange'
-import { startTeam } from '../../subjects/newTeam'
-import { changeSettings } from '../../subjects/teamRecord'
+} from '../../domain/jxc/exchange'
+import { startTeam } from '../../domain/newTeam'
+import { changeSettings } from '../../domain/teamRecord'
 import { quotation } from '../../tables/jxc'
 import { account } from '../../tables/people'
 import { team as teams } from '../../tables/teams'

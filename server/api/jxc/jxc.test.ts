@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { subtract } from '../../../rules/decimals'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { settings } from '../../settings'
 import { openSampleTeam, teamOf } from '../../testing/server'
 

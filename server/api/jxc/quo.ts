@@ -6,10 +6,10 @@ import { refuse } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { printedNote, printFields } from '../../printing/note'
-import { removeQuotations } from '../../subjects/jxc/exchange'
-import { listQuotations, toPrintedNote, readQuotation } from '../../subjects/jxc/quotations'
+import { removeQuotations } from '../../domain/jxc/exchange'
+import { listQuotations, toPrintedNote, readQuotation } from '../../domain/jxc/quotations'
 import { quotation } from '../../tables/jxc'
-import { settingsOf } from '../../subjects/teamRecord'
+import { settingsOf } from '../../domain/teamRecord'
 
 export const getList = query(
   anyMember,

@@ -1,6 +1,6 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { miniProgramOf } from '../../outside/customerService'
+import { miniProgramOf } from '../../external/customerService'
 
 interface MenuEntry {
   name: string

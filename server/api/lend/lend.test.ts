@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')

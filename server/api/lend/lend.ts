@@ -18,13 +18,13 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeOfRequest } from '../../subjects/lend/notices'
-import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../subjects/lend/requests'
-import { requireMember } from '../../subjects/members'
-import { nextNumber } from '../../subjects/numbering'
-import { changeStock, lockGoods, withStock } from '../../subjects/goods/stock'
+import { noticeOfRequest } from '../../domain/lend/notices'
+import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../domain/lend/requests'
+import { requireMember } from '../../domain/members'
+import { nextNumber } from '../../domain/numbering'
+import { changeStock, lockGoods, withStock } from '../../domain/goods/stock'
 import { lend, lendLine } from '../../tables/lend'
-import { settingsOf } from '../../subjects/teamRecord'
+import { settingsOf } from '../../domain/teamRecord'
 
 type Lend = typeof lend.$inferSelect
 type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'remark'>

@@ -2,8 +2,8 @@ import { add } from '../../../rules/decimals'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { goodsFilters, goodsSorting, pageOfGoods } from '../../subjects/goods/goods'
-import { unreturned } from '../../subjects/goods/stock'
+import { goodsFilters, goodsSorting, pageOfGoods } from '../../domain/goods/goods'
+import { unreturned } from '../../domain/goods/stock'
 
 /** Goods with what is there of them, and what is out and still to come back. */
 export const getStockList = query(

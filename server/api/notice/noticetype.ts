@@ -1,5 +1,5 @@
 import { supervisor } from '../../calls/guards'
-import { dictionary } from '../../subjects/dictionary'
+import { dictionary } from '../../domain/dictionary'
 import { notice } from '../../tables/notice'
 
 const { getCountedList, create, update, remove } = dictionary({

@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { billEditor, taskEditor } from '../../subjects/proj/projects'
+import { billEditor, taskEditor } from '../../domain/proj/projects'
 import { projectBill } from '../../tables/proj'
 
 const billName = fields.requiredText('清单名称')

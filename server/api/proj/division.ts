@@ -1,8 +1,8 @@
 import { eq } from 'drizzle-orm'
 import { command, deleted, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { deleteTasks } from '../../subjects/proj/boards'
-import { divisionManager, noteEdit, projectManager } from '../../subjects/proj/projects'
+import { deleteTasks } from '../../domain/proj/boards'
+import { divisionManager, noteEdit, projectManager } from '../../domain/proj/projects'
 import { projectDivision, projectTask } from '../../tables/proj'
 
 const divisionName = fields.requiredText('分组名', 50)

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, monthEnd, today } from '../../../rules/dates'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import work from '../../products/proj'
 import { projectTask } from '../../tables/proj'
 import { openSampleTeam, type Caller } from '../../testing/server'

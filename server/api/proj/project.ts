@@ -6,7 +6,7 @@ import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { groupBy } from '../../groupBy'
 import { contains } from '../../database/sqlText'
-import { copyBoard, deleteTasks } from '../../subjects/proj/boards'
+import { copyBoard, deleteTasks } from '../../domain/proj/boards'
 import {
   isMember,
   managesProject,
@@ -17,9 +17,9 @@ import {
   projectsVisibleTo,
   requireMembers,
   type Project,
-} from '../../subjects/proj/projects'
-import { namesOf, peopleOf } from '../../subjects/members'
-import { findTemplate, layOutBoard } from '../../subjects/proj/templates'
+} from '../../domain/proj/projects'
+import { namesOf, peopleOf } from '../../domain/members'
+import { findTemplate, layOutBoard } from '../../domain/proj/templates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
 
 const tasksOf = (isWanted?: SQL) =>

@@ -6,10 +6,10 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../outside/notices'
-import { commentsOn, olderComments } from '../../subjects/comments'
-import { withFiles } from '../../subjects/files'
-import { deleteTasks } from '../../subjects/proj/boards'
+import { noticeTo } from '../../external/notices'
+import { commentsOn, olderComments } from '../../domain/comments'
+import { withFiles } from '../../domain/files'
+import { deleteTasks } from '../../domain/proj/boards'
 import {
   findAdmitted,
   findProject,
@@ -23,8 +23,8 @@ import {
   taskReader,
   tasksVisibleTo,
   type Task,
-} from '../../subjects/proj/projects'
-import { namesOf, peopleOf } from '../../subjects/members'
+} from '../../domain/proj/projects'
+import { namesOf, peopleOf } from '../../domain/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { afterEach, expect, test, vi } from 'vitest'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { countByMonth } from '../../subjects/star/flowers'
+import { countByMonth } from '../../domain/star/flowers'
 
 const ofYear = { year: fields.wholeNumber('年份', 1900, 2200) }
 

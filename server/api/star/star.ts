@@ -3,9 +3,9 @@ import { Answer, command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, findMembership, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { countSentThisMonth, findFlowers, hasKnownSender, paging } from '../../subjects/star/flowers'
-import { requireMember } from '../../subjects/members'
-import { settingsOf } from '../../subjects/teamRecord'
+import { countSentThisMonth, findFlowers, hasKnownSender, paging } from '../../domain/star/flowers'
+import { requireMember } from '../../domain/members'
+import { settingsOf } from '../../domain/teamRecord'
 import { flower } from '../../tables/star'
 
 export const send = command(

@@ -5,8 +5,8 @@ import { Answer, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { findRank, hasKnownSender, paging, rankMembers } from '../../subjects/star/flowers'
-import { memberRow, selectMembers } from '../../subjects/members'
+import { findRank, hasKnownSender, paging, rankMembers } from '../../domain/star/flowers'
+import { memberRow, selectMembers } from '../../domain/members'
 import { flower } from '../../tables/star'
 
 export const getRankList = query(

@@ -5,11 +5,11 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, permit, type Team } from '../../calls/guards'
 import { permitsOf } from '../../calls/permits'
-import { isStockOfGoods } from '../../subjects/goods/stock'
-import { periodFields, stockMoves } from '../../subjects/goods/reports'
+import { isStockOfGoods } from '../../domain/goods/stock'
+import { periodFields, stockMoves } from '../../domain/goods/reports'
 import { goods } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
-import { settingsOf } from '../../subjects/teamRecord'
+import { settingsOf } from '../../domain/teamRecord'
 
 const reader = permit('stockreport_read')
 

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, permit } from '../../calls/guards'
-import { documentFilters } from '../../subjects/goods/documents'
+import { documentFilters } from '../../domain/goods/documents'
 import {
   chargesBySales,
   salesByCustomer,
@@ -9,7 +9,7 @@ import {
   salesBySales,
   timesChargesByCustomer,
   todaysFigures,
-} from '../../subjects/vip/reports'
+} from '../../domain/vip/reports'
 
 /** The home shows these to every member. */
 export const getTodayInfo = query(anyMember, {}, ({ db, team }) => todaysFigures(db, team))

@@ -18,10 +18,10 @@ import {
   saleContent,
   saleToPrintedNote,
   updateSale,
-} from '../../subjects/vip/sales'
-import { documentPaging } from '../../subjects/documentLines'
-import { totalOf } from '../../subjects/documentTotals'
-import { documentFilters, narrowedTo } from '../../subjects/goods/documents'
+} from '../../domain/vip/sales'
+import { documentPaging } from '../../domain/documentLines'
+import { totalOf } from '../../domain/documentTotals'
+import { documentFilters, narrowedTo } from '../../domain/goods/documents'
 import { repayment, sale } from '../../tables/vip'
 
 const reader = permit('sale_read')

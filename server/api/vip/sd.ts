@@ -5,9 +5,9 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, permit } from '../../calls/guards'
 import { contains } from '../../database/sqlText'
-import { readLines } from '../../subjects/vip/sales'
-import { ship, touchSale } from '../../subjects/vip/shipments'
-import { changeStock } from '../../subjects/goods/stock'
+import { readLines } from '../../domain/vip/sales'
+import { ship, touchSale } from '../../domain/vip/shipments'
+import { changeStock } from '../../domain/goods/stock'
 import { sale, saleLine, shipment } from '../../tables/vip'
 
 const filters = {

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { takingsOf } from '../../subjects/vip/reports'
+import { takingsOf } from '../../domain/vip/reports'
 import { team as teams } from '../../tables/teams'
 import { charge, sale } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'

@@ -4,9 +4,9 @@ import { outsideTransaction, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
-import { shopCode } from '../../outside/wechat'
-import { requireFiles } from '../../subjects/files'
-import { lockGoods } from '../../subjects/goods/stock'
+import { shopCode } from '../../external/wechat'
+import { requireFiles } from '../../domain/files'
+import { lockGoods } from '../../domain/goods/stock'
 import { team as teams } from '../../tables/teams'
 
 const set = (db: Database, teamId: string, column: 'settings' | 'shopFront', values: object) =>

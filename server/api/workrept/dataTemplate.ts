@@ -4,7 +4,7 @@ import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { itemsOf } from '../../subjects/workrept/reports'
+import { itemsOf } from '../../domain/workrept/reports'
 import { workReportItem } from '../../tables/workrept'
 
 export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: await itemsOf(db, team.teamId) }))

@@ -1,7 +1,7 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { listedReports } from '../../subjects/workrept/reports'
-import { tableOfReports, tableOfValues } from '../../subjects/workrept/tables'
+import { listedReports } from '../../domain/workrept/reports'
+import { tableOfReports, tableOfValues } from '../../domain/workrept/tables'
 
 export const getList = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
   tableOfReports(db, membership, asked),

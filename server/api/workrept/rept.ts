@@ -15,13 +15,13 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../outside/notices'
+import { noticeTo } from '../../external/notices'
 import { randomSecretId } from '../../randomIds'
 import { contains } from '../../database/sqlText'
-import { commentsOn, olderComments, removeReactions } from '../../subjects/comments'
-import { attachFiles } from '../../subjects/files'
-import { requirePastOrPresentMembers } from '../../subjects/flow/steps'
-import { settingsOf } from '../../subjects/teamRecord'
+import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
+import { attachFiles } from '../../domain/files'
+import { requirePastOrPresentMembers } from '../../domain/flow/steps'
+import { settingsOf } from '../../domain/teamRecord'
 import {
   countReports,
   fileList,
@@ -35,7 +35,7 @@ import {
   selectReports,
   wholeReport,
   withReactions,
-} from '../../subjects/workrept/reports'
+} from '../../domain/workrept/reports'
 import { workReport, workReportItem } from '../../tables/workrept'
 
 type WorkReport = typeof workReport.$inferSelect

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { overwrite, saved } from '../../calls/endpoint'
 import { administrator } from '../../calls/guards'
-import { changeSettings } from '../../subjects/teamRecord'
+import { changeSettings } from '../../domain/teamRecord'
 
 export const updateReportTemplate = overwrite(
   administrator,

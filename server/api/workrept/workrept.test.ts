@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { listedPeriod, reportPeriod } from '../../../rules/workrept'
-import { sentThings } from '../../outside/standIns'
+import { sentThings } from '../../external/standIns'
 import { workReport } from '../../tables/workrept'
 import { openSampleTeam, type Caller } from '../../testing/server'
 

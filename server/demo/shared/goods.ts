@@ -1,7 +1,7 @@
 import type { Direction } from '../../../rules/goods'
 import { findMembership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { createNote } from '../../subjects/goods/notes'
+import { createNote } from '../../domain/goods/notes'
 import { goods, goodsCategory } from '../../tables/goods'
 import { dateAgo } from './dates'
 import type { SamplePeople } from './people'

@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
-import { fileAddress, isStoredHere, removeFile } from '../outside/storage'
+import { fileAddress, isStoredHere, removeFile } from '../external/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
 

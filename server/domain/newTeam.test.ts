@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChanges, type SettingChange } from '../../products'
-import { sentThings } from '../outside/standIns'
+import { sentThings } from '../external/standIns'
 import { newCode } from './mobileProof'
 import { openTestServer, teamOf, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'

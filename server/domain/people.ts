@@ -1,7 +1,7 @@
 import { and, inArray } from 'drizzle-orm'
 import { pinyin } from 'pinyin-pro'
 import type { Database } from '../database'
-import type { WeChatPerson } from '../outside/wechat'
+import type { WeChatPerson } from '../external/wechat'
 import { refuse } from '../calls/refusal'
 import { account, accountLogin } from '../tables/people'
 

@@ -2,7 +2,7 @@ import { and, asc, desc, eq, inArray, isNotNull, notExists, or, sql, type SQL, t
 import { formatDate, spokenDate } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { noticeTo } from '../../outside/notices'
+import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { reminder } from '../../tables/crmDeals'

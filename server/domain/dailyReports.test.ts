@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { afterEach, expect, test, vi } from 'vitest'
-import { sentThings } from '../outside/standIns'
+import { sentThings } from '../external/standIns'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { reportReader } from '../tables/teams'

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { noticeTo } from '../../outside/notices'
+import { noticeTo } from '../../external/notices'
 import { otherMembers } from '../members'
 import { flows } from './reading'
 

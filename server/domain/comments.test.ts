@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import { withComments, withLikes } from './comments'
-import { sentThings } from '../outside/standIns'
+import { sentThings } from '../external/standIns'
 import { productWork } from '../products'
 import { documentKind, type ProductWork } from '../products/types'
 import { apprApply } from '../tables/appr'

@@ -10,7 +10,7 @@ import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
-import { removeCutUploads } from '../outside/storage'
+import { removeCutUploads } from '../external/storage'
 import { deleteUnusedFiles } from './files'
 import { recount } from '../database/keptTotals'
 

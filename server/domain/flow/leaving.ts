@@ -1,7 +1,7 @@
 import { and, countDistinct, eq, isNull } from 'drizzle-orm'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { noticeTo } from '../../outside/notices'
+import { noticeTo } from '../../external/notices'
 import { flow, flowStep } from '../../tables/flow'
 import { namesOf } from '../members'
 
