@@ -37,37 +37,37 @@ interface Progress extends SeenState {
 export function useRequestState<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
   const progress: Progress = { isLoading: false, hasFailed: false, isRefused: false, retry: () => undefined }
-  const asked = shallowReactive(Object.assign(shown, progress))
-  page.asks.add(asked)
+  const state = shallowReactive(Object.assign(shown, progress))
+  page.asks.add(state)
   onUnmounted(() => {
-    page.shows.delete(asked)
-    page.asks.delete(asked)
+    page.shows.delete(state)
+    page.asks.delete(state)
   })
   let latest = 0
 
   const ask = <Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown) =>
-    (asked.answer = askServer(load, take))
+    (state.answer = askServer(load, take))
 
   async function askServer<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
-    const mayStay = asksQuietly() && !asked.hasFailed && (asked as Partial<Loadable>).isReady !== false
-    Object.assign(asked, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
+    const mayStay = asksQuietly() && !state.hasFailed && (state as Partial<Loadable>).isReady !== false
+    Object.assign(state, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
     try {
       const { reply, asOf } = await withState(load)
       if (mine !== latest) return
-      asked.asOf = asOf
-      page.shows.add(asked)
+      state.asOf = asOf
+      page.shows.add(state)
       await take(reply)
     } catch (error) {
       const reason = error instanceof HandledError ? error.reason : ''
       // What is there holds, for those as well who wait for it.
-      if (mine === latest && mayStay && reason === 'network') asked.answer = undefined
+      if (mine === latest && mayStay && reason === 'network') state.answer = undefined
       else if (mine === latest)
-        Object.assign(asked, { hasFailed: true, isRefused: ['noPermit', 'notForDemo'].includes(reason) })
+        Object.assign(state, { hasFailed: true, isRefused: ['noPermit', 'notForDemo'].includes(reason) })
       if (error instanceof HandledError && reason === 'gone') closeGone(error)
       throw error
     } finally {
-      if (mine === latest) asked.isLoading = false
+      if (mine === latest) state.isLoading = false
     }
   }
 
@@ -78,7 +78,7 @@ export function useRequestState<Shown extends object>(shown: Shown) {
     if (currentPage() === page) back()
   }
 
-  return { asked, ask }
+  return { state, ask }
 }
 
 /** For what only helps, such as a proposal in a new form: nothing has to wait for it, and the page asks again if it fails. */

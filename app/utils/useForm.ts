@@ -49,7 +49,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const errors = reactive({}) as Partial<Record<Name, string>>
   const bound = new Set<string>()
 
-  const { asked: form, ask } = useRequestState({
+  const { state: form, ask } = useRequestState({
     record,
     errors,
     isNew: !load,

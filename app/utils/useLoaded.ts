@@ -21,7 +21,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
   const teamId = useFrame().page.query.teamId || 'ALL'
   // What another filter finds must not stand under the first one the next time.
   let isFirstQuestion = true
-  const { asked: loaded, ask } = useRequestState({
+  const { state: loaded, ask } = useRequestState({
     isAround: once && !!cachedAs,
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
     get isReady(): boolean {

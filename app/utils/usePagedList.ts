@@ -26,7 +26,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   // What another filter finds must not stand under the first one the next time.
   let isFirstQuestion = true
 
-  const { asked: list, ask } = useRequestState({
+  const { state: list, ask } = useRequestState({
     rows: remembered ?? nothing,
     /** The newest reply as a whole, for the totals beside its rows. */
     reply: undefined as Reply | undefined,

@@ -50,7 +50,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     setValue(teamId, 'teamInfo', record.value)
   }
 
-  const { asked, ask } = useRequestState({
+  const { state, ask } = useRequestState({
     isAround: true,
     get isReady(): boolean {
       return !!record.value
@@ -88,7 +88,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
     /** For `LoadState`, on pages that show little else. */
     isReady: computed(() => !!record.value),
-    hasFailed: computed(() => asked.hasFailed),
+    hasFailed: computed(() => state.hasFailed),
     retry: reload,
     isAdministrator,
     /** "管理员" or "主管". */
@@ -103,7 +103,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     /** What the team has chosen for its product, such as its word for customers; "" until it is known. */
     setting,
     /** Ends when the server has answered, and asks it once more where it hasn't. */
-    whenLoaded: () => (toRaw(asked).hasFailed ? reload() : toRaw(asked).answer),
+    whenLoaded: () => (toRaw(state).hasFailed ? reload() : toRaw(state).answer),
     reload,
     /** Takes over what the server has just changed in the team. */
     keep,

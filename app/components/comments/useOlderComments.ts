@@ -17,7 +17,7 @@ export function useOlderComments<Entry extends Listed>(
   newest: () => readonly Entry[] | undefined,
   load: (beforeReplyId: string) => Promise<readonly Entry[]>,
 ) {
-  const { asked: older, ask } = useRequestState({ rows: [] as readonly Entry[], isReady: true })
+  const { state: older, ask } = useRequestState({ rows: [] as readonly Entry[], isReady: true })
   const shown = computed(() => [...older.rows, ...(newest() ?? [])])
 
   function loadMore(): Promise<void> {
