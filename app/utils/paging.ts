@@ -10,7 +10,7 @@ export const maxRows = 1000
 export const firstLines = { lines: 20 }
 
 /** All of a list that comes page by page, for what needs its rows together. */
-export async function loadAll<Row>(load: (asked: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
+export async function loadAll<Row>(load: (paging: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
   const rows: Row[] = []
   for (let page = 1; rows.length === (page - 1) * maxRows; page++) {
     const { obj } = await load({ page, rows: maxRows })

@@ -15,7 +15,7 @@ interface Settings {
  * month. Coming back to the page, or pulling it down, refreshes what is shown.
  */
 export function usePagedList<Reply extends { list: readonly unknown[] }>(
-  load: (asked: PageRequest) => Promise<{ obj: Reply }>,
+  load: (paging: PageRequest) => Promise<{ obj: Reply }>,
   { rowsAPage = 20, cachedAs }: Settings = {},
 ) {
   type Rows = Reply['list']
@@ -63,16 +63,16 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     // Rows that the device remembers may be scrolled to their end before the server has answered.
     if (!list.reply) await list.answer?.catch(() => undefined)
     if (!list.reply || list.hasAllRows || list.isLoading || list.hasFailed) return
-    const asked = nextPage(list.rows.length, rowsAPage)
-    const kept = list.rows.slice(0, (asked.page - 1) * asked.rows)
+    const paging = nextPage(list.rows.length, rowsAPage)
+    const kept = list.rows.slice(0, (paging.page - 1) * paging.rows)
     const { asOf } = list
     await ask(
-      () => load(asked),
+      () => load(paging),
       ({ obj }) => {
         // Where rows have come or gone above, the page doesn't begin where the rows shown lead to.
         const fits = !kept.length || JSON.stringify(obj.list[0]) === JSON.stringify(list.rows[kept.length])
         if (!fits) return loadFirst(list.rows.length + rowsAPage)
-        Object.assign(list, { asOf, rows: [...kept, ...obj.list], hasAllRows: obj.list.length < asked.rows })
+        Object.assign(list, { asOf, rows: [...kept, ...obj.list], hasAllRows: obj.list.length < paging.rows })
       },
     )
   }

@@ -84,10 +84,10 @@ interface Wanted {
 export async function loadEntries(
   { path, parts, list = 'getList' }: Dictionary,
   { teamId, part, like }: Wanted,
-  asked?: PageRequest,
+  paging?: PageRequest,
   options?: RequestOptions,
 ) {
-  const body = { teamId, ...(parts && { [parts.word]: part }), ...like, ...asked }
+  const body = { teamId, ...(parts && { [parts.word]: part }), ...like, ...paging }
   const { obj } = await send(`${path}/${list}`, body, options)
   return { obj: (Array.isArray(obj) ? { list: obj } : obj) as { list: readonly Entry[]; total?: number } }
 }
@@ -119,8 +119,8 @@ export function useDictionary(dictionary: Dictionary) {
   const part = ref(parts ? (usePage().query[parts.word] ?? Object.keys(parts.tabs)[0]!) : '')
   const sought = ref('')
   const entries = usePagedList(
-    (asked) =>
-      loadEntries(dictionary, { teamId: team.teamId, part: part.value, like: { [soughtAs]: sought.value } }, asked),
+    (paging) =>
+      loadEntries(dictionary, { teamId: team.teamId, part: part.value, like: { [soughtAs]: sought.value } }, paging),
     { rowsAPage: 50 },
   )
 

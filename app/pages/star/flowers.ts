@@ -6,7 +6,7 @@ export type Flower = ReplyOf<'/star/star/getTrackListByTeam'>['rows'][number]
 /** For `usePagedList`: flowers have words of their own for a page, and their rows stand beside `obj`. */
 export async function pageOf<Reply extends { rows: readonly unknown[] }>(
   { page, rows }: PageRequest,
-  load: (asked: { pageIndex: number; pageRows: number }) => Promise<Reply>,
+  load: (paging: { pageIndex: number; pageRows: number }) => Promise<Reply>,
 ) {
   const reply = await load({ pageIndex: page, pageRows: rows })
   return { obj: { ...reply, list: reply.rows as Reply['rows'] } }

@@ -4,7 +4,7 @@ import { loadAll } from '@/app/utils/paging'
 export type Account = ObjOf<'/acct/ac/getList'>['list'][number]
 
 /** The team's whole chart: it is small, and one finds an account in it without waiting. */
-export const loadChart = (teamId: string) => loadAll((asked) => request('/acct/ac/getList', { teamId, ...asked }))
+export const loadChart = (teamId: string) => loadAll((paging) => request('/acct/ac/getList', { teamId, ...paging }))
 
 /** How far an account is below the first level. */
 export const levelOf = ({ path }: { path: string }) => path.split('-').length - 2
