@@ -49,7 +49,7 @@ const journeysAtOnce = Math.max(
 /** Journeys through many pages come first, or they would go on alone in the end. A fresh clone takes them for short. */
 class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
-    const isLong = ({ moduleId }: TestSpecification) => /\/e2e\/(readable|retrying|untouched)/.test(moduleId)
+    const isLong = ({ moduleId }: TestSpecification) => /\/e2e\/(accessibility|retry|untouchedForms)/.test(moduleId)
     const sorted = await super.sort(files)
     return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
   }

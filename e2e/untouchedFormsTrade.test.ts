@@ -1,4 +1,4 @@
-import { testUntouchedForms } from './untouched'
+import { testUntouchedForms } from './untouchedForms'
 
 testUntouchedForms({
   vip: [

@@ -1,3 +1,0 @@
-import { testAccessibility } from './readable'
-
-testAccessibility('others')

@@ -1,0 +1,3 @@
+import { testRetry } from './retry'
+
+testRetry('customers')

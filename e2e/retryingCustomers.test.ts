@@ -1,3 +1,0 @@
-import { testRetry } from './retrying'
-
-testRetry('customers')
