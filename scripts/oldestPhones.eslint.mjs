@@ -1,7 +1,7 @@
 // Refuses what the oldest phones lack in the built app, packages included. Newer syntax the build itself has translated.
-// Missing functions are added in `filledIn`; for all else there is another way, or a question whether the phone has it.
+// Missing functions are added in `polyfilled`; for all else there is another way, or a question whether the phone has it.
 import css from '@eslint/css'
-import { filledIn } from './oldestPhones.mjs'
+import { polyfilled } from './oldestPhones.mjs'
 import { builtins, featuresOf, subjects } from './phoneFeatures.mjs'
 
 const harmless = new Set([
@@ -10,7 +10,7 @@ const harmless = new Set([
   ...['navigation', 'orientation', 'oscpu', 'permissions', 'share', 'startViewTransition', 'trustedTypes'],
   // Packages have functions of their own by these names.
   ...['getHTML', 'parseHTML', 'show', 'union'],
-  ...filledIn.map((name) => name.split('.').at(-1)),
+  ...polyfilled.map((name) => name.split('.').at(-1)),
 ])
 
 const lackingIn = (subject) => featuresOf(subject).filter(({ name, isKnown }) => !isKnown && !harmless.has(name))

@@ -7,7 +7,7 @@ const entry = 'filled-in'
 export function polyfills(): Plugin {
   let file = ''
   return {
-    name: 'fill-in',
+    name: 'polyfills',
     apply: (_, { command, isSsrBuild }) => command === 'build' && !isSsrBuild,
     async buildStart() {
       file = this.emitFile({ type: 'asset', name: `${entry}.js`, source: await bundleFunctions() })

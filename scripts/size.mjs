@@ -25,6 +25,6 @@ console.log(
   `Links: up to ${heaviest.files.length} files, ${inKilobytes(weigh(heaviest.files))} for ${heaviest.address}`,
 )
 if (weigh(home) > most.weightOfHome || home.length > most.filesOfHome || heaviest.files.length > most.filesOfLink) {
-  console.error('That is too much. Load what few pages need with `lateView` or `fetchNow`.')
+  console.error('That is too much. Load what few pages need with `lazyView` or `loadOnDemand`.')
   process.exit(1)
 }

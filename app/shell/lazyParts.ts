@@ -41,7 +41,7 @@ interface Place {
  * A view that few pages need and that weighs much, such as an editor, a chart or a map: it is loaded when it is first
  * drawn.
  *
- *     const PieChart = lateView(() => import('@/app/components/PieChart.vue'), { height: '220px' })
+ *     const PieChart = lazyView(() => import('@/app/components/PieChart.vue'), { height: '220px' })
  */
 export function lazyView<View extends Component>(load: () => Promise<{ default: View }>, { height, isField }: Place) {
   const part = lazyPart(load)

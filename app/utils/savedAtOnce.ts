@@ -1,7 +1,7 @@
 import { computed, shallowRef } from 'vue'
 import { showOutcome } from '../shell/stack'
 import { formIds } from './formIds'
-import { saveInOrder } from './inTurn'
+import { saveInOrder } from './saveInOrder'
 import { HandledError } from './request'
 
 /**

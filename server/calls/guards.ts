@@ -61,7 +61,7 @@ export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
 
 /** Anybody who has signed in and holds the link to a team of this product: the number in it is the invitation. */
 export const anyoneWithTeamLink: Guard<{ teamId: typeof id }, { userId: string; team: Team; member: Member | null }> = {
-  who: 'invited',
+  who: 'anyone with the link',
   fields: { teamId: id },
   async admit(db, call, { teamId }) {
     const found = await findOwnMembership(db, teamId, call.userId!)

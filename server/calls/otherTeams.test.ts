@@ -51,7 +51,7 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
 
 /** What lets one in: the team, which the test of rights looks after, and what people of other teams are given. */
 function openly({ endpoint: { guard } }: FoundEndpoint, body: Body) {
-  const names = ['guid', ...(String(guard.who).startsWith('invited') ? Object.keys(guard.fields) : [])]
+  const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]
   if ('teamId' in guard.fields) names.push('teamId')
   // It speaks for all teams and their people.
   if (guard === inventoryProgram) names.push('teamId', 'adminId', 'memberList')

@@ -69,8 +69,8 @@ function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToT
   if (who === 'signed in') return 'welcome'
   if (who === staff.who) return isStaff ? 'welcome' : 'noPermit'
   if (through || isTeamDissolved) return 'noTeam'
-  if (who === 'invited' || isAdministrator) return 'welcome'
-  if (who.startsWith('invited ')) return isStaff || isUninvolved ? 'noPermit' : 'welcome'
+  if (who === 'anyone with the link' || isAdministrator) return 'welcome'
+  if (who.startsWith('anyone with the link: ')) return isStaff || isUninvolved ? 'noPermit' : 'welcome'
   if (!as || as.ifValue === 'N') return 'noMember'
   if (isOwnRule(who)) {
     const isRefused = isUninvolved ? !isOpenToTeam : who.startsWith('operator ') && as.role !== '操作员'

@@ -55,7 +55,7 @@ export const updateAvatar = outsideTransaction(
 const setMobile = (db: Database, userId: string, mobile: string) =>
   db.update(account).set({ mobile }).where(eq(account.userId, userId))
 
-/** Binds the number when the code is right. An errand, since a refusal must not undo the counting of tries. */
+/** Binds the number when the code is right. Outside a transaction, since a refusal must not undo the counting of tries. */
 export const checkCode = outsideTransaction(
   signedIn,
   { mobile: fields.mobile, code: fields.requiredText('验证码', 10) },

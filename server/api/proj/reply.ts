@@ -49,7 +49,7 @@ export const create = command(
 
 const mayDelete = narrowed(
   anyoneWithLinkTo(comment, 'replyId'),
-  'invited author of the comment, or editor of the task',
+  'anyone with the link: author of the comment, or editor of the task',
   async ({ record, userId, ...visitor }, db) => {
     const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.docId))
     if (!task) return false

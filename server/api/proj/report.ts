@@ -76,7 +76,7 @@ const readsScope = narrowed(
       projectId: body.projectId,
     }),
   },
-  'invited',
+  'anyone with the link',
   async ({ projectId, ...visitor }, db) => (projectId ? maySeeProject(db, visitor, projectId) : isMember(visitor)),
 )
 

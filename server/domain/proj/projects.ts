@@ -63,11 +63,15 @@ export const tasksVisibleTo = (db: Database, visitor: Visitor, projectId?: strin
   )!
 
 /** Whoever the link may lead here, outside the team too. */
-export const projectReader = narrowed(anyoneWithLinkTo(project, 'projectId'), 'invited', ({ record, ...visitor }, db) =>
-  maySeeProject(db, visitor, record.projectId),
+export const projectReader = narrowed(
+  anyoneWithLinkTo(project, 'projectId'),
+  'anyone with the link',
+  ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
 )
-export const taskReader = narrowed(anyoneWithLinkTo(projectTask, 'taskId'), 'invited', ({ record, ...visitor }, db) =>
-  maySeeProject(db, visitor, record.projectId),
+export const taskReader = narrowed(
+  anyoneWithLinkTo(projectTask, 'taskId'),
+  'anyone with the link',
+  ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
 )
 
 /** Members who may open the project add tasks to it. */
