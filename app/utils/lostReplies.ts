@@ -3,8 +3,6 @@ import type { FormContent } from './formContent'
 import { HandledError } from './request'
 
 export interface CorrectionSettings<Fields> {
-  /** What the reply to a new record and the page's query both call its id: with it the page changes the record. */
-  idName?: string
   /** What else that query says otherwise than for a new record, such as for a copy of another one. */
   savedQuery?: Query
   /** The page that shows what was sent off for good, such as an application. A draft, as its reply says, can be changed. */
@@ -29,7 +27,8 @@ export interface SavedRecord {
 export function useLostReplies<Fields extends object>(
   page: StackedPage,
   content: FormContent<Fields>,
-  { idName, savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields>,
+  idName: string | undefined,
+  { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields> = {},
   formerTries: readonly string[] = [],
 ) {
   /** The form's content at each try without a reply, as JSON. One of them may have been saved. */

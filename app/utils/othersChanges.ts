@@ -13,7 +13,7 @@ export interface Dispute {
 
 type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
 
-export interface DisputeSettings<Fields> extends JoinSettings<Fields> {
+export interface MergeSettings<Fields> extends JoinSettings<Fields> {
   /** What fields are called that have no label of their own in the form, for whoever has to choose between two texts. */
   labels?: Partial<Record<keyof Fields, string>>
   /** An entry of the form's list in words, for the same choice. */
@@ -27,7 +27,7 @@ export interface DisputeSettings<Fields> extends JoinSettings<Fields> {
 export async function joinOthersChanges<Fields extends object>(
   form: { dispute?: Dispute },
   content: FormContent<Fields>,
-  { labels = {}, entryText, ...settings }: DisputeSettings<Fields>,
+  { labels = {}, entryText, ...settings }: MergeSettings<Fields>,
   loadAnew: (take: (reply: { obj: Found<Fields> }) => void) => Promise<void>,
   busyText = '加载中...',
 ) {

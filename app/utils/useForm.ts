@@ -7,23 +7,28 @@ import { useContent, type Found } from './formContent'
 import { keepChanges, openDraft } from './formDraft'
 import { formIds } from './formIds'
 import { useLostReplies, type CorrectionSettings } from './lostReplies'
-import { joinOthersChanges, type Dispute, type DisputeSettings } from './othersChanges'
+import { joinOthersChanges, type Dispute, type MergeSettings } from './othersChanges'
 import { useProposedNumbers } from './proposedNumbers'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
-interface Settings<Fields, Reply>
-  extends Omit<SaveSettings<Reply>, 'startsAnew'>, DisputeSettings<Fields>, CorrectionSettings<Fields> {
-  /** Gives the record to change. Left out for a new one. */
+interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew' | 'isOpen'> {
+  /** Loads the record to edit. Left out for a new one. */
   load?: '' | false | (() => Promise<{ obj: Found<Fields> }>)
+  /** Name of the record's id, in the reply and in the page's query alike. A page opened with it edits that record. */
+  idName?: string
+  /** What happens if a lost reply turns out to have saved the record, and the form has been changed since. */
+  afterLostReply?: CorrectionSettings<Fields>
+  /** How other people's changes to the record are merged into the form. */
+  merge?: MergeSettings<Fields>
   /**
-   * The form decides on what is loaded, such as by shipping or approving it. What others have changed is shown before a
-   * second tap counts; other forms take it over and save by themselves.
+   * Set for forms that decide on the loaded record, such as shipping or approving it: if others have changed it, the person
+   * must see that before a second tap counts. Other forms merge the changes and save by themselves.
    */
   decides?: boolean
-  /** After saving, an empty form follows for the next record. */
+  /** After saving, an empty form for the next record opens. */
   goesOn?: boolean
-  /** The name under which the device keeps what is typed; `load` isn't asked where something is kept. */
+  /** Name under which the device stores what is typed. If something is stored, the form opens with that instead of `load`. */
   draftAs?: string
 }
 
@@ -38,7 +43,16 @@ interface Settings<Fields, Reply>
 export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
   blank: Fields,
   send: (record: Fields & { formId: string }) => Sent,
-  { load, decides, goesOn, draftAs, ...settings }: Settings<Fields, Awaited<Sent>> = {},
+  {
+    load,
+    idName,
+    afterLostReply,
+    merge = {},
+    decides,
+    goesOn,
+    draftAs,
+    ...settings
+  }: Settings<Fields, Awaited<Sent>> = {},
 ) {
   type Name = keyof Fields & string
   const { page } = useFrame()
@@ -111,9 +125,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     page.mergeOthersChanges = async () => form.isReady && joinOthers(load)
   }
   const joinOthers = (load: () => Promise<{ obj: Found<Fields> }>, busyText?: string) =>
-    joinOthersChanges(form, content, settings, (take) => ask(load, take), busyText)
+    joinOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
-  const lostReplies = useLostReplies(page, content, settings, draft?.tries)
+  const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries)
   const ids = formIds(draft?.ids)
   const keepDraft = () => draft?.keep(record, { sentAs: ids.unanswered, tries: lostReplies.tries() })
   if (draft) keepChanges(content, keepDraft)

@@ -43,15 +43,16 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
     {
       load: prodId && load,
       idName: 'prodId',
-      mayCorrect,
-      fixed: ['ifGoods' as keyof Fields],
+      afterLostReply: { mayCorrect, fixed: ['ifGoods' as keyof Fields] },
       goesOn: !!nextQuery && !prodId,
       nextQuery,
-      together: [
-        ['initQty', 'initPrice'],
-        ['lowQty', 'highQty'],
-      ],
-      labels: { detail: '图文介绍' } as object,
+      merge: {
+        together: [
+          ['initQty', 'initPrice'],
+          ['lowQty', 'highQty'],
+        ],
+        labels: { detail: '图文介绍' } as object,
+      },
     },
   )
 
