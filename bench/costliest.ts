@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { refuseOversized } from '../server/calls/defaultLimits'
-import { bodyOf, sampleOf, type SampleTeam } from '../server/calls/sampleCalls'
+import { bodyOf, sampleOf, type SampleTeam } from '../server/testing/sampleCalls'
 
 /** What fits into a body beside the rest. */
 export const maxBytes = 950_000

@@ -18,7 +18,7 @@ import {
   sampleTeam,
   sampleTime,
   runAndRollBack,
-} from '../server/calls/sampleCalls'
+} from '../server/testing/sampleCalls'
 import { sessionCookie } from '../server/calls/sessionCookie'
 import { openSession } from '../server/calls/sessions'
 import { openServerData } from '../server/data'

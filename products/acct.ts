@@ -1,3 +1,4 @@
+import { dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -35,5 +36,5 @@ export default {
   ownPage: { page: 'my/main', title: '我的' },
   sharesIntroduction: true,
   otherSettings: { ifEnableProject: 'N', ifEnableDept: 'N', ifEnableClerk: 'N' },
-  teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
+  teamSettings: { dissolveAgain },
 } satisfies Product

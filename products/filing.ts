@@ -1,3 +1,4 @@
+import { dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -18,5 +19,5 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'mysetting/main', showsExamScore: true },
-  teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
+  teamSettings: { dissolveAgain },
 } satisfies Product

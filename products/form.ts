@@ -1,3 +1,4 @@
+import { dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -23,5 +24,5 @@ export default {
   tabColor: '#DD1310',
   ownPage: { page: 'my/main', title: '我的' },
   sharesIntroduction: true,
-  teamSettings: { dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？' },
+  teamSettings: { dissolveAgain },
 } satisfies Product

@@ -1,3 +1,4 @@
+import { dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -26,6 +27,6 @@ export default {
   otherSettings: { ifEnableApproveDoc: 'N', ifEnableBranch: 'N', ifEnableVat: 'N' },
   teamSettings: {
     beforeBackup: [{ rows: [{ kind: 'printer' }] }],
-    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+    dissolveAgain,
   },
 } satisfies Product

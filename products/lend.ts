@@ -1,4 +1,4 @@
-import { administratorsSwitch } from './shared/settings'
+import { administratorsSwitch, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -49,6 +49,6 @@ export default {
         ],
       },
     ],
-    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+    dissolveAgain,
   },
 } satisfies Product

@@ -1,3 +1,4 @@
+import { dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -46,6 +47,6 @@ export default {
         ],
       },
     ],
-    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+    dissolveAgain,
   },
 } satisfies Product

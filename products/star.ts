@@ -1,3 +1,4 @@
+import { dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -37,7 +38,7 @@ export default {
         ],
       },
     ],
-    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+    dissolveAgain,
   },
   tour: [
     { page: 'home/main', leadsOn: '下面选择收花人', push: true },

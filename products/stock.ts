@@ -1,4 +1,4 @@
-import { administratorsSwitch, dailyReport } from './shared/settings'
+import { administratorsSwitch, dailyReport, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -76,6 +76,6 @@ export default {
       { rows: [dailyReport('库存')] },
       { rows: [{ kind: 'printer' }] },
     ],
-    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+    dissolveAgain,
   },
 } satisfies Product

@@ -1,4 +1,4 @@
-import { dailyReport } from './shared/settings'
+import { dailyReport, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -127,7 +127,7 @@ export default {
       { rows: [dailyReport('收支')] },
       { rows: [{ kind: 'printer' }] },
     ],
-    dissolveAgain: '解散团队后,该团队将无法访问,请再次确认？',
+    dissolveAgain,
   },
   otherSettings: { stdFreight: '', notice: '' },
   tour: [

@@ -29,3 +29,6 @@ export const administratorsSwitch = {
   othersRead: ['已开启', '已关闭'],
   busyText: '设置中...',
 } satisfies Partial<SwitchRow>
+
+/** The second question before a team is dissolved. Some products ask it in their own words. */
+export const dissolveAgain = '解散团队后,该团队将无法访问,请再次确认？'

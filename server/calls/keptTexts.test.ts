@@ -4,7 +4,7 @@ import { rowsOf } from '../database/rowsOf'
 import { openSampleTeams } from '../testing/server'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
-import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from './sampleCalls'
+import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
 
 const db = await openSampleTeams()
 await noteRows()

@@ -14,7 +14,7 @@ import {
   sampleTeam,
   runAndRollBack,
   type SampleTeam,
-} from './sampleCalls'
+} from '../testing/sampleCalls'
 import { openSampleTeams } from '../testing/server'
 
 const db = await openSampleTeams()

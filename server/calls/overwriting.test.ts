@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { rowsOf } from '../database/rowsOf'
 import { sharedPath } from './endpoints'
 import { Refusal } from './refusal'
-import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from './sampleCalls'
+import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
 import { openSampleTeams } from '../testing/server'
 
 const db = await openSampleTeams()

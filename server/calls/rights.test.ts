@@ -11,7 +11,7 @@ import type { NamedRecord } from './endpoint'
 import { sharedPath, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
-import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from './sampleCalls'
+import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from '../testing/sampleCalls'
 import { openSampleTeams } from '../testing/server'
 
 const staffId = '8'

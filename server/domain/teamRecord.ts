@@ -33,7 +33,7 @@ export const changeSettings = (db: Database, { teamId }: Pick<Team, 'teamId'>, c
     .where(eq(teams.teamId, teamId))
 
 /** The team as its pages read it: its own fields and settings, and who the caller is in it. */
-export async function teamRecord(db: Database, membership: Membership) {
+async function teamRecord(db: Database, membership: Membership) {
   const { team, member } = membership
   const [person] = await db
     .select({

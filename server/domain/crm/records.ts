@@ -47,7 +47,7 @@ export function visibleTo({ team, member }: Membership, place?: Place | '', tabl
   return and(eq(table.teamId, team.teamId), seen)!
 }
 
-export const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
+const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
   isSupervisor(membership) || salesId === membership.member.userId
 
 export const sees = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>

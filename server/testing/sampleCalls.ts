@@ -26,9 +26,9 @@ import { sale, saleLine } from '../tables/vip'
 import { company, team as teams, teamApply, teamMember } from '../tables/teams'
 import { workReport } from '../tables/workrept'
 import { teamTables } from '../database/teamTables'
-import type { Endpoint } from './endpoint'
-import { allEndpoints, sharedPath, type FoundEndpoint } from './endpoints'
-import { Refusal } from './refusal'
+import type { Endpoint } from '../calls/endpoint'
+import { allEndpoints, sharedPath, type FoundEndpoint } from '../calls/endpoints'
+import { Refusal } from '../calls/refusal'
 
 /**
  * For tests that go through all endpoints: teams with a record in every table, and for each endpoint a body that gets
