@@ -64,7 +64,7 @@ export function* largestValues(fields: v.ObjectEntries, team: SampleTeam) {
 
 /** Rows with the same number would be taken for one. */
 const withRowNumbers = (value: unknown) =>
-  Array.isArray(value) ? value.map((row, place) => (row?.itemId ? { ...row, itemId: place + 1 } : row)) : value
+  Array.isArray(value) ? value.map((row, index) => (row?.itemId ? { ...row, itemId: index + 1 } : row)) : value
 
 /** What calls read beside their fields. */
 const unlisted = ({ id }: SampleTeam) => ({

@@ -13,8 +13,8 @@ export async function measureEach<Item extends { name: string }>(
     console.log(figures.map((figure, column) => `  ${String(figure).padStart(columns[column]!.length)}`).join(''))
   write('', title)
   finish(columns)
-  for (const [place, item] of items.entries()) {
-    write(`${place + 1}/${items.length}`, item.name)
+  for (const [index, item] of items.entries()) {
+    write(`${index + 1}/${items.length}`, item.name)
     finish(await measure(item))
   }
 }

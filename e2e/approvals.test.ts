@@ -9,7 +9,7 @@ beforeAll(async () => {
   app = await startApp()
   const names = ['赵立春', '孙芒种', '周白露', '吴霜降']
   const phones = await Promise.all(names.map(() => app.phone()))
-  for (const [place, phone] of phones.entries()) await phone.signIn(names[place])
+  for (const [index, phone] of phones.entries()) await phone.signIn(names[index])
   ;[manager, applicant, zhou, wu] = phones as [Phone, Phone, Phone, Phone]
 
   const path = '/center/userTeam/getJoinedTeamListByCo2'

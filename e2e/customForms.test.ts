@@ -78,8 +78,8 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
 
   // For a moment two statuses have the same name.
   await manager.open(`/form/form/edit?${searchParams}`)
-  for (const [place, status] of ['已送', '已收'].entries()) {
-    await manager.page.locator('[data-field=statuses] button:not([aria-label])').nth(place).click()
+  for (const [index, status] of ['已送', '已收'].entries()) {
+    await manager.page.locator('[data-field=statuses] button:not([aria-label])').nth(index).click()
     await manager.tap('编辑')
     await manager.type('请输入状态', status)
     await manager.tap('确定')

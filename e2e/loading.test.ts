@@ -87,7 +87,7 @@ test('a page asks nothing while another lies above it', async () => {
 
 test('a list has every row once while colleagues write and delete above', async () => {
   const written = []
-  for (let place = 0; place < 50; place++) written.push(await write(`第${place}笔`))
+  for (let index = 0; index < 50; index++) written.push(await write(`第${index}笔`))
   await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-02-01&endDate=2020-02-28`)
   await phone.sees('第49笔')
   const scrollDown = () => onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
@@ -101,7 +101,7 @@ test('a list has every row once while colleagues write and delete above', async 
     '新来的',
     ...written
       .slice(0, -3)
-      .map((_, place) => `第${place}笔`)
+      .map((_, index) => `第${index}笔`)
       .reverse(),
   ]
   await expect
@@ -116,7 +116,7 @@ test('whoever reaches the end of remembered rows sees the next ones as soon as t
   const { obj: companies } = (await colleague('/center/userTeam/getJoinedTeamListByCo2', {})) as any
   const teams: { projectId: string; teamId: string }[] = companies.flatMap(({ teamList }: any) => teamList)
   const stock = { teamId: teams.find(({ projectId }) => projectId === 'stock')!.teamId }
-  for (let place = 10; place < 40; place++) await colleague('/stock/prod/create', { ...stock, prodName: `货${place}` })
+  for (let index = 10; index < 40; index++) await colleague('/stock/prod/create', { ...stock, prodName: `货${index}` })
   const address = `/stock/report/stock?teamId=${stock.teamId}`
   await phone.open(address)
   await phone.hasLoaded()
@@ -146,7 +146,7 @@ test('whoever reaches the end of remembered rows sees the next ones as soon as t
 
 test('rows that are late hold up no other month', async () => {
   const month = (ahead: number) => dayjs().add(ahead, 'month').format('YYYY-MM-01')
-  for (let place = 0; place < 50; place++) await write('旧的', month(place % 2 ? -1 : -2))
+  for (let index = 0; index < 50; index++) await write('旧的', month(index % 2 ? -1 : -2))
   await phone.open(`/cash/rec/main?teamId=${teamId}`)
   const scrollDown = () => onPage('main').evaluate((content) => content.scrollBy(0, 50))
   await onPage('[aria-label=上个月]').click()

@@ -61,8 +61,8 @@ test('right answers in an exam count in whichever order they are ticked', async 
   const paper = page.waitForResponse('**/center/exam/getQuestionList')
   await phone.open('/office/exam/exam?projectId=appr')
   const { obj: questions } = await (await paper).json()
-  for (const [place, { answer }] of questions.entries()) {
-    const options = page.locator('.page:not(.under) section').nth(place)
+  for (const [index, { answer }] of questions.entries()) {
+    const options = page.locator('.page:not(.under) section').nth(index)
     for (const letter of [...answer].reverse()) await options.getByText(`${letter}、`).click()
   }
   await phone.tap('交卷')

@@ -62,13 +62,13 @@ test('a round of points, one of which wants a photo, one of which is another tea
   await submit()
   await isHome(1)
 
-  for (const [place, point] of ['XJ-002', 'XJ-003', 'XJ-005'].entries()) {
+  for (const [index, point] of ['XJ-002', 'XJ-003', 'XJ-005'].entries()) {
     await inspector.tap('手动选择')
     await inspector.tap(`NO:${point}`)
     await inspector.sees(RegExp(`^${point} `))
     await tickAll()
     await submit()
-    await isHome(place + 2)
+    await isHome(index + 2)
   }
 
   await inspector.tap('手动选择')
@@ -106,8 +106,8 @@ test('a round of points, one of which wants a photo, one of which is another tea
 })
 
 test('a group keeps the points that its choice hasn’t come to', async () => {
-  for (let place = 10; place < 40; place++) {
-    const point = { pointNo: `YX-${place}`, pointName: `夜巡点${place}` }
+  for (let index = 10; index < 40; index++) {
+    const point = { pointNo: `YX-${index}`, pointName: `夜巡点${index}` }
     await app.server.post('/check/point/create', { teamId, ...point }, session)
   }
   const { list } = (await app.server.post('/check/point/getList', { teamId, keyword: 'YX-39' }, session)).obj

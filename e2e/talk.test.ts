@@ -97,7 +97,7 @@ test('older comments come on demand, and stay complete while a colleague writes 
     const text = await owner.page.locator('.page:not(.under)').innerText()
     return [...text.matchAll(/第(\d+)位/g)].map(([, number]) => Number(number))
   }
-  const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, place) => from + place)
+  const numbers = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index)
 
   await write(230)
   await owner.open(notice)

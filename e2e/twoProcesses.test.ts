@@ -98,8 +98,8 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
   })
 
   test('wrong passwords are counted together', async () => {
-    const tries = Array.from({ length: 40 }, (_, place) =>
-      post('/center/login/loginByUserIdAndPwd', { userId: '100001', pwd: `guess${place}` }),
+    const tries = Array.from({ length: 40 }, (_, index) =>
+      post('/center/login/loginByUserIdAndPwd', { userId: '100001', pwd: `guess${index}` }),
     )
     const wrong = (await Promise.all(tries)).filter(({ msg }) => msg === '帐号或密码不正确')
     // Five by each would be ten. On a slow machine a second or two pass, which allow one more.
@@ -112,7 +112,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     const database = new pg.Client(postgres.url)
     await database.connect()
     // While the second is awaited, both have had the time to send the first again.
-    for (const [place, teamId] of (await teamsOf('cash')).entries()) {
+    for (const [index, teamId] of (await teamsOf('cash')).entries()) {
       const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
       const { recId } = (await post('/cash/rec/create', record)).obj
       await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
@@ -121,7 +121,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
       await database.query(`
         update cash_record set create_date = ${twoDaysAgo} where rec_id = ${recId};
         update report_reader set reported_until = ${twoDaysAgo} where team_id = ${teamId}`)
-      await expect.poll(reports).toHaveLength(place + 1)
+      await expect.poll(reports).toHaveLength(index + 1)
     }
     expect(reports()).toHaveLength(2)
     await database.end()

@@ -122,7 +122,7 @@ test('a list has the first lines of a long note, loads the others on request and
   const { ask, teamOf } = await openSamples(lin)
   const teamId = teamOf('stock')
   const { prodId } = (await ask('/stock/prod/create', { teamId, prodName: '手套', unit: '双' })).obj
-  const itemList = Array.from({ length: 25 }, (_, place) => ({ prodId, qty: place + 1, price: 1 }))
+  const itemList = Array.from({ length: 25 }, (_, index) => ({ prodId, qty: index + 1, price: 1 }))
   const { inId } = (await ask('/stock/stockin/create', { teamId, itemList })).obj
 
   await lin.open(`/stock/stockin/main?teamId=${teamId}`)

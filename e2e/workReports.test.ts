@@ -114,11 +114,11 @@ test('a table of five hundred colleagues draws those in sight, and none of its c
     const reply = await response.json()
     const days = Array.from({ length: 20 }, (_, day) => String(day + 1))
     reply.obj.columnList = ['姓名', '合计', ...days]
-    reply.obj.list = Array.from({ length: 500 }, (_, place) => ({
-      姓名: `同事${place + 1}`,
+    reply.obj.list = Array.from({ length: 500 }, (_, index) => ({
+      姓名: `同事${index + 1}`,
       合计: '1',
       // What makes its column widest stands far below.
-      1: place === 400 ? '1234567890' : '1',
+      1: index === 400 ? '1234567890' : '1',
     }))
     await route.fulfill({ response, json: reply })
   })

@@ -1,8 +1,8 @@
 import { dailyReport } from './shared/settings'
 import type { Product } from './types'
 
-const timeZones = Array.from({ length: 24 }, (_, place) => {
-  const value = 12 - place
+const timeZones = Array.from({ length: 24 }, (_, index) => {
+  const value = 12 - index
   return { name: value === 8 ? '北京时间' : `UTC ${value < 0 ? '' : '+'}${value}`, value }
 })
 

@@ -205,8 +205,8 @@ test('a span comes back in the words in which it was chosen', () => {
 })
 
 test('absences are counted in days, by the clocks that they cover, and clocks made up for overtime count as both', () => {
-  const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, place) => ({
-    ...{ status, place, isIn: place % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: place === 5 },
+  const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, index) => ({
+    ...{ status, place: index, isIn: index % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: index === 5 },
     diff: status === '迟到' ? 7 : 0,
   }))
   const [day, off] = [records.slice(0, 4), records.slice(4)]

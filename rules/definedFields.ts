@@ -43,7 +43,7 @@ export function renamedIn(former: readonly string[], names: readonly string[]): 
   const cameIn = runsOfOthers(names, former)
   return [...runsOfOthers(former, names)].flatMap(([before, gone]) => {
     const come = cameIn.get(before) ?? []
-    return come.length === gone.length ? gone.map((name, place) => [name, come[place]!] as const) : []
+    return come.length === gone.length ? gone.map((name, index) => [name, come[index]!] as const) : []
   })
 }
 

@@ -6,7 +6,7 @@ import { formatMoney, toNumber } from './numbers'
 
 const digits = '1'.repeat(200_000)
 const accents = 'a' + '\u0300\u0316'.repeat(100_000)
-const names = (first: string) => Array.from({ length: 20_000 }, (_, place) => first + place)
+const names = (first: string) => Array.from({ length: 20_000 }, (_, index) => first + index)
 
 test.each([
   ['a number that ends as none', () => parseDecimal(digits + 'x')],

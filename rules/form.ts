@@ -176,7 +176,7 @@ export function problemWithFields(fields: readonly FormField[]) {
   if (unsound) return `${unsound.fieldName}公式=${unsound.fieldData}：不正确,请检查`
   const circle = findCircle(fields)
   if (circle) return `${circle.fieldName}公式=${circle.fieldData}：用到了它自己的结果,请检查`
-  const isOutOfPlace = fields.some((field, place) => field.ifPrivate === 'Y' && fields[place + 1]?.ifPrivate === 'N')
+  const isOutOfPlace = fields.some((field, index) => field.ifPrivate === 'Y' && fields[index + 1]?.ifPrivate === 'N')
   if (isOutOfPlace) return '所有隐藏项必须排在内容项的最后面,避免内容项序号空缺'
 }
 

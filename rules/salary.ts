@@ -45,8 +45,8 @@ export function readPaySheet(
   fillMerged(texts, mergedTexts, new Set(texts.flatMap(nameColumnsOf)))
 
   // Who hides titles still means them.
-  const isShown = (row: string[], place: number) => !hiddenRows.has(place) || nameColumnsOf(row).length > 0
-  const rows = texts.filter((row, place) => row.some(Boolean) && isShown(row, place))
+  const isShown = (row: string[], index: number) => !hiddenRows.has(index) || nameColumnsOf(row).length > 0
+  const rows = texts.filter((row, index) => row.some(Boolean) && isShown(row, index))
   if (!rows.some((row) => nameColumnsOf(row).length)) return { titles: [], rows, lists: [] }
   return joined(readTables(rows, nameColumnsOf))
 }
@@ -160,10 +160,10 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
     rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
   )
   // A list has amounts of its own: what names somebody before them tells who is in charge.
-  const hasAmounts = (column: number, place: number) =>
-    bestOf(amountTitles, texts.slice(again[place - 1] ?? first, column))
-  const others = again.filter((column, place) => !repeated.includes(column) && hasAmounts(column, place))
-  const starts = [0, ...others.map((column, place) => startOfList(texts, column, others[place - 1] ?? first))]
+  const hasAmounts = (column: number, index: number) =>
+    bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
+  const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
+  const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
   return starts.map((start, place) => {
     const columns = [...texts.keys()].slice(start, starts[place + 1]).filter((column) => !repeated.includes(column))
     const names = distinct(columns.map((column) => ({ ...titles[column]!, text: texts[column]! })))

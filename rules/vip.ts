@@ -54,9 +54,9 @@ export function allocate(amount: Money, lineAmounts: readonly Money[]): Money[] 
   const total = sum(lineAmounts)
   const isForNothing = compare(total, '0') === 0
   // Each line gets what is due up to it, less what was given before: roundings never pile up.
-  const due = lineAmounts.map((_, place) => {
-    if (place === lineAmounts.length - 1) return amount
-    return isForNothing ? '0' : divide(multiply(amount, sum(lineAmounts.slice(0, place + 1))), total, 2)
+  const due = lineAmounts.map((_, index) => {
+    if (index === lineAmounts.length - 1) return amount
+    return isForNothing ? '0' : divide(multiply(amount, sum(lineAmounts.slice(0, index + 1))), total, 2)
   })
-  return due.map((upToHere, place) => round(subtract(upToHere, due[place - 1] ?? '0'), 2))
+  return due.map((upToHere, index) => round(subtract(upToHere, due[index - 1] ?? '0'), 2))
 }

@@ -43,7 +43,7 @@ export function pagesByFolder(): Plugin {
         // Nobody opens a page by these names.
         .replace(/^\s*name: '.*',$/gm, '')
       const loaders = [...folders.keys()].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
-      return `${firstPages.map((page, place) => `import * as first${place} from '${page}'`).join('\n')}
+      return `${firstPages.map((page, index) => `import * as first${index} from '${page}'`).join('\n')}
         const folders = { ${loaders.join(', ')} }
         const pageOf = (folder, place) => ({ load: async () => (await folders[folder]()).pages[place] })
         ${routes}`
@@ -52,8 +52,8 @@ export function pagesByFolder(): Plugin {
     load(id) {
       if (!id.startsWith(prefix)) return
       const pages = folders.get(id.slice(prefix.length))!
-      return `${pages.map((page, place) => `import * as page${place} from '${page}'`).join('\n')}
-        export const pages = [${pages.map((_, place) => `page${place}`).join(', ')}]`
+      return `${pages.map((page, index) => `import * as page${index} from '${page}'`).join('\n')}
+        export const pages = [${pages.map((_, index) => `page${index}`).join(', ')}]`
     },
     buildEnd() {
       const add = (id: string) => {

@@ -86,8 +86,8 @@ function aroundDifference(text: string, other: string) {
 }
 
 function sharedStart(letters: string[], others: string[]) {
-  const place = letters.findIndex((letter, place) => letter !== others[place])
-  return place < 0 ? letters.length : place
+  const index = letters.findIndex((letter, index) => letter !== others[index])
+  return index < 0 ? letters.length : index
 }
 
 export function textOfValue(value: unknown) {

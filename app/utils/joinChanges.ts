@@ -145,7 +145,7 @@ function joinEntries(
   }
   const { before, mine, theirs } = mapVersions(lists, (list) => {
     const ids = idsOf(list)
-    return new Map(list.map((entry, place) => [ids[place], entry]))
+    return new Map(list.map((entry, index) => [ids[index], entry]))
   })
   if (before.size + mine.size + theirs.size < Object.values(lists).flat().length) return undefined
   const [keys, others] = [[...mine.keys()], [...theirs.keys()]]
@@ -198,9 +198,9 @@ function formerNames(names: unknown[], before: unknown[]) {
 /** What only the second list has comes after what it follows there, and after what only the first has at that place. */
 function inOneOrder(first: unknown[], second: unknown[]) {
   const order = [...first]
-  for (const [place, key] of second.entries()) {
+  for (const [index, key] of second.entries()) {
     if (order.includes(key)) continue
-    const above = order.indexOf(second[place - 1])
+    const above = order.indexOf(second[index - 1])
     const next = order.findIndex((other, at) => at > above && second.includes(other))
     order.splice(next < 0 ? order.length : next, 0, key)
   }

@@ -13,7 +13,7 @@ it('always asks for the last row shown and a good number after it', () => {
 })
 
 it.each([0, 999, 1000, 1001, 2000])('loads all of %i rows, each once', async (total) => {
-  const all = Array.from({ length: total }, (_, place) => place)
+  const all = Array.from({ length: total }, (_, index) => index)
   const load = async ({ page, rows }: PageRequest) => ({ obj: { list: all.slice((page - 1) * rows, page * rows) } })
   expect((await loadAll(load)).obj).toEqual(all)
 })

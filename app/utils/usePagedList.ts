@@ -46,7 +46,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
 
   function loadFirst(wanted: number) {
     // Whoever has scrolled far stays there.
-    const pages = Array.from({ length: Math.ceil(wanted / maxRows) }, (_, place) => place + 1)
+    const pages = Array.from({ length: Math.ceil(wanted / maxRows) }, (_, index) => index + 1)
     const rowsOfEach = Math.ceil(wanted / pages.length)
     return ask(
       () => Promise.all(pages.map((page) => load({ page, rows: rowsOfEach }))),

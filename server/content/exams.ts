@@ -20,11 +20,11 @@ export function readExam(path: string, text: string): Question[] {
         isRight: mark === 'x',
         text,
       }))
-      const answer = letters.filter((_, place) => answers[place]?.isRight).join('')
+      const answer = letters.filter((_, index) => answers[index]?.isRight).join('')
       if (!answer || answers.length < 2 || answers.length > letters.length) {
         throw new Error(`${path}: "${question}" needs 2 to ${letters.length} answers, one of them marked [x]`)
       }
-      const options = Object.fromEntries(answers.map(({ text }, place) => [letters[place], text]))
+      const options = Object.fromEntries(answers.map(({ text }, index) => [letters[index], text]))
       return { question, one_many: answer.length > 1 ? 'many' : 'one', answer, ...options }
     })
 }

@@ -86,8 +86,8 @@ test('no released migration does anything else by now', () => {
     entries: { tag: string }[]
   }
   const files = readMigrationFiles({ migrationsFolder: 'server/migrations' })
-  for (const [place, { tag }] of entries.entries()) {
-    const statements = files[place]!.sql.join('')
+  for (const [index, { tag }] of entries.entries()) {
+    const statements = files[index]!.sql.join('')
       .replace(/^\s*--.*$/gm, '')
       .replace(/\s+/g, ' ')
       .trim()

@@ -36,10 +36,10 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     { teamId, groupName: '仓库巡检', pointIds: idsOf(3, 4), userIds: [people.lin, people.zhou] },
   ])
 
-  const rounds = Array.from({ length: 14 }, (_, place) => 13 - place).filter((daysAgo) => daysAgo % 6 !== 4)
+  const rounds = Array.from({ length: 14 }, (_, index) => 13 - index).filter((daysAgo) => daysAgo % 6 !== 4)
   await db.insert(checkRecord).values(
     rounds.flatMap((daysAgo) =>
-      points.map(({ pointId, pointName, billList }, place) => {
+      points.map(({ pointId, pointName, billList }, index) => {
         const leaks = pointName === '仓库' && (daysAgo === 7 || daysAgo === 1)
         return {
           ...{ teamId, pointId, userId: daysAgo % 2 ? people.zhou : people.sun },
@@ -49,7 +49,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
             ...{ name, value: leaks && !item ? ('N' as const) : ('Y' as const), detail: '' },
           })),
           checkDate: sql`date_trunc('second', localtimestamp) - ${daysAgo} * interval '1 day'
-            - ${(points.length - place) * 7} * interval '1 minute'`,
+            - ${(points.length - index) * 7} * interval '1 minute'`,
         }
       }),
     ),

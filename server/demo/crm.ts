@@ -191,13 +191,13 @@ async function addCustomersAndLeads(db: Database, teamId: string, people: Sample
       createDate: daysAgo ? `${dateAgo(daysAgo)} 10:15:00` : undefined,
       statusSince: dateAgo(statusDaysAgo),
       ownedSince: dateAgo(daysAgo),
-      customValues: own && Object.fromEntries(ownFields.map(({ fieldId }, place) => [fieldId, own[place]!])),
+      customValues: own && Object.fromEntries(ownFields.map(({ fieldId }, index) => [fieldId, own[index]!])),
     }
   }
   const added = await db
     .insert(crmRecord)
     .values([
-      ...customers.map((customer, place) => asRow(customer, 'Y', String(100_001 + place))),
+      ...customers.map((customer, index) => asRow(customer, 'Y', String(100_001 + index))),
       ...leads.map((lead) => asRow(lead, 'N')),
     ])
     .returning()

@@ -94,9 +94,9 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   await saveQuotations(
     db,
     teamId,
-    quotes.map(({ daysAgo, who, lines, remark = '', ...quote }, place) => ({
+    quotes.map(({ daysAgo, who, lines, remark = '', ...quote }, index) => ({
       ...quote,
-      quoNo: `BJ${dateAgo(daysAgo).replaceAll('-', '')}${place + 1}`,
+      quoNo: `BJ${dateAgo(daysAgo).replaceAll('-', '')}${index + 1}`,
       quoDate: dateAgo(daysAgo),
       cusName: '',
       salesId: people[who],

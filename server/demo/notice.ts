@@ -79,11 +79,11 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       .insert(notice)
       .values({ teamId, creatorId: people.lin, readerIds, createDate: after(0), ...written })
       .returning()
-    const reading = (['lin', ...readBy] as const).map((who, place) => ({ userId: people[who], readAt: after(place) }))
+    const reading = (['lin', ...readBy] as const).map((who, index) => ({ userId: people[who], readAt: after(index) }))
     await db.insert(noticeReading).values(reading.map((read) => ({ teamId, noticeId, ...read })))
-    for (const [place, [who, detail]] of comments.entries()) {
+    for (const [index, [who, detail]] of comments.entries()) {
       const document = { teamId, docType: 'notice', docId: noticeId }
-      await db.insert(comment).values({ ...document, userId: people[who], detail, replyDate: after(place + 3) })
+      await db.insert(comment).values({ ...document, userId: people[who], detail, replyDate: after(index + 3) })
     }
   }
 }

@@ -78,22 +78,22 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       })),
     )
     .returning()
-  const withId = flowers.map((each, place) => ({ ...each, docId: given[place]!.starId }))
+  const withId = flowers.map((each, index) => ({ ...each, docId: given[index]!.starId }))
   await db.insert(like).values(
     withId.flatMap(({ docId, daysAgo, likedBy = [] }) =>
-      likedBy.map((who, place) => ({
+      likedBy.map((who, index) => ({
         teamId,
         docId,
         userId: people[who],
-        likedAt: momentsAfter(daysAgo, place + 1),
+        likedAt: momentsAfter(daysAgo, index + 1),
       })),
     ),
   )
   await db.insert(comment).values(
     withId.flatMap(({ docId, daysAgo, comments = [] }) =>
-      comments.map(([who, detail], place) => ({
+      comments.map(([who, detail], index) => ({
         ...{ teamId, docType: 'star', docId, userId: people[who], detail },
-        replyDate: momentsAfter(daysAgo, place + 1),
+        replyDate: momentsAfter(daysAgo, index + 1),
       })),
     ),
   )

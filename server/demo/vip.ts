@@ -122,10 +122,10 @@ async function addMembers(db: Database, teamId: string, people: SamplePeople): P
   return db
     .insert(customer)
     .values(
-      regulars.map(({ cusName, mobile, level, sales }, place) => ({
-        ...{ teamId, cusNo: String(100_001 + place), cusName, mobile, salesId: people[sales] },
+      regulars.map(({ cusName, mobile, level, sales }, index) => ({
+        ...{ teamId, cusNo: String(100_001 + index), cusName, mobile, salesId: people[sales] },
         levelId: level === undefined ? null : levelIds[level]!.levelId,
-        ...{ recManName: cusName, recMobile: mobile, recAddress: `杭州市上城区河坊街${place + 8}号` },
+        ...{ recManName: cusName, recMobile: mobile, recAddress: `杭州市上城区河坊街${index + 8}号` },
       })),
     )
     .returning()

@@ -47,7 +47,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   const write = (who: SamplePerson, reptType: ReportType, daysAgo: number, detail: string, values: number[] = []) => ({
     ...{ teamId, reptType, detail, creatorId: people[who], guid: randomSecretId() },
     ...reportPeriod(reptType, addDays(today(), -daysAgo)),
-    dataList: values.map((value, place) => ({ fieldId: items[place]!.fieldId, value: String(value) })),
+    dataList: values.map((value, index) => ({ fieldId: items[index]!.fieldId, value: String(value) })),
     toUserId: who === 'zhao' ? people.lin : people.zhao,
     // What the shop's manager writes is for all.
     copyToUserIds: who === 'zhao' ? 'all' : '',
@@ -56,9 +56,9 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   })
   const reports = longer.map((report) => write(...report))
   for (let daysAgo = 20; daysAgo >= 0; daysAgo--) {
-    for (const [place, who] of (['zhao', 'sun', 'zhou', 'lin'] as const).entries()) {
+    for (const [index, who] of (['zhao', 'sun', 'zhou', 'lin'] as const).entries()) {
       const hasYetToWrite = who === 'sun' && !daysAgo
-      if (hasYetToWrite || (daysAgo + place) % (5 + place) === 3) continue
+      if (hasYetToWrite || (daysAgo + index) % (5 + index) === 3) continue
       const [detail, sales, customers] = days[who][daysAgo % days[who].length]!
       reports.push(write(who, '日报', daysAgo, detail, [sales + ((daysAgo * 37) % 90), customers + (daysAgo % 7)]))
     }

@@ -80,8 +80,8 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
     zip.add(file)
     for await (const lines of csvOf(inDatabase, table, and(eq(ofTeam, teamId), withoutPersonal(table))!)) {
       const bytes = Buffer.from(lines)
-      for (let place = 0; place < bytes.length; place += bytesAtOnce) {
-        file.push(bytes.subarray(place, place + bytesAtOnce))
+      for (let index = 0; index < bytes.length; index += bytesAtOnce) {
+        file.push(bytes.subarray(index, index + bytesAtOnce))
         yield* packed.splice(0)
         // Lets others in, whose calls wait at the network.
         await setImmediate()
@@ -116,8 +116,8 @@ async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
   do {
     slice = await read(sql`select ${keys} from ${table} where ${ofTeam} ${after(last)}
       order by ${keyColumns} limit ${rowsAtOnce}`)
-    for (let place = 0; place < slice.length; place += fullRowsAtOnce) {
-      const end = slice[Math.min(place + fullRowsAtOnce, slice.length) - 1]!
+    for (let index = 0; index < slice.length; index += fullRowsAtOnce) {
+      const end = slice[Math.min(index + fullRowsAtOnce, slice.length) - 1]!
       const rows = await read(sql`select ${values} from ${table} where ${ofTeam} ${after(last)}
         and (${keyColumns}) <= (${valuesOf(end)}) order by ${keyColumns}`)
       yield rows.map((row) => Object.values(row).map(quote).join(',') + '\r\n').join('')

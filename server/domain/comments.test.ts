@@ -82,9 +82,9 @@ test('strangers neither write nor read, and only authors and the administrator d
 })
 
 test('a list shares out the room that one document may fill, and leaves none without its newest comment', async () => {
-  const docIds = Array.from({ length: 150 }, (_, place) => String(7000 + place))
+  const docIds = Array.from({ length: 150 }, (_, index) => String(7000 + index))
   const documents = docIds.map((docId) => ({ docId }))
-  const long = Array.from({ length: 101 }, (_, place) => String(place).padEnd(5000, '长'))
+  const long = Array.from({ length: 101 }, (_, index) => String(index).padEnd(5000, '长'))
   const writeOn = (docId: string, details: string[]) =>
     server.db
       .insert(comment)
@@ -117,7 +117,7 @@ test.each([
   const [document] = (await server.db.select().from(table).where(ofTeam).limit(1)) as Record<string, any>[]
   const docId = document![key]
   await server.db.delete(comment).where(eq(comment.docId, docId))
-  const written = Array.from({ length: 102 }, (_, place) => ({ docType: '', detail: `第${place + 1}条` }))
+  const written = Array.from({ length: 102 }, (_, index) => ({ docType: '', detail: `第${index + 1}条` }))
   await server.db
     .insert(comment)
     .values(written.map((each) => ({ ...each, docId, teamId: document!.teamId, userId: lin.userId })))

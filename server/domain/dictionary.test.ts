@@ -84,7 +84,7 @@ test('statuses come in the order of their stages, by page and by a part of their
 
 test('whoever names no number of rows gets the whole list, however long; an id finds its entry in it', async () => {
   const teamId = await teamOf(owner, 'cash')
-  const rows = Array.from({ length: 1001 }, (_, place) => ({ teamId, list: 'cash/ac', name: `账户${place}` }))
+  const rows = Array.from({ length: 1001 }, (_, index) => ({ teamId, list: 'cash/ac', name: `账户${index}` }))
   const added = await testServer.db.insert(dictionaryEntry).values(rows).returning()
   const { entryId: acId, name: acName } = added.at(-1)!
   const { obj: all } = await owner('/cash/ac/getList', { teamId })

@@ -23,8 +23,8 @@ test.each([
   const lines = most - 1
   const listed = await ask({ lines })
   expect(listed).toEqual(whole.map((each: any) => ({ ...each, itemList: each.itemList.slice(0, lines) })))
-  for (const [place, { lineQty, goodsQty }] of listed.entries()) {
-    const { itemList } = whole[place]
+  for (const [index, { lineQty, goodsQty }] of listed.entries()) {
+    const { itemList } = whole[index]
     expect([lineQty, compare(goodsQty, countGoods(itemList))]).toEqual([itemList.length, 0])
   }
 })

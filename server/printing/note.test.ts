@@ -57,7 +57,7 @@ test('a note is a PDF for printers, and shows prices where its team does', async
 test.each([3, 10, 16])(
   'a table of %i columns fits on its paper, and each further page names the document',
   async (count) => {
-    const amounts = Array.from({ length: count - 1 }, (_, place) => `金额${place}`)
+    const amounts = Array.from({ length: count - 1 }, (_, index) => `金额${index}`)
     const titles = ['用品名称', ...amounts]
     const line = Object.fromEntries(titles.map((title) => [title, '1,234,567.89']))
     const cells = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'rect')

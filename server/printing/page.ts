@@ -60,7 +60,7 @@ const list = (facts: Facts) =>
 function fitted(note: FilledNote) {
   const { isSideways, scale, widths } = fitColumns(note)
   if (scale === 1 && !isSideways) return ''
-  const columns = widths.map((part, place) => `th:nth-child(${place + 1}) { width: ${part * 100}% }`)
+  const columns = widths.map((part, index) => `th:nth-child(${index + 1}) { width: ${part * 100}% }`)
   return `
 @page { size: ${isSideways ? 'landscape' : 'auto'} }
 @media print {

@@ -105,18 +105,18 @@ async function drawTable(
   const highestRow = (paper.page.height - 2 * margin) / 2
 
   async function drawRow(texts: readonly string[]) {
-    const options = texts.map((_text, place) => ({
-      width: widths[place]! - 2 * space,
-      align: numbers.includes(titles[place]!) ? ('right' as const) : ('left' as const),
+    const options = texts.map((_text, index) => ({
+      width: widths[index]! - 2 * space,
+      align: numbers.includes(titles[index]!) ? ('right' as const) : ('left' as const),
     }))
     const heights: number[] = []
-    for (const [place, text] of texts.entries()) {
-      heights.push(paper.heightOfString(text || ' ', options[place]))
+    for (const [index, text] of texts.entries()) {
+      heights.push(paper.heightOfString(text || ' ', options[index]))
       await pause()
     }
     const height = Math.max(...heights)
     if (height > highestRow) {
-      const halves = texts.map((text, place) => (heights[place]! > highestRow ? halve(text) : [text, '']))
+      const halves = texts.map((text, index) => (heights[index]! > highestRow ? halve(text) : [text, '']))
       for (const half of [0, 1]) await drawRow(halves.map((texts) => texts[half]!))
       return
     }
@@ -126,14 +126,14 @@ async function drawTable(
     }
     const top = paper.y
     let left = margin
-    for (const [place, text] of texts.entries()) {
+    for (const [index, text] of texts.entries()) {
       paper
         .lineWidth(0.5)
-        .rect(left, top, widths[place]!, height + 2 * space)
+        .rect(left, top, widths[index]!, height + 2 * space)
         .stroke()
-      paper.text(text, left + space, top + space, options[place])
+      paper.text(text, left + space, top + space, options[index])
       await pause()
-      left += widths[place]!
+      left += widths[index]!
     }
     paper.y = top + height + 2 * space
   }

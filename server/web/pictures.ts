@@ -64,8 +64,8 @@ const ownPictures: Record<string, () => string> = {
   vip_intro_share: () => drawCard(products.vip!.color, products.vip!.sign),
   form_invite_write: () => drawCard(products.form!.color, products.form!.sign, 'mdiPencil'),
   'lanhe-intro': () => {
-    const tiles = offeredProducts.map(({ color, sign }, place) => {
-      const [x, y] = [55 + (place % 8) * 82, place < 8 ? 50 : 304]
+    const tiles = offeredProducts.map(({ color, sign }, index) => {
+      const [x, y] = [55 + (index % 8) * 82, index < 8 ? 50 : 304]
       return `<rect x="${x}" y="${y}" width="66" height="66" rx="18" fill="${color}"/>${drawSign(sign, x + 13, y + 13, 40, '#fff')}`
     })
     return svg(
@@ -76,8 +76,8 @@ const ownPictures: Record<string, () => string> = {
   },
   'lanhe-intro2': () => {
     const signs: Sign[] = ['mdiCellphoneCheck', 'mdiAccountGroup', 'mdiShieldLock']
-    const circles = signs.map((sign, place) => {
-      const x = 150 + place * 225
+    const circles = signs.map((sign, index) => {
+      const x = 150 + index * 225
       return `<circle cx="${x}" cy="120" r="70" fill="#fff"/>${drawSign(sign, x - 40, 80, 80, brandColor)}`
     })
     return svg(750, 240, `<rect width="750" height="240" fill="${brandColor}"/>${circles.join('')}`)

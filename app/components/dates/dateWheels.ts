@@ -23,11 +23,11 @@ const daysIn = ([year, month]: readonly string[]) => dayjs(`${year}-${month}-01`
 
 /** The last day of the month in place of one that it hasn't got. */
 export const withinMonth = (wheels: readonly string[]) =>
-  wheels.map((value, place) => (place === 2 && Number(value) > daysIn(wheels) ? String(daysIn(wheels)) : value))
+  wheels.map((value, index) => (index === 2 && Number(value) > daysIn(wheels) ? String(daysIn(wheels)) : value))
 
 const column = (first: number, last: number, label: string, step = 1) =>
-  Array.from({ length: (last - first) / step + 1 }, (_, place) => {
-    const value = String(first + place * step).padStart(2, '0')
+  Array.from({ length: (last - first) / step + 1 }, (_, index) => {
+    const value = String(first + index * step).padStart(2, '0')
     return { value, text: value + label }
   })
 const [years, months, hours, halfHours] = [

@@ -47,8 +47,8 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
     },
     /** Puts a line in the place of the one with the same goods. */
     put(line: Line) {
-      const place = lines.findIndex(({ prodId }) => prodId === line.prodId)
-      lines.splice(place < 0 ? lines.length : place, 1, { ...line })
+      const index = lines.findIndex(({ prodId }) => prodId === line.prodId)
+      lines.splice(index < 0 ? lines.length : index, 1, { ...line })
     },
     clear: () => lines.splice(0),
     /** What the document gets: every line of which there is something. */

@@ -92,9 +92,9 @@ export const updateSort = overwrite(
       .for('update')
     const places = known.map(({ sort }) => sort).sort((one, other) => Number(one) - Number(other))
     const order = [...new Set(sent)].flatMap((catId) => known.find((each) => each.catId === catId) ?? [])
-    for (const [place, { catId, sort }] of order.entries()) {
-      if (sort !== places[place])
-        await db.update(category).set({ sort: places[place] }).where(eq(category.catId, catId))
+    for (const [index, { catId, sort }] of order.entries()) {
+      if (sort !== places[index])
+        await db.update(category).set({ sort: places[index] }).where(eq(category.catId, catId))
     }
     return saved()
   },

@@ -16,9 +16,9 @@ const firstLevel = eq(acctAccount.pId, '')
 export const getBalancesheet = query(anyMember, { period }, async ({ db, team }, { period }) => {
   const { left, right } = balanceSheet(await accountBalances(db, team.teamId, period, period, firstLevel))
   const total = right.pop()
-  return left.map(({ name, amount }, place) => {
+  return left.map(({ name, amount }, index) => {
     // Both totals stand in the last row.
-    const beside = place === left.length - 1 ? total : right[place]
+    const beside = index === left.length - 1 ? total : right[index]
     return { name1: name, amt1_2: amount, name2: beside?.name ?? '', amt2_2: beside?.amount ?? '' }
   })
 })

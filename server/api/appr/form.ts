@@ -239,17 +239,17 @@ async function check(db: Database, team: Team, body: Design) {
   const fieldIds = [...mainList, ...itemList].map(({ fieldId }) => fieldId)
   if (new Set(fieldIds).size < fieldIds.length) refuse('内容项重复，请删除后重新添加')
   const approvers = withStepNames(body.approverIds, body.stepNames)
-  const ruleList = body.ruleList.map((rule, place) => {
+  const ruleList = body.ruleList.map((rule, index) => {
     const { fieldId, op, val, minVal, maxVal, ccerIds } = rule
     const field = mainList.find((field) => field.fieldId === fieldId && /digit|select/.test(field.fieldType))
-    if (fieldId !== 'applyerId' && !field) refuse(`第${place + 1}个条件审批的条件项已不存在，请重新选择`)
+    if (fieldId !== 'applyerId' && !field) refuse(`第${index + 1}个条件审批的条件项已不存在，请重新选择`)
     const typed = (op === '介于' ? [minVal, maxVal] : [val]).filter(Boolean)
-    if (!typed.length) refuse(`请设置第${place + 1}个条件审批的条件值`)
+    if (!typed.length) refuse(`请设置第${index + 1}个条件审批的条件值`)
     const mistyped = op !== '包含' && typed.find((bound) => parseDecimal(bound) === undefined)
-    if (mistyped) refuse(`第${place + 1}个条件审批的条件值“${mistyped}”不是数字，请按“1234.5”这样输入`)
+    if (mistyped) refuse(`第${index + 1}个条件审批的条件值“${mistyped}”不是数字，请按“1234.5”这样输入`)
     const options = field?.fieldType === 'select' ? optionsOf(field) : undefined
     const former = options && val.split(',').find((option) => !options.includes(option))
-    if (former) refuse(`“${field!.fieldName}”已没有选项“${former}”，请检查第${place + 1}个条件审批`)
+    if (former) refuse(`“${field!.fieldName}”已没有选项“${former}”，请检查第${index + 1}个条件审批`)
     return { fieldId, op, val, minVal, maxVal, ccerIds, approvers: withStepNames(rule.approverIds, rule.stepNames) }
   })
   if (ifFixApprover === 'Y' && [{ approvers }, ...ruleList].some((one) => !one.approvers.length)) {

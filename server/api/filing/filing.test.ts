@@ -245,7 +245,7 @@ test('a password is asked for, kept unreadable, and cannot be tried for ever', a
 
   // The first wait lasts one second, which is soon over on a busy machine.
   vi.useFakeTimers({ toFake: ['Date'] })
-  const tries = await Promise.all(Array.from({ length: 20 }, (_, place) => open(linkId, `aaa${place}`)))
+  const tries = await Promise.all(Array.from({ length: 20 }, (_, index) => open(linkId, `aaa${index}`)))
   expect(tries.filter(({ text }) => text.includes('密码不正确'))).toHaveLength(5)
   expect((await open(linkId, 'k3x9')).text).toContain('尝试次数过多')
   vi.useRealTimers()

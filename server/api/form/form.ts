@@ -174,7 +174,7 @@ function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Des
   if (!calledBefore?.every((name) => !name || former.includes(name))) return renamedIn(former, statuses)
   return recStatus
     .split(',')
-    .map((status, place) => [calledBefore[place] ?? '', status.trim()] as const)
+    .map((status, index) => [calledBefore[index] ?? '', status.trim()] as const)
     .filter(([name, newName]) => name && newName && name !== newName)
 }
 

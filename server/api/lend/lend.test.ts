@@ -132,7 +132,7 @@ test.each([
   const record = await read(lendId)
   const itemList = [{ prodId: drill, lendQty: 2, returnQty: 1 }]
   const replies = await Promise.all(
-    steps.map((path, place) => (place ? zhao : lin)(`/lend/lend/${path}`, { ...record, itemList })),
+    steps.map((path, index) => (index ? zhao : lin)(`/lend/lend/${path}`, { ...record, itemList })),
   )
   expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
   expect(replies.find(({ state }) => state === 'error')!.msg).toMatch(/已被更新，现在是“..+”|刚刚被修改过|已被删除/)

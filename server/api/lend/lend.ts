@@ -291,7 +291,7 @@ export const still = command(
       return { ...line, returnQty }
     })
     await changeStock(db, team, await goodsIn(db, record), () => writeLines(db, record, returned))
-    const cameBack = returned.some((line, place) => compare(line.returnQty, lines[place]!.returnQty))
+    const cameBack = returned.some((line, index) => compare(line.returnQty, lines[index]!.returnQty))
     if (!cameBack && ifForceFinish === 'N') refuse('请填写归还的数量')
     const isComplete = returned.every(({ lendQty, returnQty }) => !compare(lendQty, returnQty))
     await change(db, record, {

@@ -103,7 +103,7 @@ const taskCounts = (userIds: SQL) =>
 export const getTaskOwnList = taskCounts(sql`jsonb_build_array(${projectTask.ownerUserId})`)
 export const getTaskJoinList = taskCounts(sql`${projectTask.memberUserIds}`)
 
-const months = Array.from({ length: 12 }, (_, place) => place + 1)
+const months = Array.from({ length: 12 }, (_, index) => index + 1)
 type MonthKey = `month${number}`
 
 function commentCounts<Columns extends Record<string, SQL<number>>>(

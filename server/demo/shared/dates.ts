@@ -20,8 +20,8 @@ export async function backdate(db: Database, docId: string, daysAgo: number) {
     .set({ replyDate: after(0) })
     .where(eq(comment.docId, docId))
   const steps = await db.select().from(flowStep).where(eq(flowStep.docId, docId)).orderBy(asc(flowStep.stepId))
-  for (const [place, { stepId, openedAt, actedAt }] of steps.entries()) {
-    const times = { openedAt: openedAt && after(place), actedAt: actedAt && after(place + 1) }
+  for (const [index, { stepId, openedAt, actedAt }] of steps.entries()) {
+    const times = { openedAt: openedAt && after(index), actedAt: actedAt && after(index + 1) }
     await db.update(flowStep).set(times).where(eq(flowStep.stepId, stepId))
   }
 }

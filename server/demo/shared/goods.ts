@@ -13,8 +13,8 @@ export async function addSampleGoods(db: Database, teamId: string, byCategory: R
   const prodIds: string[] = []
   for (const [catName, list] of Object.entries(byCategory)) {
     const [category] = await db.insert(goodsCategory).values({ teamId, catName }).returning()
-    const values = list.map((each, place) => ({
-      code: String(100_001 + prodIds.length + place),
+    const values = list.map((each, index) => ({
+      code: String(100_001 + prodIds.length + index),
       ...each,
       teamId,
       catId: category!.catId,

@@ -92,8 +92,8 @@ async function checkLines(db: Database, teamId: string, lines: readonly VoucherL
         ),
       ),
     )
-  for (const [place, { acId, debit, credit }] of lines.entries()) {
-    const refuseLine = (reason: string) => refuse(`第${place + 1}条分录${reason}`, 'itemList')
+  for (const [index, { acId, debit, credit }] of lines.entries()) {
+    const refuseLine = (reason: string) => refuse(`第${index + 1}条分录${reason}`, 'itemList')
     const account = accounts.find((each) => each.acId === acId) ?? refuseLine('的会计科目不存在或已被删除')
     if (account.ifCanVoucher === 'N') refuseLine(`的“${account.acName}”是非明细科目，请选择它的下级科目`)
     if (isNone(debit) && isNone(credit)) refuseLine('没有金额')

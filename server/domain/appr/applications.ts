@@ -263,9 +263,9 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
   const kept = steps.slice(0, taken.length + 1).map(({ approverId: userId, stepName }) => ({ userId, stepName }))
   const asks = kept.map(({ userId }) => userId)
   const added = asked.filter(({ userId }) => {
-    const place = asks.indexOf(userId)
-    if (place >= 0) asks.splice(place, 1)
-    return place < 0
+    const index = asks.indexOf(userId)
+    if (index >= 0) asks.splice(index, 1)
+    return index < 0
   })
   return [...kept, ...added]
 }

@@ -111,7 +111,7 @@ async function findSupervisor(db: Database, { teamId, supervisorUserId }: Member
 /** Step names travel joined by commas, one for each approver. */
 export function withStepNames(approverIds: readonly string[], stepNames: string): RuledApprover[] {
   const names = stepNames.split(',')
-  return approverIds.map((userId, place) => ({ userId, stepName: names[place]?.trim() || '审批人' }))
+  return approverIds.map((userId, index) => ({ userId, stepName: names[index]?.trim() || '审批人' }))
 }
 
 /** Gives a function that names the team's people by their ids, those who have left included. */

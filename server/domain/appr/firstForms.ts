@@ -89,8 +89,8 @@ const forms: readonly FirstForm[] = [
 ]
 
 const fieldsFrom = (list: readonly FirstField[], kind: string): ApprovalField[] =>
-  list.map(([name, type], place) => ({
-    fieldId: `${kind}${place + 1}`,
+  list.map(([name, type], index) => ({
+    fieldId: `${kind}${index + 1}`,
     fieldName: name.replace('*', ''),
     ifRequire: name.endsWith('*') ? 'Y' : 'N',
     fieldType: typeof type === 'string' ? type : 'select',

@@ -121,8 +121,8 @@ export async function inspectionTable(db: Database, teamId: string, month: strin
           .orderBy(asc(checkPoint.pointNo), asc(checkPoint.pointId))
 
   const nameColumn = by === 'userId' ? '姓名' : '巡检点'
-  const days = Array.from({ length: new Date(+month.slice(0, 4), +month.slice(5), 0).getDate() }, (_, place) =>
-    String(place + 1),
+  const days = Array.from({ length: new Date(+month.slice(0, 4), +month.slice(5), 0).getDate() }, (_, index) =>
+    String(index + 1),
   )
   const list = subjects.flatMap(({ id, name, ifValue }) => {
     const own = countsOf(id)

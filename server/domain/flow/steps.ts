@@ -121,7 +121,7 @@ export async function changeFlow(
   if (copyTo) await writeCopies(db, membership, docId, copyTo)
   if (approvers) {
     const done = (await currentSteps(db, docId)).filter(({ result }) => result)
-    if (done.some(({ approverId }, place) => approvers[place]?.userId !== approverId)) {
+    if (done.some(({ approverId }, index) => approvers[index]?.userId !== approverId)) {
       refuse('已完成的审批步骤不能修改')
     }
     const [next, ...later] = approvers.slice(done.length)
@@ -223,10 +223,10 @@ async function addSteps(
     teamId,
     approvers.map(({ userId }) => userId),
   )
-  const steps = approvers.map(({ userId, stepName }, place) => ({
+  const steps = approvers.map(({ userId, stepName }, index) => ({
     ...{ docId, teamId, approverId: userId },
     stepName: stepName || '审批人',
-    position: firstPosition + place,
+    position: firstPosition + index,
   }))
   return db.insert(flowStep).values(steps).returning()
 }

@@ -12,8 +12,8 @@ const template = (
   rest: Partial<CustomForm> = {},
 ): CustomForm => ({
   ...{ formId, formName, remark, teamId: '0', ownerUserId: '0', dataAdminerId: null },
-  fieldList: fields.map(([name, fieldType, fieldData = ''], place) => ({
-    fieldId: `_${place + 1}`,
+  fieldList: fields.map(([name, fieldType, fieldData = ''], index) => ({
+    fieldId: `_${index + 1}`,
     fieldName: name.replace('*', ''),
     fieldType,
     fieldData,

@@ -127,8 +127,8 @@ async function writeLines(
   { itemList }: NoteBody,
   had: readonly string[] = [],
 ) {
-  const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
-  if (place >= 0) refuse(`第${place + 1}行商品的数量必须大于0`)
+  const index = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
+  if (index >= 0) refuse(`第${index + 1}行商品的数量必须大于0`)
   refuseHuge(...itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   const added = prodIdsOf(itemList).filter((prodId) => !had.includes(prodId))
   await refuseDisabled(db, added)

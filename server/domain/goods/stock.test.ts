@@ -136,12 +136,12 @@ test('what two people have counted is noted once, unless the second means it', a
     lin('/stock/stockout/create', { teamId, formId, itemList: [{ prodId: yeast, qty: 3, bookQty }] })
   const forms = ['one', 'other']
   const replies = await Promise.all(forms.map((formId) => noteLoss(formId, '10')))
-  const place = replies.findIndex(({ obj }) => obj.stockNow)
-  expect(replies[place]).toMatchObject({ obj: { stockNow: { [yeast]: '7' } } })
-  expect(replies[place]!.msg).toContain('“酵母”由10袋变为7袋')
+  const index = replies.findIndex(({ obj }) => obj.stockNow)
+  expect(replies[index]).toMatchObject({ obj: { stockNow: { [yeast]: '7' } } })
+  expect(replies[index]!.msg).toContain('“酵母”由10袋变为7袋')
   expect(await stockOf(yeast)).toBe('7')
 
-  expect((await noteLoss(forms[place]!, '7')).obj.outId).toBeTruthy()
+  expect((await noteLoss(forms[index]!, '7')).obj.outId).toBeTruthy()
   // Nothing is asked about what nobody has counted.
   expect((await noteLoss('uncounted')).obj.outId).toBeTruthy()
   expect(await stockOf(yeast)).toBe('1')
@@ -193,7 +193,7 @@ test('numbers are given without doubles or gaps to many at once', async () => {
   await Promise.all(Array.from({ length: 8 }, () => note(lin, 'in', '', [milk, 1])))
   const { list } = (await lin('/stock/stockin/getListWithItem', { teamId, q: '牛奶' })).obj
   const numbers = list.map(({ inNo }: { inNo: string }) => Number(inNo.slice(10))).sort((a: number, b: number) => a - b)
-  expect(numbers).toEqual(numbers.map((_: number, place: number) => numbers[0] + place))
+  expect(numbers).toEqual(numbers.map((_: number, index: number) => numbers[0] + index))
   expect(numbers).toHaveLength(8)
 })
 

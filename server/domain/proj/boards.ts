@@ -56,7 +56,7 @@ export async function copyBoard(db: Database, { from, to, copierId, withPeople }
         })),
       )
       .returning({ taskId: projectTask.taskId })
-    const copyOf = new Map(tasks.map(({ taskId }, place) => [taskId, made[place]!.taskId]))
+    const copyOf = new Map(tasks.map(({ taskId }, index) => [taskId, made[index]!.taskId]))
     const taskIds = [...copyOf.keys()]
     const bills = await db.select().from(projectBill).where(inArray(projectBill.taskId, taskIds))
     if (bills.length) {

@@ -101,7 +101,7 @@ export async function findRank(db: Database, membership: Membership, name: Ranke
 export const countSentThisMonth = (db: Database, teamId: string, userId: string) =>
   db.$count(flower, and(eq(flower.teamId, teamId), eq(flower.senderId, userId), isIn(period('本月'))))
 
-const months = Array.from({ length: 12 }, (_, place) => place + 1)
+const months = Array.from({ length: 12 }, (_, index) => index + 1)
 
 /**
  * What each member gave or got in the months of a year: all who are there now, and those who have left since. Among

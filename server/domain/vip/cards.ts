@@ -43,8 +43,8 @@ export async function changeCards<T>(
 
 /** Services are used a whole number of times, so that no part of one is bought either. */
 export function refusePartOfUse(itemList: readonly { qty: string }[]) {
-  const place = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
-  if (place >= 0) refuse(`第${place + 1}行服务的次数必须是整数`)
+  const index = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
+  if (index >= 0) refuse(`第${index + 1}行服务的次数必须是整数`)
 }
 
 /** The services that a member has bought uses of, each with how many were bought and how many are left. */

@@ -51,8 +51,8 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
     return { chargeAmt, recAmt }
   }
   if (!itemList.length) refuse('请选择服务')
-  const place = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
-  if (place >= 0) refuse(`第${place + 1}行服务的数量必须大于0`)
+  const index = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
+  if (index >= 0) refuse(`第${index + 1}行服务的数量必须大于0`)
   refusePartOfUse(itemList)
   const total = sumMoney(itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   refuseHuge(total)

@@ -155,11 +155,11 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
   const { itemList, freightAmt, disAmt, lessChargeAmt, recAmt, ...about } = body
   const { remark, recManName, recMobile, recAddress } = about
   const texts = { remark, recManName, recMobile, recAddress }
-  for (const [place, { prodId, qty, disRate }] of itemList.entries()) {
-    const line = `第${place + 1}行商品`
+  for (const [index, { prodId, qty, disRate }] of itemList.entries()) {
+    const line = `第${index + 1}行商品`
     if (!qty || compare(qty, '0') <= 0) refuse(`${line}的数量必须大于0`)
     if (compare(disRate || '0', '1') > 0) refuse('折扣率不能大于1')
-    if (itemList.findIndex((other) => other.prodId === prodId) < place) refuse(`${line}重复，请合并成一行`)
+    if (itemList.findIndex((other) => other.prodId === prodId) < index) refuse(`${line}重复，请合并成一行`)
   }
   if (bizType === 'times') {
     refusePartOfUse(itemList)

@@ -6,13 +6,13 @@ const formulaWithoutResult =
 
 /** Programs that write workbooks often leave formulas to Excel. Without a mark their cells would look empty. */
 export function markUnsolved(files: { FullPaths: string[]; FileIndex: { content?: unknown }[] }) {
-  files.FullPaths.forEach((path, place) => {
+  files.FullPaths.forEach((path, index) => {
     if (!/\/xl\/worksheets\/[^/]+\.xml$/.test(path)) return
-    const text = new TextDecoder().decode(files.FileIndex[place]!.content as Uint8Array)
+    const text = new TextDecoder().decode(files.FileIndex[index]!.content as Uint8Array)
     const marked = text.replace(formulaWithoutResult, (_, prefix: string, attributes: string, formula: string) => {
       const others = attributes.replace(/\st="n"/, '')
       return `<${prefix}c${others} t="str">${formula}<${prefix}v>${unsolved}</${prefix}v></${prefix}c>`
     })
-    if (marked !== text) files.FileIndex[place]!.content = new TextEncoder().encode(marked)
+    if (marked !== text) files.FileIndex[index]!.content = new TextEncoder().encode(marked)
   })
 }

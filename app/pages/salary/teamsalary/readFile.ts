@@ -51,7 +51,7 @@ async function readWorkbook(file: File) {
   const options = { dense: true, cellNF: true, cellStyles: true, cellFormula: false }
   const { SheetNames, Sheets, Workbook } = read(CFB.write(files, { fileType: 'zip', type: 'array' }), options)
   const isFrom1904 = Workbook?.WBProps?.date1904 ?? false
-  return SheetNames.filter((_, place) => !Workbook?.Sheets?.[place]?.Hidden).map((name) =>
+  return SheetNames.filter((_, index) => !Workbook?.Sheets?.[index]?.Hidden).map((name) =>
     named(name, readSheet(Sheets[name]!, isFrom1904)),
   )
 }

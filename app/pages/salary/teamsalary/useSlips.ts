@@ -31,7 +31,7 @@ export function useSlips(
   const ownersOf = (lines: readonly PayLine[]) => {
     const names = lines.map(({ userName }) => userName)
     const owners = matchNames(names, members())
-    return new Map<readonly string[], string>(lines.map(({ cells }, place) => [cells, owners[place]!]))
+    return new Map<readonly string[], string>(lines.map(({ cells }, index) => [cells, owners[index]!]))
   }
   const lines = computed(() => readPayLines(sheet(), named()).lines)
   const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
