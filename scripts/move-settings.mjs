@@ -5,16 +5,18 @@ import { parseEnv } from 'node:util'
 import './prepare.mjs'
 import { isConflictMarker, ownFile } from '../server/readSettings.mjs'
 
-const git = (...args) => execFileSync('git', args, { encoding: 'utf8' })
+const git = (...args) => execFileSync('git', args, { encoding: 'utf8', stdio: 'pipe' })
 
 /** During a merge, HEAD still has the company's lines if they were committed. */
 const shipped = existsSync(git('rev-parse', '--git-path', 'MERGE_HEAD').trim()) ? 'MERGE_HEAD' : 'HEAD'
 const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'))
+/** After a conflict, settings.env still has comments of the version before the update. */
+const formerComments = new Set(git('log', '--format=', '-p', shipped, '--', './settings.env').match(/(?<=^-)#.*/gm))
 const ownLines = readFileSync('settings.env', 'utf8')
   // With diff3 markers, a conflict also shows the former text: its lines would win over the company's.
   .replace(/^\|{7}.*?^(?=={7})/gms, '')
   .split(/\r?\n/)
-  .filter((line) => !shippedLines.has(line) && !isConflictMarker(line))
+  .filter((line) => !shippedLines.has(line) && !formerComments.has(line) && !isConflictMarker(line))
 
 if (ownLines.length) {
   const isNew = !existsSync(ownFile)

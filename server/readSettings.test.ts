@@ -4,9 +4,9 @@ import { appendFileSync, cpSync, mkdtempSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const shipped = 'PUBLIC_URL=\nTIME_ZONE=Asia/Shanghai\n\n# The demo account\nDEMO=\nDEMO_PASSWORD=dizzis\n'
+const shipped = '# The address\nPUBLIC_URL=\nTIME_ZONE=Asia/Shanghai\n\n# The demo account\nDEMO=\nDEMO_PASSWORD=dizzis\n'
 const edited = shipped.replace('URL=', 'URL=https://dizi.example.com').replace('=dizzis', '=')
-const newer = shipped.replace('URL=\n', 'URL=\nNEW_SETTING=\n')
+const newer = shipped.replace('URL=\n', 'URL=\nNEW_SETTING=\n').replace('# The address', '# Address')
 
 const show = `import { readSettings } from './server/readSettings.mjs'
 const setting = readSettings()
@@ -74,6 +74,7 @@ test.each(['edited', 'edited, in conflict with an update', 'committed, in confli
     clone.move()
     expect(clone.settings()).toBe('https://dizi.example.com|Asia/Urumqi||')
     expect(clone.read('settings.env')).toBe(state.includes('conflict') ? newer : shipped)
+    expect(clone.read('settings.local.env')).not.toContain('#')
 
     clone.append('settings.local.env', '\n>>>>>>> Stashed changes\n')
     expect(clone.settings()).toMatch(/^settings\.local\.env 第\d行是 git 留下的冲突标记/)
