@@ -4,7 +4,8 @@ import { appendFileSync, cpSync, mkdtempSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-const shipped = '# The address\nPUBLIC_URL=\nTIME_ZONE=Asia/Shanghai\n\n# The demo account\nDEMO=\nDEMO_PASSWORD=dizzis\n'
+const shipped =
+  '# The address\nPUBLIC_URL=\nTIME_ZONE=Asia/Shanghai\n\n# The demo account\nDEMO=\nDEMO_PASSWORD=dizzis\n'
 const edited = shipped.replace('URL=', 'URL=https://dizi.example.com').replace('=dizzis', '=')
 const newer = shipped.replace('URL=\n', 'URL=\nNEW_SETTING=\n').replace('# The address', '# Address')
 
