@@ -39,7 +39,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     for (const tab of product.tabs) expect(iconStyles).toContain(`.van-icon-${tab.icon}:before`)
   })
 
-  it('has settings that can be told apart, and needs only switches that come before', () => {
+  it('has settings with unique names, and switches that need only earlier ones', () => {
     const rows = settingRows(product).filter((row) => row.kind !== 'link' && row.kind !== 'printer')
     unique(rows.flatMap(({ paths }) => ('update' in paths ? [paths.update] : [paths.on, paths.off])))
     unique(rows.map((row) => (row.kind === 'switch' ? row.flag : row.field)))
@@ -81,11 +81,11 @@ it('knows what each server path changes', () => {
   expect(settingChanges(star!).updateMonthStarQty).toMatchObject({ row: { field: 'monthStarQty' }, sentAs: 'qty' })
 })
 
-it('turns off what needs a switch, however far down the chain', () => {
+it('turns off every switch that needs this one, directly or indirectly', () => {
   expect(dependentFlags(products.vip!, 'ifEnableSo')).toEqual(['ifEnableOnlineSo', 'ifEnableOnlineWxPay'])
 })
 
-it('grants every permission only to supervisors who need it', () => {
+it('grants supervisors every permission only if they can’t do everything anyway', () => {
   const { acct, stock } = products
   expect(newMemberPermits(acct!, '主管')).toEqual(allPermits(acct!))
   expect(newMemberPermits(stock!, '主管')).not.toContain('prod_del')

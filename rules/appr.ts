@@ -1,7 +1,7 @@
 import { compare, parseDecimal } from './decimals'
 import { optionsOf, type DefinedField } from './definedFields'
 
-/** What a field of an approval form takes, by the words in which forms are kept, with the names that people read. */
+/** Field types of approval forms: the word that is stored, with the name that people read. */
 export const approvalFieldTypes = {
   textbox: '单行框',
   多行框: '多行框',
@@ -19,7 +19,7 @@ export interface ApprovalField extends DefinedField {
 }
 
 export interface RuledApprover {
-  /** 0 is the applicant's supervisor, whoever that is. */
+  /** "0" stands for the applicant's supervisor. */
   userId: string
   stepName: string
 }
@@ -31,7 +31,7 @@ export interface ChosenPeople {
 
 export const ruleOperators = ['包含', '等于', '大于', '小于', '介于'] as const
 
-/** Other people decide when the applicant is among these, or when a field's value is such. */
+/** Names other approvers for certain applicants, or for certain values of a field. */
 export interface ApprovalRule extends ChosenPeople {
   /** "applyerId" for a rule about the applicant. */
   fieldId: string
@@ -42,7 +42,7 @@ export interface ApprovalRule extends ChosenPeople {
   maxVal: string
 }
 
-/** Who decides on an application and who gets a copy: the first rule that is met says so, else the form. */
+/** Returns the approvers and copy recipients of the first rule that applies, else those of the form. */
 export function choosePeople(
   { ruleList, ...defaults }: ChosenPeople & { ruleList: readonly ApprovalRule[] },
   applicantId: string,
@@ -76,8 +76,8 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
 export const isSame = (field: ApprovalField) => (other: ApprovalField) => other.fieldId === field.fieldId
 
 /**
- * The fields of an application whose form has been changed since it was begun. Numbers and choices take today's type and
- * options, because rules go by them; fields added since come last, as far as `isTaken` says so.
+ * Updates the fields of an application whose form has changed since it was begun. Numbers and choices get today's type
+ * and options, because rules go by them; new fields come last, if `isTaken` accepts them.
  */
 export function renewFields(
   begun: readonly ApprovalField[],
@@ -93,13 +93,13 @@ export function renewFields(
   return [...renewed, ...today.filter((field) => !begun.some(isSame(field)) && isTaken(field))]
 }
 
-/** Values with an empty one for each field that they lack: an application then has that field. */
+/** Adds an empty value for each missing field, which makes the field a part of the application. */
 export const withBlanks = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
   ...Object.fromEntries(fields.map(({ fieldId }) => [fieldId, ''])),
   ...values,
 })
 
-/** What the fields of a new application hold before anybody has typed. */
+/** Initial values of a new application's fields. */
 export const startValues = (fields: readonly ApprovalField[], today: string) =>
   Object.fromEntries(
     fields.flatMap((field) => {

@@ -13,7 +13,7 @@ import {
   type BukaType,
 } from './attend'
 
-/** As a team writes its times: "09:00 18:00", or four of them. */
+/** Parses "09:00 18:00", or the four times of a day with a break. */
 function timesOf(written: string) {
   const [inTime, first, inTime2 = '', last = ''] = written.split(' ') as [string, string, string?, string?]
   return { inTime, outTime: first, inTime2, outTime2: last }
@@ -21,7 +21,7 @@ function timesOf(written: string) {
 const slots = (written: string) => slotsOf(timesOf(written))
 const now = { day: '2024-03-06', minute: minutesOf('10:00') }
 
-/** "事假 2024-03-05 am ~ 2024-03-06 pm" */
+/** Parses an application such as "事假 2024-03-05 am ~ 2024-03-06 pm". */
 function applied(written: string, isTwice: boolean, index: number): Absence {
   const [bukaType, startDate, start, , endDate, end] = written.split(' ') as [BukaType, ...string[]]
   const [startPlace, endPlace] = [placeOf(start as 'am', 'start', isTwice), placeOf(end as 'pm', 'end', isTwice)]
@@ -30,10 +30,10 @@ function applied(written: string, isTwice: boolean, index: number): Absence {
 
 interface Case {
   it: string
-  /** The team's times now; those of the day were the same unless `then` tells others. */
+  /** The team's times now. `then` are those of the day, if they were different. */
   times?: string
   then?: string
-  /** What was clocked, in order; "-" for nothing. */
+  /** Times at which the member clocked, in order; "-" for a missing clock. */
   clocks: string
   applications?: string[]
   recDate?: string
@@ -81,7 +81,7 @@ test.each<Case>([
     reads: '年假#1 缺卡',
   },
   {
-    it: 'leave over a day off, which costs none',
+    it: 'leave over a day off, which isn’t counted',
     isDayOff: true,
     clocks: '- -',
     applications: ['年假 2024-03-01 am ~ 2024-03-09 pm'],
@@ -108,7 +108,7 @@ test.each<Case>([
     reads: '迟到12#1 加班#1',
   },
   {
-    it: 'overtime on a day off needs somebody who was there',
+    it: 'overtime on a day off counts only where there is a clock',
     isDayOff: true,
     clocks: '10:00 -',
     applications: [`加班 ${wholeDay}`],
@@ -197,14 +197,14 @@ test.each([
   ['22:00 02:00 03:00 22:00', false],
 ])('times %s are in order: %s', (times, yes) => expect(isInOrder(timesOf(times))).toBe(yes))
 
-test('a span comes back in the words in which it was chosen', () => {
+test('a span is converted back into the codes that were chosen', () => {
   for (const edge of ['start', 'end'] as const) {
     expect(slotCodes.map((code) => codeAt(placeOf(code, edge, false), false))).toEqual(slotCodes)
     expect((['am', 'pm'] as const).map((code) => codeAt(placeOf(code, edge, true), true))).toEqual(['am', 'pm'])
   }
 })
 
-test('absences are counted in days, by the clocks that they cover, and clocks made up for overtime count as both', () => {
+test('absences count in days, and a clock made up for overtime counts as both', () => {
   const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, index) => ({
     ...{ status, place: index, isIn: index % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: index === 5 },
     diff: status === '迟到' ? 7 : 0,

@@ -5,13 +5,13 @@ export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
 export type BukaType = (typeof bukaTypes)[number]
 const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
 
-/** The time of a clock that may happen whenever one likes. */
+/** Stands in place of a time if members may clock whenever they like. */
 export const freeTime = '无'
 
 export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
 export type SlotCode = (typeof slotCodes)[number]
 
-/** When a team's day begins and ends; one without `inTime2` clocks twice a day instead of four times. */
+/** A team's working hours. Without `inTime2`, members clock twice a day instead of four times. */
 export interface Times {
   inTime: string
   outTime: string
@@ -19,15 +19,15 @@ export interface Times {
   outTime2: string
 }
 
-/** One of the day's clocks, as the team has them now. */
+/** A time of the day at which members have to clock in or out, by the team's current settings. */
 export interface Slot {
   /**
-   * Coming and leaving in the morning are 0 and 1, in the afternoon 2 and 3. Who clocks twice a day comes at 0 and
-   * leaves at 3, so that records and applications keep their meaning when a team changes from one to the other.
+   * Arrival and departure are 0 and 1 in the morning, 2 and 3 in the afternoon. Teams that clock twice a day use 0 and
+   * 3, so that records keep their meaning when a team changes from two clocks to four or back.
    */
   place: number
   isIn: boolean
-  /** Minutes after the day's midnight, more than 1440 where a night shift ends; null for free clocking. */
+  /** Minutes since the day began, over 1440 at the end of a night shift; null without a fixed time. */
   due: number | null
 }
 
@@ -50,7 +50,7 @@ export function minutesOf(time: string) {
 }
 
 const pad = (number: number) => String(number).padStart(2, '0')
-/** All there are: a month of a large team asks for tens of thousands. */
+/** Computed in advance: a month of a large team needs tens of thousands of them. */
 const times = Array.from({ length: 1440 }, (_, minute) => `${pad(Math.floor(minute / 60))}:${pad(minute % 60)}`)
 export const timeOf = (minute: number) => times[minute % 1440]!
 
@@ -60,18 +60,18 @@ export function isInOrder(times: Times) {
   return dues.every((due, place) => !place || due > dues[place - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
 }
 
-/** A moment as the team counts it. */
+/** A time within a working day: `minute` 1560 is 02:00 on the next date. */
 export interface Moment {
   day: string
   minute: number
 }
 
-/** How long before work begins people may come, in minutes. */
+/** Members may clock in up to this many minutes before work begins. */
 const earliest = 4 * 60
 
 /**
- * The working day to which a moment belongs. It lasts until people may come for the next one, and never ends before
- * midnight: who leaves at 02:00 leaves the day before. Between long shifts it turns halfway.
+ * Returns the working day of a moment: who leaves at 02:00 leaves the day before. A new working day begins four hours
+ * before work does, or halfway between two shifts if they are close together, but never before midnight.
  */
 export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
@@ -79,7 +79,7 @@ export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): 
   return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
 }
 
-/** The places of a span that was chosen in the words of the team's day, and back. */
+/** Converts a chosen code into the `Slot.place` where a span starts or ends. `codeAt` is the inverse. */
 export function placeOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
   const place = slotCodes.indexOf(code)
   if (!isTwice || place > 1) return place
@@ -91,11 +91,11 @@ export const codeAt = (place: number, isTwice: boolean): SlotCode =>
 export interface Clock {
   place: number
   minute: number
-  /** What the team's time was then: a new one makes nobody late in hindsight. */
+  /** The team's time on that day: a later change makes nobody late in hindsight. */
   due: number | null
 }
 
-/** One that was approved. */
+/** An approved application: leave, overtime, work elsewhere or a made-up clock. */
 export interface Absence extends Span {
   bukaId: string
   bukaType: BukaType
@@ -112,10 +112,10 @@ export interface Day {
   recDate: string
   slots: readonly Slot[]
   clocks: readonly Clock[]
-  /** The later ones have the last word. */
+  /** Later applications override earlier ones. */
   applications: readonly Absence[]
   isDayOff: boolean
-  /** Whether a clock that isn't there is missing, on a working day; else nobody was late either. */
+  /** False on days of joining, leaving or coming back: then no clock counts as missing, and no arrival as late. */
   isExpected: boolean
   now: Moment
 }
@@ -123,23 +123,23 @@ export interface Day {
 export interface SlotRecord {
   isIn: boolean
   place: number
-  /** Empty while there is nothing to say. */
+  /** Empty if there is no clock and none was due. */
   status: string
-  /** Empty where nobody clocked. */
+  /** Empty if the member didn't clock. */
   time: string
-  /** When this was settled, in minutes after the day's midnight: when somebody clocked, or else should have. */
+  /** When the member clocked or, failing that, should have clocked: minutes since the day began. */
   settledAt: number
   /** How many minutes late or early. */
   diff: number
-  /** The application behind the status. */
+  /** Id of the application that explains the status. */
   bukaId: string
-  /** Whether the clock was made up, which overtime hides in the status. */
+  /** Whether the clock was made up: if there was overtime, too, `status` doesn't show it. */
   isMadeUp: boolean
 }
 
-/** What became of each of a member's clocks on one day. All lists, counts and rankings are made of it. */
+/** Returns the status of each of a member's clocks on one day. All lists, counts and rankings are based on it. */
 export function dayRecord(day: Day): SlotRecord[] {
-  // Overtime asks whether somebody was there, which a made-up clock says, whenever it was applied for.
+  // Made-up clocks go first, even if applied for later: overtime counts only if the member has clocked.
   const isLater = ({ bukaType }: Absence) => Number(bukaType !== '补卡')
   const applications = [...day.applications].sort((one, other) => isLater(one) - isLater(other))
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
@@ -164,7 +164,7 @@ function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
   return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', settledAt, diff, bukaId, isMadeUp }
 }
 
-/** Whoever joins the team at noon isn't late. */
+/** Arrivals don't count as late on the day on which a member joins. */
 const isJudged = (isIn: boolean, { isDayOff, isExpected }: Day) => !isDayOff && (isExpected || !isIn)
 
 /** How late somebody came, or how early they left. */
@@ -176,7 +176,7 @@ function judge(isIn: boolean, minutesOff: number, isDayOff: boolean) {
   return minutesOff ? (isIn ? '迟到' : '早退') : '正常'
 }
 
-/** A clock is missing once its time has passed; a free one, once the day has. */
+/** A clock is missing once its time has passed or, if it has none, once the day is over. */
 function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: Day) {
   if (isDayOff || !isExpected) return false
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
@@ -187,13 +187,13 @@ function covers({ startDate, startPlace, endDate, endPlace }: Absence, day: stri
   return `${startDate} ${startPlace}` <= at && at <= `${endDate} ${endPlace}`
 }
 
-/** How a clock reads once somebody has approved this. */
+/** Returns the status of a clock after an application of this type was approved. */
 function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
   switch (bukaType) {
     case '补卡':
       return ['', '缺卡', '迟到', '早退'].includes(status) ? '补卡' : status
     case '加班':
-      // It excuses nothing, and needs somebody who was there.
+      // Overtime excuses neither lateness nor a missing clock.
       return ['正常', '补卡', '休假上班', '休假下班'].includes(status) ? '加班' : status
     case '外出':
       return bukaType
@@ -202,7 +202,7 @@ function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
   }
 }
 
-/** What can happen on a day, by the words of the page that counts and filters by it. */
+/** Events by which days are counted and filtered, named as on the page. */
 export const dayKinds = {
   迟到: { count: 'late', matches: ({ status }) => status === '迟到' },
   早退: { count: 'leaveEarly', matches: ({ status }) => status === '早退' },
@@ -219,13 +219,13 @@ export const dayKindNames = Object.keys(dayKinds) as DayKind[]
 
 const kinds = Object.values(dayKinds)
 
-/** Of how many members each kind is true on a day. */
+/** Counts the members whose day matches each kind. */
 export function countMembers(records: readonly (readonly SlotRecord[])[]) {
   const counts = kinds.map(({ count, matches }) => [count, records.filter((slots) => slots.some(matches)).length])
   return Object.fromEntries(counts) as Record<(typeof kinds)[number]['count'], number>
 }
 
-/** What the days of a member come to. Absences are counted in days, by the clocks that they cover. */
+/** Adds up a member's days. Absences count in days: one that covers two of four clocks is half a day. */
 export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
   const counted = Object.fromEntries(dayKindNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
     DayKind,
@@ -234,7 +234,7 @@ export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
   let bukaCount = 0
   for (const records of days) {
     for (const record of records) {
-      // Most clocks are as they should be.
+      // Most clocks are on time: skipping them saves time.
       if (!record.status || record.status === '正常') continue
       if (record.isMadeUp) bukaCount++
       for (const kind of dayKindNames) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { largestTen } from './cash'
 
-test('up to ten categories are shown as they are, and those beyond the tenth together', () => {
+test('categories beyond the tenth are added up as one', () => {
   const rows = Array.from({ length: 12 }, (_, index) => ({ typeName: `${index + 1}`, amount: `${12 - index}.10` }))
   expect(largestTen(rows.slice(0, 10), '76.00')).toEqual(rows.slice(0, 10))
   // 2.10 + 1.10

@@ -18,7 +18,7 @@ export function mayChangeCashRecord(
 
 export const mayAddCashRecords = (role?: string) => role === '管理员' || role === '操作员'
 
-/** Rows beyond the tenth become one, "其他", which is what the ten leave of the total. */
+/** Merges all rows beyond the tenth into one, "其他": the total less the first ten. */
 export function largestTen<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
   if (rows.length <= 10) return rows
   const largest = rows.slice(0, 10)

@@ -10,7 +10,7 @@ export interface Point {
   videoFlag: Requirement
 }
 
-/** What was found of one thing to check; the value is empty when nobody looked. */
+/** Result for one entry of an inspection's checklist; `value` is empty if nobody checked it. */
 export interface ItemResult {
   name: string
   value: 'Y' | 'N' | ''
@@ -18,8 +18,8 @@ export interface ItemResult {
 }
 
 /**
- * What the point asks for and the inspection lacks, as people are told; nothing when all is there. Any file will do for
- * a photo or a film.
+ * Returns the message about the first entry that the point requires and the inspection lacks. Any file counts as a
+ * photo or video.
  */
 export function missingEntry(
   { remarkFlag, imgFlag, videoFlag }: Point,

@@ -1,4 +1,4 @@
-/** How far a sale has come. Each of a team's own statuses stands for one of them. */
+/** Stages of a sale. Each of a team's own statuses belongs to one of them. */
 export const salesStages = [
   '阶段一',
   '阶段二',
@@ -23,13 +23,13 @@ export type RecordKind = 'cus' | 'lead'
 
 interface SystemField {
   name: string
-  /** Every record has it: neither to be hidden nor to be left empty. */
+  /** Always shown and required. */
   isFixed?: true
-  /** Only customers have it. */
+  /** Leads don't have this field. */
   isForCustomers?: true
 }
 
-/** What the system knows of leads and customers. Teams choose which of it they use. */
+/** Built-in fields of leads and customers. Each team chooses which of them it uses. */
 export const systemFields = {
   cusNo: { name: '客户编号', isFixed: true, isForCustomers: true },
   cusName: { name: '名称', isFixed: true },
@@ -56,20 +56,20 @@ export const systemFieldsOf = (kind: RecordKind) =>
     .filter(([, { isForCustomers }]) => kind === 'cus' || !isForCustomers)
     .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as SystemFieldId, name, isFixed }))
 
-/** The team settings that hold, joined by commas, the fields shown and those that mustn't be empty. */
+/** Team settings that list, joined by commas, the built-in fields that are shown and those that are required. */
 export const fieldSettings = {
   cus: { shown: 'showCusSysField', required: 'requireCusSysField' },
   lead: { shown: 'showLeadSysField', required: 'requireLeadSysField' },
 } as const
 
-/** How somebody gets in touch with a lead or customer. */
+/** Ways of contacting a lead or customer. */
 export const actTypes = ['打电话', '发微信', '拜访', '发邮件', '其它'] as const
 export type ActType = (typeof actTypes)[number]
-/** The lists spell the last one another way. It is the same, and kept as above. */
+/** Quick follow-ups spell the last type "其他"; it is stored as "其它". */
 export const quickActTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
 export const actTypeOf = (name: string) => (name === '其他' ? '其它' : name)
 
-/** What stands in an opportunity that nobody knows the date of. */
+/** Sent for an opportunity without an expected date. */
 export const noDate = '0001/1/1 0:00:00'
 
 export const dateOrNone = (date: string) => (date === noDate ? '' : date)

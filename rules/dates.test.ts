@@ -46,11 +46,11 @@ test.each([
   ['2024-02-28', '2024-03-01', ['2024-02-28', '2024-02-29', '2024-03-01']],
   ['2024-03-01', '2024-02-28', []],
   ['9999-12-30', '9999-12-31', ['9999-12-30', '9999-12-31']],
-])('the days from %s to %s come to an end', (startDate, endDate, dates) => {
+])('lists the days from %s to %s', (startDate, endDate, dates) => {
   expect(datesBetween(startDate, endDate)).toEqual(dates)
 })
 
-test('dates show by pattern, with slashes and without seconds too', () => {
+test('dates with slashes or with a time are formatted by the pattern', () => {
   expect(formatDate('2024/3/5')).toBe('2024-03-05')
   expect(formatDate('2024-03-05 09:07', 'M月D日 HH:mm')).toBe('3月5日 09:07')
   expect([formatDate(''), formatDate(undefined), formatDate('soon')]).toEqual(['', '', ''])

@@ -14,10 +14,10 @@ export function now() {
   return dayjs().format('YYYY-MM-DD HH:mm:ss')
 }
 
-/** The same in another time zone; here without one. */
+/** Current date and time in this time zone, by default the local one. */
 export const nowIn = (timeZone?: string) => new Date().toLocaleString('sv', { timeZone })
 
-/** Empty for what is no date. */
+/** Returns "" if the text is no date. */
 export function formatDate(text: string | null | undefined, pattern = dateFormat) {
   const date = dayjs(text || null)
   return date.isValid() ? date.format(pattern) : ''
@@ -28,7 +28,7 @@ export const monthNames = ['一', '二', '三', '四', '五', '六', '七', '八
   (number) => `${number}月`,
 )
 
-/** "12月25日 周五", with the year where it isn't this one. */
+/** "12月25日 周五"; dates of other years begin with the year. */
 export function spokenDate(date: string, day = today()) {
   return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日') + ` ${weekdayName(date)}`
 }
@@ -87,9 +87,9 @@ export function dateBefore(day: string) {
   return addDays(day, -1)
 }
 
-/** Both included. */
+/** Returns all dates from the first to the last, both included. */
 export function datesBetween(startDate: string, endDate: string) {
-  // Counted, since as texts the days after 9999-12-31 would come before it.
+  // Comparing texts would never end at 9999-12-31: "10000-01-01" sorts before it.
   const count = dayjs(endDate).diff(startDate, 'day') + 1
   return Array.from({ length: count }, (_, index) => addDays(startDate, index))
 }
@@ -101,17 +101,17 @@ export function addDays(day: string, count: number) {
 /** "YYYY-MM-DD HH:mm" at the next full hour. */
 export const nextHour = () => dayjs().add(1, 'hour').format('YYYY-MM-DD HH:00')
 
-/** A day of the calendar as "YYYY-MM-DD". */
+/** Whether the text is a date that exists, written as "YYYY-MM-DD". */
 export function isDate(text: string) {
   return isWritten(text, dateFormat)
 }
 
-/** "YYYY-MM-DD HH:mm", with or without seconds. */
+/** Whether the text is written as "YYYY-MM-DD HH:mm", with or without seconds. */
 export function isDateTime(text: string) {
   return isWritten(text, 'YYYY-MM-DD HH:mm') || isWritten(text, 'YYYY-MM-DD HH:mm:ss')
 }
 
-/** The length goes first: a long text would keep the parser busy for seconds. */
+/** Checks the length first: a long text would keep the parser busy for seconds. */
 function isWritten(text: string, pattern: string) {
   return text.length === pattern.length && formatDate(text, pattern) === text
 }

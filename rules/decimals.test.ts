@@ -41,9 +41,11 @@ test.each([
   [['-0.075', '3'], '-0.23'],
   [['0.001', '-1'], '0.00'],
   [['12345678.1234', '99999.9999'], '1234567811105.43'],
-])('%s multiplied is %s of money', (factors, amount) => expect(round(multiply(...factors), 2)).toBe(amount))
+])('the product of %s, rounded to two decimals, is %s', (factors, amount) =>
+  expect(round(multiply(...factors), 2)).toBe(amount),
+)
 
-test('nothing is lost in between, and nothing is "-0"', () => {
+test('sums and differences are exact, and zero is never "-0"', () => {
   expect(subtract(add('0.1', '0.2'), '0.3')).toBe('0')
   expect(negate('0')).toBe('0')
 })
@@ -56,4 +58,4 @@ test.each([
   ['2.345600', undefined],
   [8.2 - 1, undefined],
   ['很多', undefined],
-])('of %s, the limit is named only if it has too many digits', (typed, limit) => expect(tooLong(typed)).toBe(limit))
+])('the message about too many digits in %s is %s', (typed, limit) => expect(tooLong(typed)).toBe(limit))

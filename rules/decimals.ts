@@ -7,7 +7,7 @@ import { withPlainDigits } from './phones'
  */
 export type Decimal = string
 
-/** More than any number has with its signs and blanks: patterns would read for seconds what somebody sends to stop us. */
+/** Longer texts are refused unread: someone could send one to keep the patterns busy for seconds. */
 const longestNumber = 100
 
 const signs: Readonly<Record<string, string>> = {
@@ -20,15 +20,12 @@ const withPlainSigns = (text: string) =>
     .replace(/\p{Zs}/gu, ' ')
     .replace(/[−–－＋．，￥]/g, (sign) => signs[sign]!)
 
-/**
- * What a person typed as a number, or undefined when it is none. Digits beyond `decimals` are rounded. What is pasted
- * may be an amount as reports write it: "￥1,234.50 元".
- */
+/** Parses a number such as "￥1,234.50 元" and rounds it to `decimals`; returns undefined if it is none. */
 export function parseDecimal(typed: string | number, decimals = 4, maxWholeDigits = 12): Decimal | undefined {
   const sent = String(typed).trim()
   if (sent.length > longestNumber) return undefined
   const text = withPlainSigns(sent).replace(/^([+-]?) *¥ *| *元$/g, '$1')
-  // Who adds a 5 to "1,234" doesn't mean 1,234.50: a fraction needs its point.
+  // "1,2345" is refused: it could mean 12,345 or 1.2345.
   const match = text.match(/^([+-]?) *(?=\.?\d)([1-9]\d{0,2}(?:(?:,\d{3})+|(?: \d{3})+)|\d*)(?:\.(\d*))?$/)
   if (!match || text.length > 40) return undefined
   const [, sign, whole, fraction] = match
@@ -37,8 +34,8 @@ export function parseDecimal(typed: string | number, decimals = 4, maxWholeDigit
 }
 
 /**
- * Says how many digits a number may have, if it has too many; undefined for other numbers and for what is none. Phones
- * compute with binary fractions: 7.199999999999999 counts as 7.2.
+ * Returns a message with the limit if a number has too many digits, else undefined. Phones compute with binary
+ * fractions: 7.199999999999999 counts as 7.2.
  */
 export function tooLong(typed: string | number, maxWholeDigits = 12, maxDecimals = 4) {
   const meant = parseDecimal(typed, 10, 40)
@@ -52,17 +49,17 @@ export const subtract = (left: Decimal, right: Decimal): Decimal => plain(new Bi
 export const negate = (value: Decimal): Decimal => subtract('0', value)
 export const multiply = (...factors: Decimal[]): Decimal =>
   plain(factors.reduce((product, factor) => product.times(factor), new Big(1)))
-/** A quotient has no end of its own: it is rounded. */
+/** Rounds, because a quotient may have endless decimals. */
 export const divide = (left: Decimal, right: Decimal, decimals: number): Decimal =>
   plain(new Big(left).div(right).round(decimals))
 export const sum = (values: readonly Decimal[]): Decimal =>
   plain(values.reduce((total, value) => total.plus(value), new Big(0)))
 
-/** Exactly so many decimals: "12.50". */
+/** Returns a text with exactly so many decimals: "12.50". */
 export const round = (value: Decimal, decimals: number): Decimal =>
   new Big(value).round(decimals).plus(0).toFixed(decimals)
 
-/** Below, at or above zero, as sort() wants it. */
+/** Returns -1, 0 or 1, for `sort`. */
 export const compare = (left: Decimal, right: Decimal) => new Big(left).cmp(right)
 
 /** No exponent, no trailing zeros, no "-0". */

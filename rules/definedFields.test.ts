@@ -7,7 +7,7 @@ test.each([
   ['新,已做', '已做,待办', ''],
   ['新,在做,已做', '待办,已做', ''],
   ['新,已做', '已做,新', ''],
-])('%s that become %s: %s', (former, names, renamed) => {
+])('from %s to %s, renamed: %s', (former, names, renamed) => {
   const found = renamedIn(former.split(','), names.split(','))
   expect(found.map((renaming) => renaming.join('→')).join(' ')).toBe(renamed)
 })

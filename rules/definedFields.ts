@@ -1,17 +1,17 @@
-/** A field that a team has defined itself, for its forms or records. What they hold for it is text. */
+/** A field that a team has defined itself, for its forms or records. All values are stored as text. */
 export interface DefinedField {
   fieldId: string
   fieldName: string
   fieldType: string
-  /** What can be chosen, joined by commas. */
+  /** The options joined by commas, or the formula. */
   fieldData?: string | null
   /** "Y": it must be filled in. */
   ifRequire?: string | null
-  /** "Y": not everybody knows what it holds. */
+  /** "Y": only some people may read its value. */
   ifPrivate?: string | null
 }
 
-/** Empty lines between the options are none: nobody could see what they have ticked. */
+/** Leaves out empty options: nobody could see what they have ticked. */
 export const optionsOf = ({ fieldData }: DefinedField) =>
   (fieldData ?? '')
     .split(',')
@@ -20,13 +20,13 @@ export const optionsOf = ({ fieldData }: DefinedField) =>
 
 export type Renaming = readonly [formerName: string, newName: string]
 
-/** Which options of a field have got another name. */
+/** Renamed options of one field. */
 export interface RenamedOptions {
   fieldId: string
   renamings: readonly Renaming[]
 }
 
-/** What the option is called after it has been renamed, perhaps several times: the earliest stand first. */
+/** Returns an option's current name. `renamed` begins with the earliest change. */
 export const newNameOf = (option: string, ofField: string, renamed: readonly RenamedOptions[]) =>
   renamed
     .filter(({ fieldId }) => fieldId === ofField)
@@ -36,8 +36,8 @@ export const withNewNames = (values: Readonly<Record<string, string>>, renamed: 
   Object.fromEntries(Object.entries(values).map(([fieldId, value]) => [fieldId, newNameOf(value, fieldId, renamed)]))
 
 /**
- * Which names have become others when a list was changed: as many new ones stand where the former ones stood. Of whatever
- * else was added or removed nobody can say so.
+ * Finds renamed entries by comparing two versions of a list: between the same neighbours, as many names have gone as
+ * have come. If the numbers differ, nothing counts as renamed.
  */
 export function renamedIn(former: readonly string[], names: readonly string[]): Renaming[] {
   const cameIn = runsOfOthers(names, former)
@@ -47,7 +47,7 @@ export function renamedIn(former: readonly string[], names: readonly string[]): 
   })
 }
 
-/** The names that only this list has, by the common name before them. */
+/** Groups the names that `others` lacks by the common name before them. */
 function runsOfOthers(names: readonly string[], others: readonly string[]) {
   const common = new Set(others)
   const runs = new Map<string, string[]>()
@@ -61,7 +61,7 @@ function runsOfOthers(names: readonly string[], others: readonly string[]) {
   return runs
 }
 
-/** What a field takes. Products have their own words for it. */
+/** Kind of value for each field type. Products use different words for the same type. */
 const kinds = {
   textbox: 'line',
   单行框: 'line',
@@ -83,9 +83,9 @@ const kinds = {
 export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
   (kinds as Readonly<Record<string, (typeof kinds)[keyof typeof kinds] | undefined>>)[fieldType] ?? 'line'
 
-/** Whether it takes one or several of the options that the team has thought of. */
+/** Whether people choose one or several of the team's options in this field. */
 export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(kindOf(field))
 
-/** What people read of a value: a moment whose field once took only days begins its day. */
+/** Returns the value as people read it. A date stored before the field also asked for a time gets "00:00". */
 export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>
   kindOf(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value

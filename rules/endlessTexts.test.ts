@@ -9,12 +9,12 @@ const accents = 'a' + '\u0300\u0316'.repeat(100_000)
 const names = (first: string) => Array.from({ length: 20_000 }, (_, index) => first + index)
 
 test.each([
-  ['a number that ends as none', () => parseDecimal(digits + 'x')],
-  ['money that ends as none', () => parseMoney(digits + 'x')],
+  ['digits that end with a letter', () => parseDecimal(digits + 'x')],
+  ['an amount that ends with a letter', () => parseMoney(digits + 'x')],
   ['accents in the wrong order', () => [parseDecimal(accents), parseMoney(accents), toNumber(accents)]],
-  ['digits to be shown', () => formatMoney(digits)],
+  ['a number with 200,000 digits to format', () => formatMoney(digits)],
   ['a list whose names are all new', () => renamedIn(names('a'), names('b'))],
-])('%s: nobody waits for what somebody sends', (_name, read) => {
+])('%s: a huge text or list takes less than five seconds', (_name, read) => {
   const start = performance.now()
   read()
   expect(performance.now() - start).toBeLessThan(5000)

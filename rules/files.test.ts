@@ -28,12 +28,12 @@ test.each([
   ['/a@!b.jpg', '@!wh200'],
   [`https://dizi.example/files/7/${name}`, '@!wh200'],
   [`https://bucket.example/7/${name}`, '?x-oss-process=style/wh200'],
-])('the small picture of %s ends with %s and leads back to the full one', (address, ending) => {
+])('the thumbnail of %s ends with %s and leads back to the full picture', (address, ending) => {
   expect(smallPicture(address)).toBe(address + ending)
   expect(fullPicture(address + ending)).toBe(address)
   expect(fullPicture(address)).toBe(address)
 })
 
-test('without a picture there is no small one', () => {
+test('an empty address has no thumbnail', () => {
   expect(smallPicture('')).toBe('')
 })

@@ -19,14 +19,14 @@ const icons: Record<FileKind, string> = {
 
 export const fileSizeMessage = '文件大小不能超过20M'
 
-/** Where the server or a proxy before it draws the line. */
+/** Shown when the server, or a proxy in front of it, refuses a file for its size. */
 export const refusedSizeMessage = '文件太大，无法上传'
 
 export function isFileTooLarge(bytes: number) {
   return bytes >= 20_000_000
 }
 
-/** By the ending of a file's name or address, in small or capital letters. */
+/** Goes by the ending of the name or address, in small or capital letters. */
 export function fileKind(nameOrAddress: string): FileKind {
   const whole = fullPicture(nameOrAddress)
   return kindByEnding(whole) ?? kindByEnding(whole.split('?')[0]) ?? 'other'
@@ -37,7 +37,7 @@ function kindByEnding(text: string) {
   return (Object.keys(endings) as (keyof typeof endings)[]).find((kind) => endings[kind].includes(ending))
 }
 
-/** The name that people gave a file, with the ending that says what it is. */
+/** Name under which a file is saved: its own name, plus the stored file's ending if that is missing. */
 export function savedName(fileName: string, fileId: string) {
   const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
   return fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
@@ -48,10 +48,10 @@ export function fileIcon(nameOrAddress: string) {
   return icons[fileKind(nameOrAddress)]
 }
 
-/** Uploaded files have "/files" before the team's id on this server, and nothing in a bucket. */
+/** Whether a file is in object storage: addresses on this server have "/files" before the team's id. */
 const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
 
-/** Address of the thumbnail. A bucket would take "@!wh200" for a part of the file's name. */
+/** Address of the thumbnail. Object storage would take "@!wh200" for a part of the file's name. */
 export function smallPicture(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')
 }

@@ -1,7 +1,7 @@
 export const applyStatuses = ['草稿', '审批中', '已通过', '已否决', '已退回'] as const
 export type ApplyStatus = (typeof applyStatuses)[number]
 
-/** What the one whose step is open answers, and how the step reads from then on. */
+/** Decisions that an approver can take, with the status that each gives the step. */
 export const decisions = { allow: '同意', reject: '拒绝', back: '退回' } as const
 export type Decision = keyof typeof decisions
 
@@ -10,12 +10,12 @@ export type FlowAct = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forw
 
 export interface FlowViewer {
   isApplicant: boolean
-  /** Whose step is open, or the administrator in place of somebody who has left the team. */
+  /** True for the approver whose turn it is, or for the administrator if that approver has left the team. */
   isApprover: boolean
   isAdministrator: boolean
 }
 
-/** What somebody may do with an application as it stands. */
+/** Returns what a person may do with an application in this status. */
 export function flowActions(status: ApplyStatus, { isApplicant, isApprover, isAdministrator }: FlowViewer): FlowAct[] {
   const ofAdministrator: FlowAct[] = isAdministrator ? ['delete'] : []
   switch (status) {

@@ -16,7 +16,7 @@ const formula = (fieldId: string, fieldName: string, fieldData: string) => ({
 
 test.each([
   ['a product', '单价*数量', { price: '2.5', qty: '3' }, '7.5'],
-  ['a halfpenny, which is rounded up', '单价*数量', { price: '1.005', qty: '1' }, '1.01'],
+  ['half a cent, which is rounded up', '单价*数量', { price: '1.005', qty: '1' }, '1.01'],
   ['a negative value', '单价-数量', { price: '-5', qty: '100' }, '-105'],
   ['an empty field to divide by', '单价/数量', { price: '2.5' }, '0'],
   ['a field that was removed', '单价*折扣', { price: '2.5', qty: '1' }, '0'],
@@ -26,12 +26,12 @@ test.each([
   expect(withFormulas(fields, values).sum).toBe(expected)
 })
 
-test('formulas may stand before those that they name', () => {
+test('a formula may use one further down', () => {
   const fields = [formula('total', '合计', '金额+10'), formula('sum', '金额', '单价*2'), number('price', '单价')]
   expect(withFormulas(fields, { price: '3' })).toMatchObject({ total: '16', sum: '6' })
 })
 
-test('who isn’t told a number reads the stored result until it may be another', () => {
+test('a formula with a hidden number keeps its stored result until another of its numbers changes', () => {
   const fields = [number('qty', '数量'), number('price', '单价'), formula('sum', '金额', '数量*单价')]
   const more = [...fields, formula('double', '双倍', '数量*2'), formula('total', '合计', '金额+1')]
   const told = { qty: '3', sum: '30', double: '6', total: '31' }
@@ -50,12 +50,12 @@ test.each([
   expect(isSoundFormula(fields, fields[2]!)).toBe(expected)
 })
 
-test('a name inside that of a later field is too easily taken for it', () => {
+test('a formula can’t use a field whose name contains that of an earlier field', () => {
   const fields = [number('other', '价'), number('price', '单价'), formula('sum', '金额', '单价*2')]
   expect(isSoundFormula(fields, fields[2]!)).toBe(false)
 })
 
-test('as many formulas as a form can have, as long as they can be, are worth one look each', () => {
+test('even in the longest possible chain, each formula is parsed only once', () => {
   const last = 98
   const formulas = Array.from({ length: last + 1 }, (_, n) =>
     formula(`f${n}`, `第${n}项`, (n < last ? `第${n + 1}项` : '单价') + '*1'.repeat(2490)),
@@ -67,7 +67,7 @@ test.each([
   ['甲', '乙+1', '甲+1'],
   ['甲', '甲*2', '单价'],
   [undefined, '乙+1', '单价+1'],
-])('the circle through %s is refused, and still opens where it was stored', (inCircle, first, second) => {
+])('a circular reference in %s is refused, but stored ones are still calculated', (inCircle, first, second) => {
   const fields = [formula('a', '甲', first), formula('b', '乙', second), number('price', '单价')] as FormField[]
   const problem = problemWithFields(fields)
   if (inCircle) expect(problem).toContain(`${inCircle}公式=${first}：用到了它自己的结果`)
@@ -75,7 +75,7 @@ test.each([
   expect(Number(withFormulas(fields, { price: '3' }).a)).toBeGreaterThanOrEqual(0)
 })
 
-test('a formula that everybody reads tells a private number, also by way of another one', () => {
+test('a public formula that reveals a private number is found, even if it uses another formula', () => {
   const secret = { ifPrivate: 'Y' as const }
   const fields = [
     { ...formula('tax', '税', '毛利*0.1'), ifPrivate: 'N' },

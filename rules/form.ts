@@ -4,7 +4,7 @@ import { kindOf, type DefinedField } from './definedFields'
 import { calculate, readFormula, withoutBlanks } from './formula'
 import { formatNumber } from './numbers'
 
-/** What a form's field takes, in the order in which designers choose. */
+/** Field types, in the order in which the form designer offers them. */
 export const formFieldTypes = [
   '单行框',
   '多行框',
@@ -25,7 +25,7 @@ export interface FormField extends DefinedField {
   /** The options joined by commas, or the formula. */
   fieldData: string
   ifRequire: 'Y' | 'N'
-  /** "Y": only those who manage the form, and the named viewers, know what it holds. */
+  /** "Y": only the named viewers and those who manage the form may read its value. */
   ifPrivate: 'Y' | 'N'
   /** A hint for whoever fills it in. */
   remark: string
@@ -45,11 +45,11 @@ export interface FormAccess {
 
 export interface FormVisitor {
   userId: string
-  /** None for people outside the team. */
+  /** Undefined for people outside the team. */
   role?: string
 }
 
-/** What somebody may do with a form. Those whom it names must still be in the team. */
+/** Returns what a person may do with a form. People whom the form names lose their rights when they leave the team. */
 export function formRights(form: FormAccess, { userId, role }: FormVisitor) {
   const isMember = role !== undefined
   const isNamedIn = (userIds: string) => isMember && userIds.split(',').includes(userId)
@@ -58,13 +58,13 @@ export function formRights(form: FormAccess, { userId, role }: FormVisitor) {
   const isNamedReader = manages || isNamedIn(form.readUserIds)
   const mayUse = (everybody: 'Y' | 'N', members: 'Y' | 'N') => everybody === 'Y' || (members === 'Y' && isMember)
   return {
-    /** Changes the form itself. */
+    /** May change the form itself. */
     administers,
-    /** Changes and deletes all records, and knows all fields. */
+    /** May change and delete all records, and read all fields. */
     manages,
     mayCreate:
       manages || mayUse(form.ifAllowPublicCreate, form.ifAllowAllMemberCreate) || isNamedIn(form.createUserIds),
-    /** Whoever may not still reads what they handed in themselves. */
+    /** May read all records; everybody may read their own. */
     mayRead: isNamedReader || mayUse(form.ifAllowPublicRead, form.ifAllowAllMemberRead),
     seesPrivate: isNamedReader,
   }
@@ -74,7 +74,7 @@ export type FormRights = ReturnType<typeof formRights>
 const isCalculated = (field: DefinedField) => kindOf(field) === 'formula'
 const isNumber = (field: DefinedField) => kindOf(field) === 'number' || isCalculated(field)
 
-/** The numbers that formulas may name. Of two fields with one name, the first is meant. */
+/** Fields that formulas can use, by name. If two have the same name, the first one counts. */
 const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
   new Map(
     fields
@@ -83,14 +83,14 @@ const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
       .reverse(),
   )
 
-/** The values with what follows from them. Formulas stay empty until there is a number to calculate with. */
+/** Adds the results of all formulas to the values. Formulas stay empty until a number has been filled in. */
 export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Record<string, string>>) {
   const values: Record<string, string> = { ...typed }
   const formulas = new Set(fields.filter(isCalculated))
   for (const { fieldId } of formulas) values[fieldId] = ''
   if (!fields.some((field) => isNumber(field) && values[field.fieldId])) return values
   const byName = numbersByName(fields)
-  // A formula may name another one further down, which is then calculated first. In a circle, it counts as nothing.
+  // Formulas further down are calculated when one needs them. In a circular reference, missing results count as 0.
   const numberIn = (field: DefinedField) => {
     if (formulas.delete(field)) {
       const result = readFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
@@ -103,8 +103,8 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
 }
 
 /**
- * The same for somebody who isn't told all numbers of a record, but those in `told`. A formula that needs one of the
- * others has the result that they were told until they change what it follows from, and is empty then.
+ * Like `withFormulas`, for a person who may read only the values in `told`. A formula that needs a hidden number keeps
+ * the result in `told` until the person changes one of its other numbers, and is then empty.
  */
 export function withResultsTold(
   fields: readonly DefinedField[],
@@ -123,8 +123,8 @@ export function withResultsTold(
 }
 
 /**
- * Whether the formula can be calculated. One that names a field twice is refused, and so is one that names a field
- * whose name holds that of an earlier one: too easily, something else is meant.
+ * Whether the formula can be calculated. Formulas are refused if they use a field twice, or one whose name contains the
+ * name of an earlier field: they are too easily misread.
  */
 export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: DefinedField) {
   const names = [...numbersByName(fields).keys()]
@@ -135,7 +135,7 @@ export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: D
   return !Number.isNaN(readFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculate(once))
 }
 
-/** The numbers and formulas that each formula follows from, by way of others as well. */
+/** Returns the fields that each formula needs, directly or through other formulas. */
 function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) {
   const byName = numbersByName(fields)
   const formulas = fields.filter(isCalculated)
@@ -147,7 +147,7 @@ function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) 
   )
   return new Map(
     formulas.map((formula) => {
-      // Grows while it is gone through.
+      // The loop also visits the fields that it adds.
       const needed = new Set(named.get(formula))
       for (const field of needed) for (const further of named.get(field) ?? []) needed.add(further)
       return [formula, needed]
@@ -155,11 +155,11 @@ function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) 
   )
 }
 
-/** A formula whose own result it needs. */
+/** Finds a formula that needs its own result. */
 const findCircle = (fields: readonly DefinedField[]) =>
   [...neededByFormulas(fields)].find(([formula, needed]) => needed.has(formula))?.[0]
 
-/** The formulas that everybody reads, each with a private number that can be reckoned back from its result. */
+/** Finds formulas that everybody may read although their result reveals a private number, each with that number. */
 export const tellingFormulas = (fields: readonly FormField[]) =>
   [...neededByFormulas(fields)].flatMap(([formula, needed]) => {
     const told = formula.ifPrivate === 'N' && [...needed].find(({ ifPrivate }) => ifPrivate === 'Y')
@@ -168,7 +168,7 @@ export const tellingFormulas = (fields: readonly FormField[]) =>
 
 const longestFormula = 1000
 
-/** What is wrong with the design, in words for the designer. */
+/** Returns a message for the designer if the fields can't be saved like this. */
 export function problemWithFields(fields: readonly FormField[]) {
   const long = fields.find((field) => isCalculated(field) && field.fieldData.length > longestFormula)
   if (long) return `“${long.fieldName}”的公式不能超过${longestFormula}个字`
@@ -180,7 +180,7 @@ export function problemWithFields(fields: readonly FormField[]) {
   if (isOutOfPlace) return '所有隐藏项必须排在内容项的最后面,避免内容项序号空缺'
 }
 
-/** What the fields of a new record hold before anybody has typed. */
+/** Initial values of a new record's fields. */
 export function firstValues(fields: readonly DefinedField[]): Record<string, string> {
   const starts: Record<string, string | undefined> = { date: today(), time: nextHour() }
   return Object.fromEntries(fields.map((field) => [field.fieldId, starts[kindOf(field)] ?? '']))

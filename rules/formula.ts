@@ -1,7 +1,7 @@
 export interface Formula {
-  /** The names that stand in it, without their blanks. */
+  /** Names of the fields that the formula uses, without blanks. */
   names: ReadonlySet<string>
-  /** What it comes to when the names stand for these values. */
+  /** Calculates the result; `valueOf` returns the value for each name. */
   valueFor(valueOf: ValueOf): number
 }
 type ValueOf = (name: string) => number
@@ -9,8 +9,8 @@ type Term = Formula['valueFor']
 type Token = Term | string
 
 /**
- * Reads a formula such as "单价×(数量+1)" once, for any values; none when it is malformed. A minus sign is understood
- * at the very start, before a number or name.
+ * Parses a formula such as "单价×(数量+1)" once, for any values; returns undefined if it is malformed. A minus sign is
+ * allowed only before the first number or name.
  */
 export function readFormula(text: string, known: Iterable<string>): Formula | undefined {
   const names = new Set<string>()
@@ -18,13 +18,13 @@ export function readFormula(text: string, known: Iterable<string>): Formula | un
   if (!tokens) return
   const [first, second] = tokens
   if (first === '-' && typeof second === 'function') tokens.splice(0, 2, (valueOf) => -second(valueOf))
-  // Taken off its end, which is quick however long it is.
+  // Reversed, because taking tokens off the end of an array is fast, however long it is.
   tokens.reverse()
   const valueFor = sum(tokens)
   return valueFor && !tokens.length ? { names, valueFor } : undefined
 }
 
-/** The value of a formula; NaN when it is malformed. */
+/** Calculates a formula; returns NaN if it is malformed. */
 export const calculate = (formula: string, values: Record<string, number> = {}) => {
   const byName = new Map(Object.entries(values).map(([name, value]) => [withoutBlanks(name), value]))
   return readFormula(formula, byName.keys())?.valueFor((name) => byName.get(name)!) ?? NaN
@@ -61,7 +61,7 @@ function tokenise(text: string, known: readonly string[], names: Set<string>) {
 
 const escape = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
 
-// Each of these takes what it reads off the end of the tokens; none when they make no sense.
+// These functions take their tokens off the end of the array; they return undefined if the formula is malformed.
 
 const sum = (tokens: Token[]) => chain(tokens, product, { '+': (a, b) => a + b, '-': (a, b) => a - b })
 

@@ -3,7 +3,7 @@ interface HelpPost {
   subject: string
 }
 
-/** Help posts under their types, numbered within each; a type's own number ("2. 客户") is not shown. */
+/** Groups help posts by type and numbers them within each group. The type "2. 客户" becomes "客户". */
 export function groupHelpPosts<Post extends HelpPost>(posts: Post[]) {
   const groups = new Map<string, Post[]>()
   for (const post of posts) {

@@ -7,15 +7,15 @@ export type Direction = 'in' | 'out'
 const permit = (permit: string): Privilege => ({ permit })
 type Rights<Act extends string> = Record<MemberOf<'goods'>, Record<Act, Privilege>>
 
-/** Who may do what with goods. Whoever edits them also keeps their categories and units. */
+/** Who may do what with goods. The right to edit them includes their categories and units. */
 export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
   stock: { add: permit('prod_add'), edit: permit('prod_edit'), remove: permit('prod_del'), pin: permit('prod_edit') },
-  // Whoever sees the list of goods also puts it in order.
+  // Members who may read the list of goods may also pin goods to its top.
   vip: { add: permit('prod_edit'), edit: permit('prod_edit'), remove: permit('prod_del'), pin: permit('prod_read') },
   lend: { add: 'supervisor', edit: 'supervisor', remove: 'supervisor', pin: 'supervisor' },
 }
 
-/** The same for the notes by which goods come in, or leave. */
+/** Who may do what with stock notes, the documents by which goods come in or leave. */
 export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
   const may = (act: string) => permit(`stock${direction}_${act}`)
   return {
@@ -25,16 +25,16 @@ export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit'
   }
 }
 
-/** Why goods come in or leave, in the store; the first is what most notes are about. */
+/** Reasons for which goods come in or leave; the first is the most common. */
 export const noteTypes = {
   in: ['采购入库', '销售退货', '盘盈', '其他'],
   out: ['采购退货', '盘亏', '其他'],
 } as const satisfies Record<Direction, readonly string[]>
 
-/** What a line comes to, on the phone while it is typed and on the server where it counts. */
+/** Amount of a line of goods, calculated alike in the app and on the server. */
 export const lineAmount = (price: Decimal, qty: Decimal, discount: Decimal = '1') =>
   round(multiply(price, qty, discount), 2)
 
-/** How many goods a document has in all, rounded to two decimals after each line. */
+/** Total quantity of a document's goods, rounded to two decimals after each line. */
 export const countGoods = (lines: readonly { qty: Decimal }[]) =>
   lines.reduce((total, { qty }) => round(add(total, qty), 2), '0')

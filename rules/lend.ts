@@ -1,4 +1,4 @@
-/** "已出库" is the end of what was taken for good, "已归还" that of what was borrowed. */
+/** "已归还" is the last status of goods that were borrowed, "已出库" that of goods taken for good. */
 export const lendStatuses = ['待审批', '已拒绝', '待出库', '待归还', '已出库', '已归还'] as const
 export type LendStatus = (typeof lendStatuses)[number]
 
@@ -11,7 +11,7 @@ interface Viewer {
   isApplicant: boolean
 }
 
-/** What somebody may do with a request as it stands. */
+/** Returns what a person may do with a request in this status. */
 export function lendActions(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAct[] {
   switch (status) {
     case '待审批':

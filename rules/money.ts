@@ -3,10 +3,10 @@ import { compare, parseDecimal, round, sum, type Decimal } from './decimals'
 /** Exact decimal text with two decimals: "1234.50". */
 export type Money = Decimal
 
-/** Before the decimal point. */
+/** Digits allowed before the decimal point. */
 export const maxMoneyDigits = 14
 
-/** What a person typed as money, or undefined when it is none: nobody means a third decimal. */
+/** Parses a typed amount; returns undefined if it is none, or has a third decimal: that must be a typing error. */
 export function parseMoney(typed: string): Money | undefined {
   const amount = parseDecimal(typed, 2, maxMoneyDigits)
   if (!amount || /\.\d{3}/.test(typed.normalize('NFKC'))) return undefined

@@ -2,7 +2,7 @@ import { parseDecimal, round } from './decimals'
 
 export type NumberLike = string | number | null | undefined
 
-/** What stands for a number that hasn't loaded yet: `undefined`. */
+/** Shown for `undefined`, a number that hasn't loaded yet. */
 const unknown = '—'
 
 export function toNumber(value: NumberLike) {
@@ -22,7 +22,7 @@ export function formatPrice(value: NumberLike) {
 /** At most two decimals, none without need: 1,234 or 1,234.5 */
 export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
 
-/** As exactly as stock is kept, with at most four decimals: 0.0045 */
+/** At most four decimals, like stock in the database: 0.0045 */
 export const formatStock = (value: NumberLike) => withoutZeros(formatPrice(value))
 
 const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')

@@ -1,6 +1,6 @@
 /**
- * Grants or withdraws one permission, such as "prod_edit". Writing needs reading: the actions in `needRead` bring
- * "prod_read" along, and without "prod_read" nothing about "prod" stays.
+ * Grants or withdraws one permission, such as "prod_edit". Granting an action in `needRead` also grants "prod_read";
+ * withdrawing "prod_read" withdraws every permission for "prod".
  */
 export function togglePermit(held: readonly string[], permit: string, needRead: readonly string[]): string[] {
   const [about, action = ''] = permit.split('_')

@@ -2,15 +2,15 @@ const fullWidthDigits = /[０-９]/g
 const invisibleMarks = /\p{Cf}/gu
 const separators = /[\s()（）.−\p{Pd}]/gu
 
-/** With digits that everybody reads alike, and without the marks that phones copy along and nobody sees. */
+/** Turns full-width digits into ordinary ones and removes the invisible marks that phones copy along. */
 export const withPlainDigits = (text: string) =>
   text
     .replace(invisibleMarks, '')
     .replace(fullWidthDigits, (digit) => String.fromCharCode(digit.charCodeAt(0) - '０'.charCodeAt(0) + 48))
 
 /**
- * A phone number as it was typed or copied. A mobile number is its eleven digits; others, such as one of a landline with its
- * extension, or two in one field, keep their blanks and hyphens.
+ * Parses a typed or copied phone number; a mobile number becomes its eleven digits. Other texts, such as a landline
+ * number with an extension, keep their blanks and hyphens.
  */
 export function parsePhone(typed: string) {
   const text = withPlainDigits(typed).trim()

@@ -1,4 +1,4 @@
 export const maxPrinters = 5
 
-/** The team's cloud printers, from the text in which the team keeps them. */
+/** Ids of the team's cloud printers. */
 export const printersOf = ({ ymPrinterId = '' }: { ymPrinterId?: string }) => ymPrinterId.split(',').filter(Boolean)

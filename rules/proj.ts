@@ -1,7 +1,7 @@
 export const priorities = ['普通', '紧急'] as const
 export type Priority = (typeof priorities)[number]
 
-/** How a task stands to its due date, as reports count it. */
+/** States of a task compared with its due date, for reports. */
 export const taskStates = ['按时完成', '延期完成', '进行中', '已延期'] as const
 
 export const maxTaskFiles = 9
@@ -12,6 +12,6 @@ interface Access {
   memberUserIds: readonly string[]
 }
 
-/** Private projects are for their owner and members. */
+/** Whether this person may open the project: private ones are for their owner and members. */
 export const admits = ({ ifPrivate, ownerUserId, memberUserIds }: Access, userId: string) =>
   ifPrivate === 'N' || ownerUserId === userId || memberUserIds.includes(userId)

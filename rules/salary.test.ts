@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { columnsOfTable, guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from './salary'
 
-test('the table is found below its heading, without what is empty', () => {
+test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
     ['小满烘焙坊2026年11月工资表'],
     [],
@@ -41,13 +41,13 @@ test.each([
     ],
     ['姓名', '实发', '奖金'],
   ],
-  ['net amounts that nobody has chosen', [['姓名', '奖金']], []],
-])('with %s, only what stands with the names and net amounts belongs to them', (_, titles, belonging) => {
+  ['no column of net amounts', [['姓名', '奖金']], []],
+])('with %s, the table is only the columns around names and net amounts', (_, titles, belonging) => {
   const sheet = readPaySheet(titles.flatMap((row) => [row, row.map((title) => title && '1')]))
   expect([...columnsOfTable(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(belonging.sort())
 })
 
-test('names are found below the title that the person shows', () => {
+test('names are found below the title that the person has chosen', () => {
   const cells = [['工资表'], ['序号', '姓名 Name', '实发 Net'], ['1', '张伟', '5000']]
   expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
   expect(readPaySheet(cells, [], undefined, '姓名 Name')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
@@ -61,7 +61,7 @@ test.each([
   expect(readPaySheet([titles, below, ['1', '张伟', '20', '5000']]).titles).toEqual(titles)
 })
 
-test('merged cells hold for each person, and for one person with several rows once', () => {
+test('a merged cell counts for each person, but once for a person with several rows', () => {
   const cells = [
     ['部门', '姓名', '项目', '实发'],
     ['车间', '张伟', '工资', 5000],
@@ -123,11 +123,11 @@ test.each([
       ['', '王芳', '3000', '后厨'],
     ],
   ],
-])('of lists %s each is read by its own titles', (_, cells, rows) => {
+])('lists %s are each read by their own titles', (_, cells, rows) => {
   expect(readPaySheet(cells)).toMatchObject({ titles: ['序号', '姓名', '实发', '部门'], rows })
 })
 
-test('a gap within a list doesn’t part it', () => {
+test('an empty column within a list doesn’t split it', () => {
   const cells = [
     ['姓名', undefined, '实发', '姓名', undefined, '实发'],
     ['张伟', undefined, 5000, '李娜', undefined, 4000],
@@ -138,7 +138,7 @@ test('a gap within a list doesn’t part it', () => {
   ])
 })
 
-test('names that are repeated for the reader’s eye begin no other list', () => {
+test('a second column with the same names begins no new list', () => {
   const cells = [
     ['姓名', '社保', '姓名', '实发'],
     ['张伟', -300, '张 伟', 5000],
@@ -147,15 +147,15 @@ test('names that are repeated for the reader’s eye begin no other list', () =>
 })
 
 test.each([
-  ['those who are in charge of them', ['姓名', '主管', '姓名', '实发'], ['张伟', '组长', '王芳', 5000]],
-  ['those in a box beside them', ['姓名', '工龄', undefined, '姓名', '实发'], ['王芳', 5, undefined, '张伟', 5000]],
-])('nobody is paid in place of %s: the person shows which names are meant', (_, titles, row) => {
+  ['supervisors', ['姓名', '主管', '姓名', '实发'], ['张伟', '组长', '王芳', 5000]],
+  ['a box beside the table', ['姓名', '工龄', undefined, '姓名', '实发'], ['王芳', 5, undefined, '张伟', 5000]],
+])('with a second column of names for %s, the person has to choose', (_, titles, row) => {
   const sheet = readPaySheet([titles, row])
   expect(sheet.titles).toContain('姓名(2)')
   expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
 })
 
-test('nothing is taken for net amounts that are still missing', () => {
+test('the column of net amounts is found even if it is still empty', () => {
   const sheet = readPaySheet([
     ['姓名', '应发工资', '实发工资'],
     ['张伟', 5000],
@@ -175,7 +175,7 @@ test.each([
   expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })
 })
 
-test('where 员工 is somebody’s job, it is no title', () => {
+test('员工 is no title where it is a job', () => {
   const cells = [
     ['人员', '岗位', '实发'],
     ['张伟', '员工', '5000'],
@@ -206,7 +206,7 @@ test('totals and lines without an amount pay nobody', () => {
   expect(read).toEqual({ lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0] }], leftOut: rows.slice(1) })
 })
 
-test('a name is matched only when it is one member’s and one line’s', () => {
+test('a name is matched only if it is unique among the members and in the sheet', () => {
   const members = [
     { userId: '1', userName: '张伟' },
     { userId: '2', userName: '张 伟' },

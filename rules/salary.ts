@@ -2,23 +2,23 @@ import { parseDecimal, round } from './decimals'
 import { maxMoneyDigits, type Money } from './money'
 import { formatNumber } from './numbers'
 
-/** What both sides accept of a pay sheet. */
+/** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
 export const maxColumns = 100
 
 /** A pay sheet: each row has a cell for each title. */
 export interface PaySheet {
-  /** None if no row names people; `rows` are then all rows, for the person to show the titles. */
+  /** Empty if no row of titles was found. `rows` are then all rows, so that the person can point the titles out. */
   titles: string[]
   rows: string[][]
   /** The titles of each list from left to right, with "" for a column without one. */
   lists: string[][]
 }
 
-/** Text as the sheet shows it, or a number that it shows as it comes. */
+/** Text as the sheet shows it, or a number that has no format. */
 export type Cell = string | number | undefined
 
-/** Rows of a column that are one cell, which is written in the first of them. */
+/** Rows that are merged into one cell of a column. Its content is in the first row. */
 export interface MergedRows {
   column: number
   top: number
@@ -26,9 +26,8 @@ export interface MergedRows {
 }
 
 /**
- * Finds the people in a sheet: below a row of titles that names them, under whatever heading the sheet has. Lists that
- * follow below or beside have titles of their own. Hidden rows and columns without content are left out. `nameTitle` is
- * the title above the names, if the person had to show it.
+ * Finds the people in a sheet: their rows are below the titles, under whatever heading the sheet has. Several lists,
+ * below or beside one another, are joined; `nameTitle` is the title above the names, if the person had to point it out.
  */
 export function readPaySheet(
   cells: readonly (readonly Cell[])[],
@@ -36,7 +35,7 @@ export function readPaySheet(
   hiddenRows: ReadonlySet<number> = new Set(),
   nameTitle?: string,
 ): PaySheet {
-  // Cells with a border may go on for a million rows below what is written, and far beside it.
+  // Leaves out empty cells at the end: borders alone may go on for a million rows.
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
   const texts = written.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
@@ -44,7 +43,7 @@ export function readPaySheet(
   const mergedTexts = merged.filter(({ column }) => column < width)
   fillMerged(texts, mergedTexts, new Set(texts.flatMap(nameColumnsOf)))
 
-  // Who hides titles still means them.
+  // Titles count even in a hidden row.
   const isShown = (row: string[], index: number) => !hiddenRows.has(index) || nameColumnsOf(row).length > 0
   const rows = texts.filter((row, index) => row.some(Boolean) && isShown(row, index))
   if (!rows.some((row) => nameColumnsOf(row).length)) return { titles: [], rows, lists: [] }
@@ -79,7 +78,7 @@ function readTables(rows: string[][], nameColumnsOf: NameColumnsOf): List[] {
   return lists
 }
 
-/** Where a table begins that has its titles in the same row as somebody's pay in the table beside it. */
+/** Returns the column where a second table begins, if its titles are in the same row as a person of the first table. */
 function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
   let above: number[] = []
   for (const row of rows.filter((row) => nameColumnsOf(row).length)) {
@@ -95,7 +94,7 @@ function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
   }
 }
 
-/** Sheets hold numbers with far more digits than they show: what doesn't end within four decimals is rounded. */
+/** Sheets store more decimals than they show: numbers with over four are rounded to two, or to four below 1. */
 function textOf(cell: Cell) {
   if (typeof cell !== 'number') return (cell ?? '').replace(/\s+/g, ' ').trim()
   const short = Number(formatNumber(cell, 4))
@@ -103,18 +102,18 @@ function textOf(cell: Cell) {
   return String(isExact || Math.abs(cell) < 1 ? short : Number(formatNumber(cell, 2)))
 }
 
-/** Tells in which columns a row names people as a title. */
+/** Returns a function that finds the columns in which a row has a title for names. */
 function findNameTitles(rows: string[][]) {
   const columnsOf = (row: string[], kind: RegExp) =>
     row.flatMap((text, column) => (kind.test(bare(text)) ? column : []))
-  // In a row without amounts, "员工" is somebody's job.
+  // In a row without a title for amounts, "员工" is a person's job.
   const fits = (row: string[], kind: RegExp) =>
     columnsOf(row, kind).length > 0 && (kind !== holderTitle || row.some((text) => bestOf(amountTitles, [text])))
   const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
   return (row: string[]) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
 
-/** Each row gets what holds for it. But what is one cell beside a name of several rows is that person's once. */
+/** Copies a merged cell into each of its rows, unless they are all one person's: then it counts once. */
 function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumns: ReadonlySet<number>) {
   const names = merged.filter(({ column }) => nameColumns.has(column))
   for (const { column, top, bottom } of merged) {
@@ -125,18 +124,18 @@ function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumn
 
 interface Title {
   text: string
-  /** What stands above it and its neighbours. */
+  /** Title above this one and its neighbours; "" if there is none. */
   group: string
 }
 
-/** Titles are in the first row and in those right under it that go on with them. */
+/** Removes the titles from `rows`: the first row, and the rows below that continue it. */
 function takeTitles(rows: string[][], nameColumn: number) {
   let titles = rows.shift()!.map((text): Title => ({ text, group: '' }))
   while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underGroups(titles, rows.shift()!)
   return titles
 }
 
-/** Whether a row goes on with the titles above it: it names columns that have no name yet, and nobody. */
+/** Whether a row continues the titles above it: it adds titles, and has neither a name nor an amount. */
 function hasTitles(row: string[], above: Title[], nameColumn: number) {
   if (row[nameColumn]) return row[nameColumn] === above[nameColumn]!.text
   return row.some((text, column) => text && !above[column]!.text) && !row.some(parsePay)
@@ -150,7 +149,7 @@ function underGroups(above: Title[], row: string[]) {
   })
 }
 
-/** Of lists that stand side by side each is read by itself, or two people would share a slip. */
+/** Splits lists that stand side by side: otherwise two people would share a payslip. */
 function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): List[] {
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
@@ -159,7 +158,7 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
   const repeated = again.filter((column) =>
     rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
   )
-  // A list has amounts of its own: what names somebody before them tells who is in charge.
+  // Without amounts between them, two columns of names are one list: one of them may name supervisors.
   const hasAmounts = (column: number, index: number) =>
     bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
   const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
@@ -174,7 +173,10 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
   })
 }
 
-/** A list may begin before its names: after a gap, or with what stands before the names of the list to its left. */
+/**
+ * Returns the first column of a list, which may begin before its names: after an empty column, or with the same titles
+ * as the list to its left.
+ */
 function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
   const gap = titles.lastIndexOf('', nameColumn)
   const isBetween = !titles.slice(gap + 1, nameColumn).some((title) => titles.includes(title, nameColumn))
@@ -192,7 +194,7 @@ function joined(lists: List[]): PaySheet {
     return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
-  // Without the amounts that are still missing, others would be taken for them.
+  // Keeps the best column of amounts even if it is still empty: otherwise another one would be taken for it.
   const amounts = bestOf(amountTitles, all)
   const titles = amounts?.some((title) => filled.includes(title))
     ? filled
@@ -206,8 +208,8 @@ function joined(lists: List[]): PaySheet {
 }
 
 /**
- * The columns that certainly belong to the table: they have titles, and none without one parts them from the names and
- * the net amounts. Others may be the office's own notes and sums beside it.
+ * Returns the columns that certainly belong to the table: no column without a title separates them from the names and
+ * net amounts. Others may be the office's own remarks and sums.
  */
 export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
@@ -222,7 +224,7 @@ export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField
   return new Set([...inside].filter((title) => title && !outside.has(title)))
 }
 
-/** Two columns of one title would be one on the slip. */
+/** Makes titles unique: two columns with the same title would become one on the payslip. */
 function distinct(titles: Title[]) {
   const times = countEach(titles.map(({ text }) => text))
   const taken = new Set<string>()
@@ -235,13 +237,16 @@ function distinct(titles: Title[]) {
   return [...taken]
 }
 
-/** The best kinds first. Titles may have a remark: "*姓名（必填）". But "姓名(2)" is somebody else's. */
+/**
+ * Patterns for titles; in each list, the most certain comes first. A remark may follow a title, as in "*姓名（必填）",
+ * but not a number: "姓名(2)" is a second column of names.
+ */
 const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
 const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
 const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
-/** The titles of the best kind that there is. */
+/** Returns the titles that match the best of these patterns, or undefined if none matches any. */
 const bestOf = (kinds: RegExp[], titles: string[]) =>
   kinds.map((kind) => titles.filter((title) => kind.test(bare(title)))).find((found) => found.length)
 
@@ -250,11 +255,11 @@ export interface PayColumns {
   payAmtField: string
 }
 
-/** The columns that hold the names and the net amounts; "" where that isn't certain. */
+/** Guesses which columns hold the names and the net amounts; "" if that isn't certain. */
 export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
   const names = only(bestOf(nameTitles, titles))
-  // A second column of this title names other people: a box beside the table would give each one somebody else's pay.
+  // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
   const isCertain = !titles.includes(`${names}(2)`)
   return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
@@ -271,7 +276,7 @@ export interface PayLine {
   cells: string[]
 }
 
-/** The lines that pay somebody; `leftOut` are those without a name or amount, such as totals and signatures. */
+/** Finds the lines with a name and an amount; `leftOut` are all others, such as totals and signatures. */
 export function readPayLines({ titles, rows }: Omit<PaySheet, 'lists'>, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const lines: PayLine[] = []
@@ -284,15 +289,18 @@ export function readPayLines({ titles, rows }: Omit<PaySheet, 'lists'>, columns:
   return { lines, leftOut }
 }
 
-/** "生产部小计" stands where the names are, or before them, where "数据汇总组" is a department. */
+/**
+ * Totals have a word such as "小计" in the name or before it. Before it, hardly anything may follow that word:
+ * "数据汇总组" is a department.
+ */
 const isTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||
   before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
 
-/** Names are the same however many blanks stand in them. */
+/** Removes blanks, so that "张 伟" equals "张伟". */
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')
 
-/** Whose name each is: a member's when exactly one has it and it stands there once. */
+/** Returns each name's member id, or "" if the name is unknown or occurs twice in `names` or `members`. */
 export function matchNames(names: readonly string[], members: readonly { userId: string; userName: string }[]) {
   const times = countEach(names.map(bare))
   const bearers = countEach(members.map(({ userName }) => bare(userName)))

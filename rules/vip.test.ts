@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { addUpSale, levelPrice, mayRepay, priceLine, allocate } from './vip'
 
-test('a sale comes to what one reckons by hand', () => {
+test('a sale adds up its rounded lines, freight, discount and payments', () => {
   const lines = [
     priceLine({ qty: '3', stdPrice: '9.5', disRate: '0.85' }),
     priceLine({ qty: '0.333', stdPrice: '18', disRate: '1' }),
   ]
-  // 9.50 × 0.85 = 8.075, which is 8.08 for one.
+  // 9.50 × 0.85 = 8.075: one costs 8.08.
   expect(lines).toEqual([
     { price: '8.08', amt: '24.24' },
     { price: '18.00', amt: '5.99' },
@@ -21,7 +21,7 @@ test.each([
   ['36.00', ['24.24', '5.99'], ['28.87', '7.13']],
   ['6.00', ['0', '0'], ['0.00', '6.00']],
   ['0.01', ['5', '5', '5'], ['0.00', '0.01', '0.00']],
-])('%s shared out over %j is %j', (amount, lines, parts) => {
+])('%s split over lines of %j is %j', (amount, lines, parts) => {
   expect(allocate(amount, lines)).toEqual(parts)
 })
 
@@ -38,7 +38,7 @@ test.each([
   expect(mayRepay(recAmt, arAmt)).toBe(isRight)
 })
 
-test('a level without a price of its own pays its part of the standard price', () => {
+test('members pay their level’s own price, or the standard price less its discount', () => {
   expect([levelPrice('9.5', '0.9'), levelPrice('9.5', '0.9', '7'), levelPrice('9.5', '0.9', '0')]).toEqual([
     '8.55',
     '7.00',

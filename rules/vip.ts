@@ -8,7 +8,7 @@ interface Line {
   disRate: Decimal
 }
 
-/** What one costs after the discount, and what all of them do. */
+/** Price of one after the discount, and amount of the line. */
 export function priceLine({ qty, stdPrice, disRate }: Line) {
   const price = round(multiply(stdPrice, disRate), 2)
   return { price, amt: lineAmount(price, qty) }
@@ -22,7 +22,7 @@ export interface SaleMoney {
   recAmt: Money
 }
 
-/** What lines of these amounts come to, and what of it is still owed: below zero when too much was paid. */
+/** Adds up a sale: the lines, the amount to pay, and `arAmt`, which is still owed (negative if too much was paid). */
 export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
   const totalAmt = sum(lineAmounts)
   const saleAmt = subtract(add(totalAmt, paid.freightAmt), paid.disAmt)
@@ -36,24 +36,21 @@ export function maxFromCard(saleAmt: Money, wxPayAmt: Money) {
   return round(compare(toPay, '0') < 0 ? '0' : toPay, 2)
 }
 
-/** Whether so much may be paid back: up to the debt or, when too much was paid, up to what is to be returned. */
+/** Whether the debt allows this repayment. If too much was paid, both are negative. */
 export const mayRepay = (recAmt: Money, arAmt: Money) =>
   compare(arAmt, '0') > 0
     ? compare(recAmt, '0') > 0 && compare(recAmt, arAmt) <= 0
     : compare(recAmt, '0') < 0 && compare(recAmt, arAmt) >= 0
 
-/**
- * What members of a level pay for goods: the price set for them or, without one, their level's part of the standard
- * price. Nothing is sold for nothing because a price is missing.
- */
+/** Price for members of a level: the one set for them or, without one, the standard price less the level's discount. */
 export const levelPrice = (stdPrice: Decimal, disRate: Decimal, ownPrice?: Decimal) =>
   round(ownPrice ?? multiply(stdPrice, disRate), 2)
 
-/** Shares an amount out in proportion to the lines, so that the parts add up to it again to the cent. */
+/** Splits an amount in proportion to the lines. The parts add up to exactly the amount. */
 export function allocate(amount: Money, lineAmounts: readonly Money[]): Money[] {
   const total = sum(lineAmounts)
   const isForNothing = compare(total, '0') === 0
-  // Each line gets what is due up to it, less what was given before: roundings never pile up.
+  // Rounds running totals instead of the parts: otherwise rounding errors would add up.
   const due = lineAmounts.map((_, index) => {
     if (index === lineAmounts.length - 1) return amount
     return isForNothing ? '0' : divide(multiply(amount, sum(lineAmounts.slice(0, index + 1))), total, 2)

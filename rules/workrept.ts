@@ -4,19 +4,19 @@ import { addDays, period, today } from './dates'
 export const reportTypes = ['日报', '周报', '月报', '年报'] as const
 export type ReportType = (typeof reportTypes)[number]
 
-/** Who is told of a report. */
+/** Who is notified of a new report. */
 export const pushChoices = { 不推送: 'NONE', 仅推送给主送人: 'TO', 推送人主送人及抄送人: 'TO_COPYTO' } as const
 export type PushChoice = (typeof pushChoices)[keyof typeof pushChoices]
 
 export interface ReportPeriod {
-  /** As reports name it: "2024年3月7日", "2024年3月4日至2024年3月10日", "2024年3月", "2024年中", "2024年末". */
+  /** Name of the period: "2024年3月7日", "2024年3月4日至2024年3月10日", "2024年3月", "2024年中" or "2024年末". */
   reptDate: string
   endDate: string
 }
 
 const spoken = (day: string) => dayjs(day).format('YYYY年M月D日')
 
-/** The period that a report covers which is written for this day. */
+/** Returns the reporting period that contains this day. */
 export function reportPeriod(type: ReportType, day: string): ReportPeriod {
   if (type === '日报') return { reptDate: spoken(day), endDate: day }
   if (type === '周报') {
@@ -30,7 +30,7 @@ export function reportPeriod(type: ReportType, day: string): ReportPeriod {
     : { reptDate: `${year}年末`, endDate: `${year}-12-31` }
 }
 
-/** The period that is named so; nothing for what names none. */
+/** Finds a period by its name; returns undefined if there is none. */
 export function namedPeriod(type: ReportType, reptDate: string) {
   const [year, month = '12', day = '1'] = reptDate.slice(0, 40).match(/\d+/g) ?? []
   if (year?.length !== 4) return
@@ -41,8 +41,8 @@ export function namedPeriod(type: ReportType, reptDate: string) {
 
 /**
  * All periods of a month ("2024年3月", for daily reports) or a year ("2024年", for the others) that have begun by
- * `day`, the latest first. A week belongs to the year of its Sunday, but while it runs to that of `day`: in the last
- * days of December, people look for this week under this year.
+ * `day`, the latest first. A week belongs to the year of its Sunday, but the current week to the current year, where
+ * people look for it.
  */
 export function periodsIn(type: ReportType, listed: string, day = today()) {
   const [year = '', month] = listed.match(/\d+/g) ?? []
@@ -59,17 +59,17 @@ export function periodsIn(type: ReportType, listed: string, day = today()) {
   return periods
 }
 
-/** How lists name the month or year that they show. */
+/** Name of a month or year in lists: "2024年3月" or "2024年". */
 export const listedPeriod = (monthOrYear: string) =>
   dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
 
-/** The period's name below that of the month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
+/** Name of a period below a heading with its month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
 export function shortPeriod(type: ReportType, reptDate: string, listed: string) {
   if (type === '年报') return reptDate
   return type === '周报' ? reptDate.replace(listed, '').replace(listed, '') : reptDate.replace(listed, '')
 }
 
-/** Whether a report may still be changed or deleted: for some days after its period's end, or always with -1. */
+/** Whether a report may still be changed: until `allowDelayDay` days after its period, or always if that is -1. */
 export const isOpenForEditing = (endDate: string, allowDelayDay: number, day = today()) =>
   allowDelayDay === -1 || day <= addDays(endDate, allowDelayDay)
 
