@@ -1,18 +1,17 @@
 /**
- * Products that share pages and endpoints. `goods` names the folders app/pages/[goods] and server/api/[goods]: what is
- * in them answers under the paths of each product listed here, unless that product has a file of its own for it.
- * [projectId] does the same for all products.
+ * Products that share pages and endpoints: app/pages/[goods] and server/api/[goods] serve each product listed under
+ * `goods`, unless it has a file of its own. [projectId] serves all products.
  */
 export const families = {
-  /** Goods with categories, units and stock. */
+  /** Products for goods with categories, units and stock. */
   goods: ['lend', 'stock', 'vip'],
-  /** Goods that are bought, sold or handed out for good. */
+  /** Products for goods that are bought, sold or handed out for good. */
   trade: ['stock', 'vip'],
-  /** Members sign in where their work takes them. */
+  /** Members can check in at places outside the office. */
   outsign: ['attend', 'crm'],
-  /** Members choose the name by which they go in the team; elsewhere the administrator does. */
+  /** Members choose their own name in the team; elsewhere, the administrator does. */
   ownName: ['appr', 'attend', 'cash', 'crm', 'vip'],
-  /** Rights granted one by one. */
+  /** Administrators grant rights one by one. */
   permits: ['acct', 'stock', 'vip'],
 } as const
 

@@ -15,10 +15,10 @@ export const isProduct = (projectId: string) => Object.hasOwn(products, projectI
 
 export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNoun ?? '商品'
 
-/** Those of which people create teams. */
+/** Products for which people can create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
-/** Why nobody creates a team of this one here. */
+/** Message for products whose teams come from a company's other programs; "" for all others. */
 export const madeElsewhere = (projectId: ProjectId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 
@@ -31,7 +31,7 @@ export const productsByGroup = productGroups.map((name) => ({
 export const fillTemplate = (text: string, record: Readonly<Record<string, unknown>>) =>
   text.replace(/\{(\w+)\}/g, (_, field: string) => String(record[field] ?? ''))
 
-/** The role of a new member for whom none was chosen. */
+/** Role of a new member unless another one was chosen. */
 export const ordinaryRole = (product: Product) => product.roles[product.roles.length - 1]!
 
 /** Whether a member can be given this role; "管理员" only moves by handing the team over. */
@@ -44,11 +44,11 @@ export function settingRows({ teamSettings }: Product): SettingRow[] {
 
 const switches = (product: Product) => settingRows(product).filter((row) => row.kind === 'switch')
 
-/** A setting as a server path changes it: to `value`, or to what the request holds under `sentAs`. */
+/** Change that a server path makes: it sets `value`, or the request's field `sentAs`. */
 export type SettingChange =
   { row: SwitchRow; value: 'Y' | 'N' } | { row: SwitchRow | ChoiceRow | NumberRow; sentAs: string }
 
-/** The names under `<projectId>/team/` by which settings are changed, each with what it changes. */
+/** Returns the changes of settings by the last part of their path, `<projectId>/team/…`. */
 export const settingChanges = (product: Product): Record<string, SettingChange> =>
   Object.assign({}, ...settingRows(product).map(changesOf))
 
@@ -58,7 +58,7 @@ function changesOf(row: SettingRow): Record<string, SettingChange> {
   return row.kind === 'switch' ? { [row.paths.on]: { row, value: 'Y' }, [row.paths.off]: { row, value: 'N' } } : {}
 }
 
-/** The switches that go off together with this one, because they need it or one another. */
+/** Returns the switches that are turned off with this one because they need it, directly or through another. */
 export function dependentFlags(product: Product, flag: string): string[] {
   const direct = switches(product).filter((row) => row.needs?.flag === flag)
   return direct.flatMap((row) => [row.flag, ...dependentFlags(product, row.flag)])
@@ -74,7 +74,7 @@ export function newTeamSettings(product: Product): Record<string, string | numbe
   return settings
 }
 
-/** The catalogue in the form in which the permission editor asks for it. */
+/** Permissions in the format of the permission editor. */
 export const permitCatalogue = (product: Product) =>
   Object.entries(product.permits?.catalogue ?? {}).map(([name, permits]) => ({
     name,
@@ -84,7 +84,7 @@ export const permitCatalogue = (product: Product) =>
 export const allPermits = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
-/** What is granted to a new member; supervisors who may do everything anyway would keep it as ordinary members. */
+/** Permissions of a new member. Supervisors get all of them, but only where permissions bind supervisors. */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
   product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])
 

@@ -1,4 +1,4 @@
-/** What makes a product itself, as plain data that the app and the server both read. */
+/** Description of a product, as plain data for the app and the server. */
 export interface Product {
   /** First segment of the product's page and server paths, and the name of its file here. */
   projectId: ProjectId
@@ -14,29 +14,29 @@ export interface Product {
   sign: keyof typeof import('@mdi/js')
   /** One sentence for people who don't know the product. */
   intro: string
-  /** Where people look for it; none for teams that come from a company's other programs and aren't created here. */
+  /** Group in the list of products; left out if a company's other programs create the teams. */
   group?: ProductGroup
-  /** Roles beside "管理员", the one for new members last. */
+  /** All roles but "管理员"; the last one is for new members. */
   roles: readonly [string, ...string[]]
   /** How an applicant is admitted: with a name and role form, by choosing a role from a sheet, or at once. */
   admission: 'nameForm' | 'roleSheet' | 'direct'
   members?: Members
   /** Rights that are granted one by one, where the product has them. */
   permits?: Permits
-  /** What people here call their goods; "商品" when left out. */
+  /** Word for goods in this product; "商品" when left out. */
   goodsNoun?: '物品'
   tabs: readonly Tab[]
-  /** Colour of the tab on screen; the main action's when left out. */
+  /** Colour of the selected tab; that of the main buttons when left out. */
   tabColor?: string
   /** The round button in the middle of the tab bar. */
   centreButton?: CentreButton
   ownPage: OwnPage
-  /** The page below the product on which a new team starts, when it isn't the product's home. */
+  /** Page on which a new team starts, without `projectId`; the home page when left out. */
   startPage?: string
   /** Whether the settings tab can be shared as an introduction of the product. */
   sharesIntroduction?: boolean
   teamSettings: TeamSettings
-  /** Team settings that have no switch or choice in `teamSettings`, with their values in a new team. */
+  /** Team settings that have no row in `teamSettings`, with their values in a new team. */
   otherSettings?: Readonly<Record<string, string | number>>
   /** The guided tour, page by page; without one it leads through the pages that every product has. */
   tour?: readonly TourPage[]
@@ -48,63 +48,63 @@ export type ProjectId = string
 export const productGroups = ['客户与销售', '协同办公', '考勤与薪资', '财务', '仓库与巡检'] as const
 export type ProductGroup = (typeof productGroups)[number]
 
-/** What differs on the pages about members. */
+/** Differences between products on the pages about members. */
 export interface Members {
-  /** Whether members are filed in groups, and where one chooses the group: on admission too, or only afterwards. */
+  /** Whether members have groups, and when a group can be chosen: from admission on, or only afterwards. */
   groups?: 'fromAdmission' | 'afterAdmission'
   /** Whether the roster shows mobile numbers and supervisors. */
   showsSupervisor?: boolean
   /** Title of the form with a member's name; "设置成员名称" when left out. */
   nameTitle?: string
-  /** Said after a member was renamed; nothing when left out. */
+  /** Message after a member was renamed; none when left out. */
   renamed?: string
   /** Lines under the choice of a role on admission, with their spaces. */
   roleNote?: readonly string[]
-  /** What an ordinary member may do, on the card that changes roles; there is no such card without it. */
+  /** Rights of an ordinary member, as described where roles are changed; if left out, roles can't be changed there. */
   ordinaryMay?: string
-  /** The same for the role above it; "拥有所有数据权限" when left out. */
+  /** Rights of the role above `ordinaryMay`; "拥有所有数据权限" when left out. */
   seniorMay?: string
   /** Further rows on a member's page, each leading to a page that gets `teamId` and `userId`. */
   rows?: readonly MemberRow[]
   /** A link under the roster, with its full address. */
   help?: { text: string; address: string }
-  /** Whether the member picker's box for all reads "所有人" and hands back "all" instead of every member. */
+  /** Whether the member picker has a box "所有人" that returns "all" instead of every member's id. */
   picksEveryone?: boolean
-  /** Whether the member picker is one plain list, without letters. */
+  /** Whether the member picker is one plain list, without headings for initials. */
   isFlat?: boolean
-  /** Whether the reply of user/getInfo holds the member's fields beside its state instead of in `obj`. */
+  /** Whether user/getInfo returns the member's fields at the top level of its reply, too, not only in `obj`. */
   flatReply?: boolean
 }
 
 export interface MemberRow {
   label: string
   page: string
-  /** Whose page has the row: members with the last of `roles`, everyone but the administrator, or everyone. */
+  /** Members whose page has this row; "ordinary" are those with the last of `roles`. */
   of: 'ordinary' | 'notAdministrator' | 'everyone'
 }
 
 export interface Permits {
-  /** By the name of what they are about: each permission's id and its name. */
+  /** Ids and names of all permissions, grouped by subject. */
   catalogue: Readonly<Record<string, Readonly<Record<string, string>>>>
-  /** Actions that bring the right to read along: "edit" brings "prod_read" to "prod_edit". */
+  /** Actions that also grant reading: with "edit" in this list, "prod_edit" also grants "prod_read". */
   needRead: readonly string[]
-  /** What a new ordinary member may do. */
+  /** Permissions of a new ordinary member. */
   initially: readonly string[]
-  /** Whether they bind supervisors as well; elsewhere supervisors may do everything. */
+  /** Whether permissions also bind supervisors; elsewhere, supervisors may do everything. */
   bindSupervisors?: true
-  /** Title of the page that edits them; "设置权限" when left out. */
+  /** Title of the permission editor; "设置权限" when left out. */
   title?: string
 }
 
-/** The page of the signed-in member. */
+/** Page with the signed-in member's own settings. */
 export interface OwnPage {
   page: 'my/main' | 'mysetting/main'
   /** "设置" when left out. */
   title?: string
   showsExamScore?: boolean
-  /** Heading over the name and mobile number, where the member sees both but asks others to change them. */
+  /** Heading above name and mobile number if members can't change them themselves. */
   fixedDetails?: string
-  /** A yes-no choice of the member, with its server paths below `<projectId>/user/`. */
+  /** Switch for a setting of the member's own, with its server paths below `<projectId>/user/`. */
   choice?: { label: string; note: string; flag: string; paths: { on: string; off: string } }
 }
 
@@ -112,7 +112,7 @@ export interface Tab {
   text: string
   /** Name of a Vant icon. */
   icon: string
-  /** Page below the product, with further query values if need be: 'home/main', 'point/main?ifSet=true'. */
+  /** Page address without `projectId`, with query values if necessary: 'home/main', 'point/main?ifSet=true'. */
   page: string
   /** Opens on top of the page on screen instead of in its place. */
   push?: boolean
@@ -122,22 +122,22 @@ export interface Tab {
 /** Who sees or does something: every member, "管理员" and "主管", or the holders of one permission. */
 export type Privilege = 'member' | 'supervisor' | { permit: string }
 
-/** Leads to one page, or opens a sheet of choices. */
+/** Button that opens a page, or a sheet of choices. */
 export type CentreButton = { color: string; needs?: Privilege } & (
   { page: string } | { choices: readonly CentreChoice[] }
 )
 
 export interface CentreChoice {
-  /** May hold a field of the team record: "新增{cusLabel}". */
+  /** Label; may contain a field of the team record: "新增{cusLabel}". */
   text: string
   page: string
-  /** While this field of the team record is filled, the message shows instead of the page. */
+  /** If this field of the team record isn't empty, shows the message instead of opening the page. */
   unless?: { field: string; message: string }
 }
 
-/** The product's own rows on the team settings page, by their place among the rows that all products have. */
+/** Rows that a product adds to the team settings page; the names say where. */
 export interface TeamSettings {
-  /** What the settings tab says of them; "邀请成员加入,团队成员设置等" when left out. */
+  /** Description of this page in the settings tab; "邀请成员加入,团队成员设置等" when left out. */
   note?: string
   /** Between the applicants and the invitation. */
   besideApplicants?: readonly SettingRow[]
@@ -149,7 +149,7 @@ export interface TeamSettings {
 
 export interface SettingGroup {
   rows: readonly SettingRow[]
-  /** What the guided tour says of the whole group. */
+  /** Text of the guided tour about this group. */
   tour?: string
 }
 
@@ -158,9 +158,9 @@ export type SettingRow = SwitchRow | LinkRow | ChoiceRow | NumberRow | PrinterRo
 interface RowBase {
   label: string
   note?: string
-  /** What the guided tour says of the row. */
+  /** Text of the guided tour about this row. */
   tour?: string
-  /** Who sees the row; everyone, when left out. */
+  /** Shows the row only to the administrator; to everybody when left out. */
   for?: 'administrator'
 }
 
@@ -169,38 +169,38 @@ export interface SwitchRow extends RowBase {
   kind: 'switch'
   flag: string
   turnedBy: 'administrator' | 'everyone'
-  /** What those who may not turn it read in its place, for on and for off; without it they see the switch. */
+  /** Texts for on and off that members see if they may not turn the switch; without them, they see the switch. */
   othersRead?: readonly [on: string, off: string]
-  /** Server paths below `<projectId>/team/`: two of them, or one that takes the new value in `field`. */
+  /** Server paths below `<projectId>/team/`: one each for on and off, or one that takes the new value in `field`. */
   paths: { on: string; off: string } | { update: string; field: string }
-  /** "开启中..." and "关闭中..." when left out. */
+  /** Message while saving; "开启中..." or "关闭中..." when left out. */
   busyText?: string
-  /** A switch that must be on before this one, and what is said otherwise. Turning that one off turns this one off. */
+  /** Switch that must be on first, with the message if it is off. Turning it off turns this one off, too. */
   needs?: { flag: string; message: string }
   /** Value in a new team; "N" when left out. */
   initially?: 'Y'
 }
 
-/** A row that leads to a page below the product. */
+/** A row that opens a page; `page` is its address without `projectId`. */
 export interface LinkRow extends RowBase {
   kind: 'link'
   page: string
-  /** Who sees the arrow and the word beside it; the page itself opens for everyone who sees the row. */
+  /** Shows the arrow and `action` only to the administrator. Everybody who sees the row can still open the page. */
   arrowFor?: 'administrator'
   /** The word beside the arrow. */
   action?: string
-  /** The field of the team record that shows at the right, as it is or in words. */
+  /** Field of the team record whose value is shown at the right; `words` replaces values by texts. */
   value?: { field: string; words?: Readonly<Record<string, string>> }
-  /** Lines below the label, each a text and a field of the team record. */
+  /** Lines below the label: a text, then the value of a field of the team record. */
   lines?: readonly SettingLine[]
-  /** How values read in the lines, where they don't show as they are. */
+  /** Texts that replace values in `lines`. */
   lineWords?: Readonly<Record<string, string>>
 }
 
 export interface SettingLine {
   text: string
   field: string
-  /** The line shows only while this field is filled, or only while it is empty. */
+  /** Shows the line only if this field is filled (`onlyWith`) or empty (`onlyWithout`). */
   onlyWith?: string
   onlyWithout?: string
 }
@@ -221,7 +221,7 @@ export interface NumberRow extends RowBase {
   field: string
   paths: { update: string; field: string }
   unit: string
-  /** What the row says for zero, the value in a new team. */
+  /** Text for zero, the value in a new team. */
   zeroReads: string
   inputLabel: string
   hint: string
@@ -235,10 +235,10 @@ export interface PrinterRow {
 
 export interface TourPage {
   page: string
-  /** Said before the next page opens; may hold a field of the team record. The last page has none and ends the tour. */
+  /** Message before the next page opens; may contain a field of the team record. The last page has none. */
   leadsOn?: string
   /** The next page opens on top of this one instead of in its place. */
   push?: boolean
-  /** What the tour says of rows that every product has, where the product has words for them. */
+  /** Texts about rows that all products have, if this product has its own. */
   says?: { members?: string; applicants?: string; firstMember?: string }
 }

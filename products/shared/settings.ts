@@ -1,6 +1,6 @@
 import type { SwitchRow } from '../types'
 
-/** Whether everybody gets the day's report on something; any member may turn it. */
+/** Switch for the daily report that all members get; any member may turn it. */
 export const dailyReport = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
   kind: 'switch',
   label: `是否开启每日${about}报告`,
@@ -11,7 +11,7 @@ export const dailyReport = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
   paths: { update: 'updateIfEnablePushDailyReport', field: sentAs },
 })
 
-/** Whether applicants wait for the administrator; without it they are members at once. */
+/** Switch for whether the administrator has to admit applicants; if it is off, they join at once. */
 export const joinApproval: SwitchRow = {
   kind: 'switch',
   label: '加入团队是否要审批',
@@ -22,7 +22,7 @@ export const joinApproval: SwitchRow = {
   initially: 'Y',
 }
 
-/** A switch of the administrator's, whose state the others read. */
+/** A switch that only the administrator may turn; others read its state. */
 export const administratorsSwitch = {
   kind: 'switch',
   turnedBy: 'administrator',
@@ -30,5 +30,5 @@ export const administratorsSwitch = {
   busyText: '设置中...',
 } satisfies Partial<SwitchRow>
 
-/** The second question before a team is dissolved. Some products ask it in their own words. */
+/** Second question before a team is dissolved. Some products have their own text for it. */
 export const dissolveAgain = '解散团队后,该团队将无法访问,请再次确认？'
