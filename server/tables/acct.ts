@@ -5,27 +5,27 @@ import { day, id, money, recordId, writtenAt } from '../database/columns'
 export const accountTypes = ['资产', '负债', '权益', '成本', '损益'] as const
 export type AccountType = (typeof accountTypes)[number]
 
-/** The chart of accounts. An account's number begins with that of the account above it. */
+/** The chart of accounts. An account's number begins with that of its parent account. */
 export const acctAccount = pgTable(
   'acct_account',
   {
     teamId: id().notNull(),
     acId: text().notNull(),
-    /** The account above; "" for one of the first level. */
+    /** The parent account; "" at the top level. */
     pId: text().notNull().default(''),
-    /** The numbers from the top to this account: "0-1002-100201". */
+    /** Account numbers from the top level to this account: "0-1002-100201". */
     path: text().notNull(),
     selfName: text().notNull(),
-    /** With the names of those above: "银行存款-工商银行". */
+    /** Name with those of the parent accounts: "银行存款-工商银行". */
     acName: text().notNull(),
     type: text().$type<AccountType>().notNull(),
-    /** The side on which its balance usually is: 1 for debit, -1 for credit. */
+    /** Side of a normal balance: 1 for debit, -1 for credit. */
     dc: integer().notNull(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.acId] })],
 )
 
-/** What the accounts held when the books began. */
+/** Opening balances. */
 export const acctOpening = pgTable(
   'acct_opening',
   {
@@ -49,7 +49,7 @@ export const acctVoucher = pgTable(
     period: text().notNull(),
     vNo: integer().notNull(),
     vDate: day().notNull(),
-    /** "carry" for one that was made to carry profit and loss forward: it isn't edited, but made anew. */
+    /** "carry" if the server made it to carry profit and loss forward: such a voucher isn't edited but made again. */
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     approverId: id(),
     creatorId: id().notNull(),
@@ -59,8 +59,7 @@ export const acctVoucher = pgTable(
 )
 
 /**
- * All lines of a voucher are inserted by one statement, and deleted by one: a trigger refuses those that leave a voucher
- * out of balance.
+ * Insert or delete all lines of a voucher in one statement: a trigger refuses statements that leave it out of balance.
  */
 export const acctLine = pgTable(
   'acct_line',
@@ -68,9 +67,9 @@ export const acctLine = pgTable(
     vId: id().notNull(),
     position: integer().notNull(),
     teamId: id().notNull(),
-    /** As in the voucher, for balances need it of every line. */
+    /** Copied from the voucher, because balances need it for each line. */
     period: text().notNull(),
-    /** "carry" in every voucher that carries profit and loss forward, those that people wrote as well. */
+    /** "carry" in every voucher that carries profit and loss forward, even if a person wrote it. */
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     acId: text().notNull(),
     debit: money().notNull().default('0'),

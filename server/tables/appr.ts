@@ -3,19 +3,19 @@ import type { ApprovalField, ApprovalRule, RuledApprover } from '../../rules/app
 import type { RenamedOptions } from '../../rules/definedFields'
 import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** What members of a team apply with. */
+/** An application form of a team. */
 export const apprForm = pgTable(
   'appr_form',
   {
     formId: recordId(),
     teamId: id().notNull(),
     formName: text().notNull(),
-    /** The entry's name in the dictionary of groups. */
+    /** Name of the group, from the team's list of groups. */
     groupName: text().notNull(),
     remark: text().notNull().default(''),
-    /** The fields as they are now. */
+    /** Current version of the fields. */
     versionId: id().notNull(),
-    /** Who decides, and who gets a copy, when none of the rules is met. */
+    /** Approvers if none of the rules applies; `ccerIds` then get a copy. */
     approvers: jsonb().$type<RuledApprover[]>().notNull(),
     ccerIds: jsonb().$type<string[]>().notNull(),
     ruleList: jsonb().$type<ApprovalRule[]>().notNull(),
@@ -23,14 +23,14 @@ export const apprForm = pgTable(
     ifFixCcer: yesNo('N'),
     ifNeedSign: yesNo('N'),
     ifValue: yesNo('Y'),
-    /** Applications outlive their form, which nobody finds any more. */
+    /** Set instead of deleting the row, because applications still need their form. */
     deletedAt: dateTime(),
     createdAt: writtenAt(),
   },
   (table) => [index('appr_form_team').on(table.teamId, table.groupName)],
 )
 
-/** The fields of a form as they were at some time: an application keeps those with which it was begun. */
+/** One version of a form's fields: an application keeps the version with which it was begun. */
 export const apprFormVersion = pgTable(
   'appr_form_version',
   {
@@ -39,7 +39,7 @@ export const apprFormVersion = pgTable(
     formId: id().notNull(),
     mainList: jsonb().$type<ApprovalField[]>().notNull(),
     itemList: jsonb().$type<ApprovalField[]>().notNull(),
-    /** What has got another name since the version before. */
+    /** Options renamed since the previous version. */
     renamedOptions: jsonb().$type<RenamedOptions[]>().notNull().default([]),
   },
   (table) => [index('appr_form_version_team').on(table.teamId)],
@@ -52,7 +52,7 @@ export const apprFavorForm = pgTable(
   (table) => [primaryKey({ columns: [table.userId, table.formId] }), index('appr_favor_form_team').on(table.teamId)],
 )
 
-/** What is applied for. How it stands is in its `flow`. */
+/** Content of an application. Its status is in `flow`. */
 export const apprApply = pgTable(
   'appr_apply',
   {
@@ -60,10 +60,7 @@ export const apprApply = pgTable(
     teamId: id().notNull(),
     formId: id().notNull(),
     versionId: id().notNull(),
-    /**
-     * The version of the form by whose names its options are called, and from which it has later fields; that with which it
-     * was begun where there is none.
-     */
+    /** Version from which the application has its options' names and newer fields; if null, `versionId`. */
     optionVersionId: id(),
     subject: text().notNull(),
     /** Values by the ids of their fields. */

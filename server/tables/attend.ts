@@ -2,7 +2,7 @@ import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { BukaType } from '../../rules/attend'
 import { day, degrees, id, recordId, writtenAt } from '../database/columns'
 
-/** When members came and left; rules/attend.ts says what it means. */
+/** Clock-ins and clock-outs; rules/attend.ts explains `place`, `minute` and `due`. */
 export const attendClock = pgTable(
   'attend_clock',
   {
@@ -10,9 +10,9 @@ export const attendClock = pgTable(
     userId: id().notNull(),
     recDate: day().notNull(),
     place: integer().notNull(),
-    /** Minutes after the day's midnight where the team is. */
+    /** Minutes since the working day began, in the team's time zone. */
     minute: integer().notNull(),
-    /** The team's time as it was then; none for free clocking. */
+    /** Time at which the member had to clock, by that day's settings; null without a fixed time. */
     due: integer(),
     clockedAt: writtenAt(),
     pointType: text().notNull(),
@@ -28,7 +28,7 @@ export const attendClock = pgTable(
   ],
 )
 
-/** What explains a clock that is missing or off: leave, a way out, overtime. How it stands is in `flow`. */
+/** Applications that explain missing or late clocks: leave, work elsewhere, overtime. Their status is in `flow`. */
 export const attendBuka = pgTable(
   'attend_buka',
   {
@@ -44,13 +44,13 @@ export const attendBuka = pgTable(
   (table) => [index('attend_buka_days').on(table.teamId, table.endDate)],
 )
 
-/** The days off of a year that a team has changed; other years have the usual ones. */
+/** Days off that a team has set for a year; without a row, the usual ones apply. */
 export const attendLeaveDay = pgTable(
   'attend_leave_day',
   {
     teamId: id().notNull(),
     year: integer().notNull(),
-    /** "MM-DD", joined by commas; none once the team has gone back to the usual ones. */
+    /** "MM-DD", joined by commas; null if the team has gone back to the usual days. */
     day: text(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.year] })],

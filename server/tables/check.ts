@@ -11,7 +11,7 @@ export const checkPoint = pgTable(
   {
     pointId: recordId(),
     teamId: id().notNull(),
-    /** Also the text of its code. */
+    /** Also the text of the point's bar or QR code. */
     pointNo: text().notNull(),
     pointName: text().notNull(),
     detail: text().notNull(),
@@ -20,7 +20,7 @@ export const checkPoint = pgTable(
     videoFlag: requirement(),
     billList: jsonb().$type<{ name: string }[]>().notNull(),
     creatorId: id().notNull(),
-    /** "N" once it was deleted: its inspections still know what they were about. */
+    /** "N" if deleted: past inspections still need the point. */
     ifValue: yesNo('Y'),
   },
   (table) => [
@@ -31,7 +31,7 @@ export const checkPoint = pgTable(
   ],
 )
 
-/** Points with the members who inspect them. */
+/** A group of points, with the members who inspect them. */
 export const checkGroup = pgTable(
   'check_group',
   {
@@ -52,7 +52,7 @@ export const checkRecord = pgTable(
     teamId: id().notNull(),
     pointId: id().notNull(),
     userId: id().notNull(),
-    /** "Y" when all was well. */
+    /** "Y" if everything was in order. */
     checkResult: yesNo('Y'),
     remark: text().notNull(),
     billResultList: jsonb().$type<ItemResult[]>().notNull(),

@@ -1,7 +1,7 @@
 import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** What people write below the documents of all products. */
+/** Comments on the documents of all products. */
 export const comment = pgTable(
   'comment',
   {
@@ -13,7 +13,7 @@ export const comment = pgTable(
     detail: text().notNull(),
     fileId: text().notNull().default(''),
     fileName: text().notNull().default(''),
-    /** Written by the server, about what this person did to the document. */
+    /** "Y" for an entry by the server about what this person did to the document. */
     ifSys: yesNo('N'),
     replyDate: writtenAt(),
   },

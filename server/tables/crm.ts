@@ -4,8 +4,8 @@ import type { CustomFieldType } from '../../rules/crm'
 import { dateTime, day, degrees, id, recordId, writtenAt, yesNo } from '../database/columns'
 
 /**
- * Leads and customers. They are one thing with a flag, so that contacts, comments and all that was noted about a lead
- * stay where they are when it becomes a customer.
+ * Leads and customers. Both are in one table, so that contacts, comments and follow-ups stay in place when a lead
+ * becomes a customer.
  */
 export const crmRecord = pgTable(
   'crm_record',
@@ -13,12 +13,12 @@ export const crmRecord = pgTable(
     cusId: recordId(),
     teamId: id().notNull(),
     ifCus: yesNo('N'),
-    /** "Y" while it lies in the public pool and has no salesperson. */
+    /** "Y" while the record is in the public pool, without a salesperson. */
     ifPublic: yesNo('N'),
     salesId: id(),
     cusNo: text().notNull().default(''),
     cusName: text().notNull(),
-    /** Names out of the team's lists. */
+    /** Names from the team's lists: `cusStatus`, `tags` and `level`. */
     cusStatus: text().notNull().default(''),
     tags: text()
       .array()
@@ -38,33 +38,33 @@ export const crmRecord = pgTable(
     /** Province, city and district, joined by commas. */
     region: text().notNull().default(''),
     address: text().notNull().default(''),
-    /** Longitude and latitude as Chinese maps count them (gcj02). */
+    /** Longitude, then latitude, in the coordinates of Chinese maps (gcj02). */
     gpsJd: degrees(),
     gpsWd: degrees(),
     comeFrom: text().notNull().default(''),
     remark: text().notNull().default(''),
-    /** What the team's own fields hold, by their ids. */
+    /** Values of the team's own fields, by field id. */
     customValues: jsonb().$type<Record<string, string>>().notNull().default({}),
     agentId: id(),
     companyKey: text().notNull().default(''),
-    /** The customer of the bound inventory team that this one is. */
+    /** The same customer in the inventory team that is linked to this one. */
     jxcCusId: id(),
     creatorId: id().notNull(),
-    /** The member by whose invitation somebody outside the team has filled it in. */
+    /** Member who invited somebody outside the team to fill this record in. */
     inviterId: id(),
-    /** For a lead that became a customer, when it did. */
+    /** When the record was created or, for a former lead, when it became a customer. */
     createDate: writtenAt(),
-    /** When it came in as a lead, if it did, and by which member. */
+    /** When it was created as a lead, and by whom (`leadCreatorId`); null for other customers. */
     leadDate: dateTime(),
     leadCreatorId: id(),
-    /** All by which one looks for a record, in one text: a hundred thousand are read through for each search. */
+    /** Everything that searches look at, in one column: each search reads up to a hundred thousand rows. */
     searchText: text().generatedAlwaysAs(
       sql`lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)`,
     ),
     statusSince: day()
       .notNull()
       .default(sql`current_date`),
-    /** When its salesperson got it. */
+    /** Day on which the current salesperson got the record. */
     ownedSince: day()
       .notNull()
       .default(sql`current_date`),
@@ -78,7 +78,7 @@ export const crmRecord = pgTable(
     index('crm_record_of_sales').on(table.teamId, table.salesId, table.ifCus, table.createDate, table.cusId),
     index('crm_record_status').on(table.teamId, table.cusStatus, table.statusSince),
     index('crm_record_birthday').on(table.teamId, table.birthday),
-    // What is looked for in another record before one is saved.
+    // Used to find duplicates before a record is saved.
     index('crm_record_number').on(table.teamId, table.cusNo),
     index('crm_record_name').on(table.teamId, table.cusName),
     index('crm_record_mobile').on(table.teamId, table.mobile),
@@ -88,7 +88,7 @@ export const crmRecord = pgTable(
   ],
 )
 
-/** Fields that a team has thought of itself, for its customers and leads together. */
+/** Fields that a team has defined itself, for its customers and leads. */
 export const crmField = pgTable(
   'crm_field',
   {
@@ -96,26 +96,26 @@ export const crmField = pgTable(
     teamId: id().notNull(),
     fieldName: text().notNull(),
     fieldType: text().$type<CustomFieldType>().notNull(),
-    /** The choices, joined by commas. */
+    /** Options, joined by commas. */
     fieldData: text().notNull().default(''),
     ifRequire: yesNo('N'),
     ifCus: yesNo('N'),
     ifLead: yesNo('N'),
     sort: integer().notNull(),
-    /** "N" once it was removed. Records keep what it held. */
+    /** "N" if removed. Records keep their values. */
     ifValue: yesNo('Y'),
   },
   (table) => [index('crm_field_team').on(table.teamId, table.sort)],
 )
 
-/** Whose eye is on which record. */
+/** Records that a member follows. */
 export const crmFocus = pgTable(
   'crm_focus',
   { userId: id().notNull(), cusId: id().notNull(), teamId: id().notNull() },
   (table) => [primaryKey({ columns: [table.userId, table.cusId] }), index('crm_focus_record').on(table.cusId)],
 )
 
-/** Who had a record since when, and how that ended. */
+/** History of who was responsible for a record, and why that ended. */
 export const crmClaim = pgTable(
   'crm_claim',
   {
@@ -124,7 +124,7 @@ export const crmClaim = pgTable(
     cusId: id().notNull(),
     salesId: id().notNull(),
     claimDate: writtenAt(),
-    /** Empty while it lasts. */
+    /** Empty for the current salesperson. */
     finishStatus: text().notNull().default(''),
     finishReason: text().notNull().default(''),
     finishDate: dateTime(),
@@ -132,7 +132,7 @@ export const crmClaim = pgTable(
   (table) => [index('crm_claim_record').on(table.cusId)],
 )
 
-/** People at a customer or lead. */
+/** Contact persons of a customer or lead. */
 export const crmContact = pgTable(
   'crm_contact',
   {
@@ -148,7 +148,7 @@ export const crmContact = pgTable(
     fax: text().notNull().default(''),
     email: text().notNull().default(''),
     remark: text().notNull().default(''),
-    /** Who wrote it first, and may change it beside supervisors. */
+    /** Member who added the contact and may change it, as supervisors may. */
     editorId: id().notNull(),
   },
   (table) => [index('crm_contact_record').on(table.cusId), index('crm_contact_team').on(table.teamId, table.manId)],

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { dateTime, day, degrees, id, money, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** What was done about a lead or customer, and how. */
+/** Follow-ups of leads and customers, such as calls and visits. */
 export const crmAct = pgTable(
   'crm_act',
   {
@@ -13,7 +13,7 @@ export const crmAct = pgTable(
     actDate: day().notNull(),
     actType: text().notNull(),
     detail: text().notNull(),
-    /** Where it happened, in gcj02; all three are empty when nobody said. */
+    /** Place in gcj02 coordinates; all three fields are empty if none was given. */
     location: text().notNull().default(''),
     gpsJd: degrees(),
     gpsWd: degrees(),
@@ -30,14 +30,14 @@ export const crmAct = pgTable(
   ],
 )
 
-/** What somebody wants to be told at a time. */
+/** A reminder that a member has set for themselves. */
 export const reminder = pgTable(
   'reminder',
   {
     remindId: recordId(),
     teamId: id().notNull(),
     userId: id().notNull(),
-    /** "cus" for leads as well: one may become the other meanwhile. Empty when it is about no record. */
+    /** "cus" for customers and leads, since a lead may become a customer; "" if the reminder isn't about a record. */
     docType: text().$type<'' | 'cus' | 'oppt'>().notNull().default(''),
     docId: id(),
     subject: text().notNull(),
@@ -45,7 +45,7 @@ export const reminder = pgTable(
     detail: text().notNull(),
     ifFinish: yesNo('N'),
     ifNoticed: yesNo('N'),
-    /** When telling it was first and last tried; both are empty again once it is moved. */
+    /** First and last attempt to send the reminder; both become null when it is moved to another time. */
     firstTriedAt: dateTime(),
     lastTriedAt: dateTime(),
   },
@@ -58,7 +58,7 @@ export const reminder = pgTable(
   ],
 )
 
-/** A sale that may come. */
+/** An opportunity: a sale that may come about. */
 export const crmOppt = pgTable(
   'crm_oppt',
   {
@@ -68,7 +68,7 @@ export const crmOppt = pgTable(
     opptName: text().notNull(),
     expectAmt: money(),
     expectDate: day(),
-    /** Copies out of the team's lists, as they were when somebody chose them. */
+    /** Names copied from the team's lists when they were chosen: `opptType`, `opptStatus` and `winRate`. */
     opptType: text().notNull().default(''),
     opptStatus: text().notNull().default(''),
     winRate: text().notNull().default(''),
@@ -79,7 +79,7 @@ export const crmOppt = pgTable(
   (table) => [index('crm_oppt_team').on(table.teamId, table.opptId), index('crm_oppt_record').on(table.cusId)],
 )
 
-/** That a customer has signed. */
+/** A deal that a customer has signed. */
 export const crmDeal = pgTable(
   'crm_deal',
   {
@@ -88,7 +88,7 @@ export const crmDeal = pgTable(
     cusId: id().notNull(),
     salesId: id().notNull(),
     recDate: day().notNull(),
-    /** What was agreed: it may differ from what the lines come to. */
+    /** The agreed amount, which may differ from the sum of the lines. */
     amount: money().notNull(),
     detail: text().notNull().default(''),
     createDate: writtenAt(),
@@ -107,7 +107,7 @@ export const crmDealLine = pgTable(
     position: integer().notNull(),
     teamId: id().notNull(),
     prodId: id().notNull(),
-    // Two decimals, as people read them: what is shown has to multiply out.
+    // Only two decimals, as people see them: the amount must match the quantity and price on screen.
     qty: money().notNull(),
     price: money().notNull(),
     remark: text().notNull().default(''),
@@ -115,7 +115,7 @@ export const crmDealLine = pgTable(
   (table) => [primaryKey({ columns: [table.recId, table.position] }), index('crm_deal_line_goods').on(table.prodId)],
 )
 
-/** Something done to win customers, such as a tasting. */
+/** A marketing event, such as a tasting. */
 export const crmMarketAct = pgTable(
   'crm_market_act',
   {
@@ -143,7 +143,7 @@ export const crmMarketCus = pgTable(
   (table) => [primaryKey({ columns: [table.actId, table.cusId] }), index('crm_market_cus_record').on(table.cusId)],
 )
 
-/** Those who sell for the team, some of them for one another. */
+/** Sales agents, some of whom work for other agents. */
 export const crmAgent = pgTable(
   'crm_agent',
   {
@@ -152,7 +152,7 @@ export const crmAgent = pgTable(
     agentNo: text().notNull(),
     agentName: text().notNull(),
     mobile: text().notNull().default(''),
-    /** The agent above. */
+    /** The agent for whom this one works. */
     pAgentId: id(),
   },
   (table) => [index('crm_agent_team').on(table.teamId, table.agentId), index('crm_agent_above').on(table.pAgentId)],

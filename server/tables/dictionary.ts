@@ -1,16 +1,16 @@
 import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt } from '../database/columns'
 
-/** The flat lists of names that teams keep for their records: accounts, units, statuses. */
+/** Entries of a team's simple lists, such as accounts, units and statuses. */
 export const dictionaryEntry = pgTable(
   'dictionary_entry',
   {
     entryId: recordId(),
     teamId: id().notNull(),
-    /** Which list, by the path of its endpoints: "cash/ac". */
+    /** Name of the list: the path of its endpoints, such as "cash/ac". */
     list: text().notNull(),
     name: text().notNull(),
-    /** What some lists know of an entry beside its name. */
+    /** Further fields that some lists have. */
     details: jsonb().$type<Record<string, string>>().notNull().default({}),
     createdAt: writtenAt(),
   },

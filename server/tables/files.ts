@@ -6,7 +6,7 @@ import { dateTime, id, writtenAt } from '../database/columns'
 export const storedFile = pgTable(
   'stored_file',
   {
-    /** 128 random bits and the ending: who knows the address may open the file. */
+    /** 128 random bits and the file's ending: whoever knows the address may open the file. */
     fileId: text().primaryKey(),
     teamId: id().notNull(),
     userId: id().notNull(),
@@ -16,9 +16,9 @@ export const storedFile = pgTable(
     signedAt: writtenAt(),
     /** When all of its bytes had arrived on this server's disk. */
     storedAt: dateTime(),
-    /** How often the team's rows name it, which the database counts itself: server/database/namedFiles.ts. */
+    /** How many of the team's rows use the file; counted by triggers, see server/database/namedFiles.ts. */
     timesNamed: integer().notNull().default(0),
-    /** When the last record let go of it. It isn't served, and goes for good after some time, unless a form takes it again. */
+    /** When the last record stopped using the file: from then on it isn't served and, after some time, is deleted. */
     droppedAt: dateTime(),
   },
   (table) => [
@@ -29,7 +29,7 @@ export const storedFile = pgTable(
   ],
 )
 
-/** The files of all records of all products, in the order in which the person put them. */
+/** Files attached to records of all products, in the order that people chose. */
 export const attachment = pgTable(
   'attachment',
   {

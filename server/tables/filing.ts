@@ -2,16 +2,16 @@ import { sql } from 'drizzle-orm'
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt } from '../database/columns'
 
-/** Roots, folders and files name each other; the ids of files are texts. */
+/** Ids are texts, because folders and files are in one table and files have text ids. */
 const treeId = () =>
   text()
     .primaryKey()
     .default(sql`nextval('record_ids')::text`)
 
-/** Members' ids, or "all" alone for everybody. */
+/** Ids of members, or only "all" for everybody. */
 const granted = () => jsonb().$type<string[]>().notNull().default([])
 
-/** The top of a tree of folders and files, which all have the rights that stand here. */
+/** Top of a tree of folders and files. Its rights apply to all of them. */
 export const cabinetRoot = pgTable(
   'cabinet_root',
   {
@@ -22,7 +22,7 @@ export const cabinetRoot = pgTable(
     ownerId: id().notNull(),
     /** Who may download. */
     readerIds: granted(),
-    /** Who may upload, which doesn't let them read. */
+    /** Who may upload; this doesn't include downloading. */
     editorIds: granted(),
     noticeAfterUpload: text().$type<'' | 'owner' | 'all'>().notNull().default(''),
     createDate: writtenAt(),
@@ -33,13 +33,13 @@ export const cabinetRoot = pgTable(
 export const cabinetItem = pgTable(
   'cabinet_item',
   {
-    /** A file's is that of the stored file. */
+    /** For a file, the id of its `storedFile`. */
     itemId: treeId(),
     teamId: id().notNull(),
     kind: text().$type<'folder' | 'file'>().notNull(),
     itemName: text().notNull(),
     rootId: text().notNull(),
-    /** The folder that holds it, or the root. */
+    /** Id of the folder or root that contains this item. */
     parentId: text().notNull(),
     creatorId: id().notNull(),
     createDate: writtenAt(),
@@ -66,14 +66,14 @@ export const cabinetFavorite = pgTable(
   ],
 )
 
-/** What was done with a file. */
+/** Log of what people did with a file. */
 export const cabinetLog = pgTable(
   'cabinet_log',
   {
     logId: recordId(),
     teamId: id().notNull(),
     fileId: text().notNull(),
-    /** Nobody for strangers who came by a link. */
+    /** Null for people outside the team who opened the file by a link. */
     userId: id(),
     actType: text().notNull(),
     actDate: writtenAt(),
@@ -81,7 +81,7 @@ export const cabinetLog = pgTable(
   (table) => [index('cabinet_log_file').on(table.fileId, table.logId), index('cabinet_log_team').on(table.teamId)],
 )
 
-/** Lets people without an account open a file, as long as the member who gave it to them may. */
+/** A link that opens a file without an account, as long as the member who shared it may open the file. */
 export const cabinetLink = pgTable(
   'cabinet_link',
   {

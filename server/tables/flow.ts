@@ -2,18 +2,18 @@ import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApplyStatus } from '../../rules/flow'
 import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** How an application of any product stands on its way through its approvers. */
+/** Status of an application, in every product that has approvals. */
 export const flow = pgTable(
   'flow',
   {
-    /** The product's own record. */
+    /** Id of the product's own record. */
     docId: id().primaryKey(),
     teamId: id().notNull(),
     applicantId: id().notNull(),
     applyStatus: text().$type<ApplyStatus>().notNull().default('草稿'),
-    /** The step that is open. */
+    /** Step whose approver has to decide. */
     stepId: id(),
-    /** When it was handed in last; for a draft, when it was begun. */
+    /** When the application was last handed in or, for a draft, begun. */
     appliedAt: writtenAt(),
   },
   (table) => [
@@ -33,13 +33,13 @@ export const flowStep = pgTable(
     /** 0 is the applicant's supervisor, who is looked up when the application is handed in. */
     approverId: id().notNull(),
     stepName: text().notNull(),
-    /** What the approver did; nothing yet for those who wait. */
+    /** The approver's decision; null until then. */
     result: text().$type<'同意' | '拒绝' | '退回' | '转交'>(),
     remark: text().notNull().default(''),
     signFileId: text().notNull().default(''),
     openedAt: dateTime(),
     actedAt: dateTime(),
-    /** Taken before the application was handed in anew: kept for reports, and for who may read it. */
+    /** "Y" for steps from before the application was handed in again. Reports and reading rights still need them. */
     ifFormer: yesNo('N'),
   },
   (table) => [

@@ -7,7 +7,7 @@ import { id, recordId, writtenAt, yesNo } from '../database/columns'
 export const customForm = pgTable(
   'custom_form',
   {
-    /** Drawn at random, like those of the records: outsiders open both by a link. */
+    /** Random, as are the ids of records: people outside the team open both by a link that nobody must guess. */
     formId: id().primaryKey(),
     teamId: id().notNull(),
     formName: text().notNull(),
@@ -31,7 +31,7 @@ export const customForm = pgTable(
   (table) => [index('custom_form_team').on(table.teamId, table.createdAt)],
 )
 
-/** What somebody filled in. */
+/** A filled-in form. */
 export const formRecord = pgTable(
   'form_record',
   {
@@ -40,13 +40,13 @@ export const formRecord = pgTable(
     formId: id().notNull(),
     recNo: integer().notNull(),
     recStatus: text().notNull().default(''),
-    /** By the ids of the fields. */
+    /** Values by field id. */
     fieldValues: jsonb()
       .$type<Record<string, string>>()
       .notNull()
       .default(sql`'{}'`),
     creatorUserId: id().notNull(),
-    /** As the person wrote it. */
+    /** Name that the person typed. */
     creatorUserName: text().notNull(),
     createDate: writtenAt(),
   },
@@ -57,7 +57,7 @@ export const formRecord = pgTable(
   ],
 )
 
-/** What was told to those who had filled in a form. */
+/** A message to people who have filled in a form. */
 export const formNotice = pgTable(
   'form_notice',
   {

@@ -13,13 +13,13 @@ import {
   yesNo,
 } from '../database/columns'
 
-/** What a team keeps, sells or lends. Products show the fields that they have words for. */
+/** Goods that a team stores, sells or lends. Each product uses only some of the fields. */
 export const goods = pgTable(
   'goods',
   {
     prodId: recordId(),
     teamId: id().notNull(),
-    /** On the wire `barcode` or `prodNo`: what a scanner reads. */
+    /** Code that a scanner reads; called `barcode` or `prodNo` in requests and replies. */
     code: text().notNull().default(''),
     prodName: text().notNull(),
     prodSpec: text().notNull().default(''),
@@ -27,14 +27,14 @@ export const goods = pgTable(
     /** The unit's name, not its id. */
     unit: text().notNull().default(''),
     catId: id(),
-    /** "N" for a service, which no stock is kept of. */
+    /** "N" for a service, which has no stock. */
     ifGoods: yesNo('Y'),
     /** Whether members may borrow it ("LEND"), take it for good ("DRAW") or both ("ALL"). */
     prodType: text().$type<'ALL' | 'LEND' | 'DRAW'>().notNull().default('ALL'),
     stdPrice: quantity().notNull().default('0'),
     inPrice: quantity().notNull().default('0'),
     outPrice: quantity().notNull().default('0'),
-    /** What was there before the first note. */
+    /** Opening stock, from before the first stock note. */
     initQty: quantity().notNull().default('0'),
     initPrice: quantity().notNull().default('0'),
     /** Limits of the stock warning; none when empty. */
@@ -57,7 +57,7 @@ export const goods = pgTable(
   ],
 )
 
-/** What members of one level pay, where a store has prices by level. */
+/** Price for members of one level, in stores with prices by level. */
 export const goodsLevelPrice = pgTable(
   'goods_level_price',
   {
@@ -69,7 +69,7 @@ export const goodsLevelPrice = pgTable(
   (table) => [primaryKey({ columns: [table.prodId, table.levelId] }), index('goods_level_price_team').on(table.teamId)],
 )
 
-/** Two levels: top categories and those below one of them. */
+/** Categories of goods, on at most two levels; `pId` is the category above. */
 export const goodsCategory = pgTable(
   'goods_category',
   {
@@ -77,7 +77,7 @@ export const goodsCategory = pgTable(
     teamId: id().notNull(),
     pId: id(),
     catName: text().notNull(),
-    /** No two are the same: places only change hands. */
+    /** Never the same for two categories: sorting them redistributes the existing values. */
     sort: id()
       .notNull()
       .default(sql`nextval('record_ids')`),
@@ -85,7 +85,7 @@ export const goodsCategory = pgTable(
   (table) => [index('goods_category_team').on(table.teamId)],
 )
 
-/** Those whom goods come from and go to. */
+/** Suppliers and recipients of goods. */
 export const partner = pgTable(
   'partner',
   {
@@ -99,7 +99,7 @@ export const partner = pgTable(
   (table) => [index('partner_team').on(table.teamId, table.refName)],
 )
 
-/** A paper by which goods come in or leave. */
+/** A document by which goods come in or leave. */
 export const stockNote = pgTable(
   'stock_note',
   {
@@ -112,9 +112,9 @@ export const stockNote = pgTable(
     noteType: text().notNull().default(''),
     refId: id(),
     remark: text().notNull().default(''),
-    /** What its lines come to, which the database keeps itself. */
+    /** Sum of the lines, updated by a trigger. */
     amount: moneyTotal().notNull().default('0'),
-    /** Opens the note to whoever was sent its address. */
+    /** Part of the note's link: whoever has the link may open the note. */
     guid: text().notNull(),
     creatorId: id().notNull(),
     createDate: writtenAt(),
@@ -147,12 +147,12 @@ export const stockNoteLine = pgTable(
   ],
 )
 
-/** The date of what was there before the first note. */
+/** Date of the opening stock. */
 export const openingDate = '0001-01-01'
 
 /**
- * Every move of every team's goods, out of which all stock figures are summed. `qty` is below zero for what has
- * left. Documents of other kinds that move goods join here.
+ * All movements of goods, from which every stock figure is summed; `qty` is below zero for goods that left. New kinds
+ * of documents that move goods have to be added here.
  */
 export const stockMove = pgView('stock_move', {
   teamId: id().notNull(),
@@ -161,7 +161,7 @@ export const stockMove = pgView('stock_move', {
   recType: text().$type<'init' | 'in' | 'out'>().notNull(),
   recId: id(),
   recDate: day().notNull(),
-  /** The partner on the other side, or the sale that names the store's member. */
+  /** Id of the partner or, for goods that were sold, of the sale. */
   refId: id(),
   qty: quantity().notNull(),
   amount: money().notNull(),

@@ -1,7 +1,7 @@
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** Inventory teams and what is in these tables come from a company's other programs, customers from its CRM too. */
+/** The data in these tables comes from a company's other programs; customers may also come from its CRM team. */
 export const inventoryLevel = pgTable(
   'inventory_level',
   { levelId: recordId(), teamId: id().notNull(), levelName: text().notNull(), sort: integer().notNull().default(0) },
@@ -55,7 +55,7 @@ export interface QuotationLine {
   taxPrice: string
   amt: string
   taxAmt: string
-  /** An address outside; "" for goods without a picture. */
+  /** Address on another server; "" for goods without a picture. */
   imgUrl: string
   remark: string
 }
@@ -69,7 +69,7 @@ export const quotation = pgTable(
     quoDate: day().notNull(),
     cusId: id().notNull(),
     salesId: id(),
-    /** One of the team's list "jxc/branch". */
+    /** Entry of the team's list "jxc/branch". */
     branchId: id(),
     /** In percent. */
     vatRate: quantity().notNull().default('0'),
@@ -77,11 +77,11 @@ export const quotation = pgTable(
     ifApprove: yesNo('N'),
     amt: money().notNull(),
     taxAmt: money().notNull(),
-    /** They come and go as a whole. */
+    /** Lines are always read and written together: they need no table of their own. */
     itemList: jsonb().$type<QuotationLine[]>().notNull(),
-    /** Opens it for whoever was sent it. */
+    /** Part of the quotation's link: whoever has the link may open the quotation once it is approved. */
     guid: text().notNull(),
-    /** People of the other program, who need not be members here. */
+    /** Name of a user of the other program, who need not be a member here. */
     createUserName: text().notNull().default(''),
     createDate: writtenAt(),
     editUserName: text().notNull().default(''),

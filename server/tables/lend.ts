@@ -2,7 +2,7 @@ import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'd
 import type { LendStatus } from '../../rules/lend'
 import { dateTime, day, id, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** What a member asks to borrow, or to take for good. */
+/** A member's request to borrow goods, or to take them for good. */
 export const lend = pgTable(
   'lend',
   {
@@ -13,20 +13,20 @@ export const lend = pgTable(
     /** "N" for goods that are taken for good. */
     ifNeedReturn: yesNo('Y'),
     startDate: day(),
-    /** Goods without one are lent until further notice. */
+    /** Null if the goods are lent until further notice. */
     endDate: day(),
     remark: text().notNull().default(''),
     lendStatus: text().$type<LendStatus>().notNull().default('待审批'),
     applyDate: writtenAt(),
     approveDate: dateTime(),
     approveRemark: text().notNull().default(''),
-    /** When the goods left, and the stock with them. */
+    /** When the goods were handed out and left the stock. */
     lendDate: dateTime(),
     lendRemark: text().notNull().default(''),
     /** When goods last came back. */
     returnDate: dateTime(),
     returnRemark: text().notNull().default(''),
-    /** What came back before, where not everything did at once. */
+    /** Earlier returns, if the goods came back in several parts. */
     formerReturns: jsonb().$type<{ returnDate: string; returnRemark: string }[]>().notNull().default([]),
     /** "Y" when the request was closed though goods were missing. */
     ifForceFinish: yesNo('N'),
@@ -38,7 +38,7 @@ export const lend = pgTable(
   ],
 )
 
-/** No goods stand in a request twice. */
+/** Lines of a request, at most one for the same goods. */
 export const lendLine = pgTable(
   'lend_line',
   {
@@ -46,7 +46,7 @@ export const lendLine = pgTable(
     prodId: id().notNull(),
     position: integer().notNull(),
     teamId: id().notNull(),
-    /** What was asked for, until the approval settles what is handed out. */
+    /** Requested quantity; from the approval on, the approved one. */
     lendQty: quantity().notNull(),
     /** All that has come back so far. */
     returnQty: quantity().notNull().default('0'),

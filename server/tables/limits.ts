@@ -5,7 +5,7 @@ export const usedAllowance = pgTable(
   'used_allowance',
   {
     kind: text().notNull(),
-    /** The person or team that it belongs to. */
+    /** Id of the person or team, or the network address of a visitor. */
     who: text().notNull(),
     day: date({ mode: 'string' }).notNull(),
     used: bigint({ mode: 'number' }).notNull(),
@@ -13,15 +13,15 @@ export const usedAllowance = pgTable(
   (table) => [primaryKey({ columns: [table.kind, table.who, table.day] })],
 )
 
-/** Passwords tried since the last right one. */
+/** Attempts at a password since the last correct one. */
 export const passwordTries = pgTable('password_tries', {
-  /** What was tried, or from where. */
+  /** Password that was tried ("share link 12"), or network address of the attempts ("password 1.2.3.4"). */
   target: text().primaryKey(),
   tries: integer().notNull().default(1),
   nextAt: timestamp({ withTimezone: true }).notNull(),
 })
 
-/** What this server signs with: one row, made on the first start. */
+/** Key with which this server signs. The only row is written on the first start. */
 export const serverSecret = pgTable('server_secret', {
   name: text().primaryKey(),
   secret: text().notNull(),

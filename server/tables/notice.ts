@@ -5,7 +5,7 @@ import { randomRecordId } from '../randomIds'
 export const notice = pgTable(
   'notice',
   {
-    /** People outside the team open it by a link. */
+    /** Random, because people outside the team open notices by a link. */
     noticeId: id().primaryKey().$defaultFn(randomRecordId),
     teamId: id().notNull(),
     subject: text().notNull(),
@@ -13,9 +13,9 @@ export const notice = pgTable(
     noticeType: text().notNull().default(''),
     /** Cleaned HTML. */
     detail: formattedText().notNull().default(''),
-    /** Whom it is for; nobody in particular means the whole team. */
+    /** Ids of the members whom the notice is for; empty for the whole team. */
     readerIds: jsonb().$type<string[]>().notNull().default([]),
-    /** A form to fill in, of whatever team; its name and team are its own. */
+    /** A form to fill in, which may belong to another team. */
     linkFormId: id(),
     ifTop: yesNo('N'),
     creatorId: id().notNull(),

@@ -1,7 +1,7 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt } from '../database/columns'
 
-/** That a member was at a place away from the office. */
+/** A member's check-in at a place outside the office. */
 export const outsign = pgTable(
   'outsign',
   {

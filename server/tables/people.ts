@@ -4,18 +4,18 @@ import { dateTime, id, pictureAddress, recordId, writtenAt, yesNo } from '../dat
 export const account = pgTable('account', {
   userId: recordId(),
   userName: text().notNull(),
-  /** Upper-case initials of the name, by which people are filed. */
+  /** Upper-case initials of the name, by which lists are sorted. */
   yjm: text().notNull().default(''),
   avatarUrl: pictureAddress().notNull().default(''),
   smallAvatarUrl: pictureAddress().notNull().default(''),
-  /** Filled only with a number that the person has proven. */
+  /** Set only once the number has been verified. */
   mobile: text().notNull().default(''),
   invitedBy: id(),
   ifSubscribeWxmp: yesNo('N'),
   createdAt: writtenAt(),
 })
 
-/** Who a person is to the services that sign them in. */
+/** A person's ids at the services by which they sign in. */
 export const accountLogin = pgTable(
   'account_login',
   { provider: text().notNull(), subject: text().notNull(), userId: id().notNull() },
@@ -40,10 +40,10 @@ export const smsCode = pgTable(
     codeId: recordId(),
     userId: id().notNull(),
     mobile: text().notNull(),
-    /** From where it was asked for. */
+    /** Network address from which the code was requested. */
     address: text().notNull().default(''),
     codeHash: text().notNull(),
-    /** What it allows beside calling the number one's own, which only a code without a purpose does. */
+    /** Only use of the code, such as "bind 12" to link a team; "" if it verifies the person's own number. */
     purpose: text().notNull().default(''),
     tries: integer().notNull().default(0),
     sentAt: writtenAt(),

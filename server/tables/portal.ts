@@ -13,11 +13,11 @@ export const examScore = pgTable(
   (table) => [primaryKey({ columns: [table.userId, table.projectId] })],
 )
 
-/** What people wrote to the customer service in WeChat. */
+/** Messages to customer service in WeChat. */
 export const serviceMessage = pgTable(
   'service_message',
   {
-    /** WeChat's own id of the message: it sends a message again when our answer was lost. */
+    /** WeChat's id of the message: shows that a message was sent again because our reply was lost. */
     messageId: text().primaryKey(),
     userOpenId: text().notNull(),
     projectId: text().$type<ProjectId>().notNull(),

@@ -3,7 +3,7 @@ import type { Priority } from '../../rules/proj'
 import { dateTime, day, id, recordId, writtenAt, yesNo } from '../database/columns'
 import { randomRecordId } from '../randomIds'
 
-/** People come to public projects and their tasks by a link, so that their ids can't be guessed. */
+/** Random ids that nobody can guess, because people open public projects and their tasks by a link. */
 const linkedId = () => id().primaryKey().$defaultFn(randomRecordId)
 
 const userIds = () => jsonb().$type<string[]>().notNull().default([])
@@ -19,9 +19,9 @@ export const project = pgTable(
     memberUserIds: userIds(),
     ifFinish: yesNo('N'),
     ifSetTop: yesNo('N'),
-    /** Open to its owner and members alone. */
+    /** "Y" if only the owner and members may open the project. */
     ifPrivate: yesNo('N'),
-    /** New projects are copied from it. */
+    /** "Y" if new projects are copied from this one. */
     ifTemplate: yesNo('N'),
     lastEditDetail: text().notNull().default(''),
     lastEditDate: writtenAt(),
@@ -59,7 +59,7 @@ export const projectTask = pgTable(
     memberUserIds: userIds(),
     startDate: day(),
     dueDate: day(),
-    /** Tasks stand in the order in which they were added. */
+    /** Tasks are listed in the order in which they were added. */
     position: integer().generatedByDefaultAsIdentity(),
     createDate: writtenAt(),
   },

@@ -24,9 +24,9 @@ export const payslip = pgTable(
     itemId: recordId(),
     payId: id().notNull(),
     teamId: id().notNull(),
-    /** Its place on the sheet. */
+    /** Position on the pay sheet. */
     position: integer().notNull(),
-    /** The member whose line it is; none while the name on the sheet is nobody's. */
+    /** Member who gets this payslip; null until the name on the sheet is matched to one. */
     userId: id(),
     userName: text().notNull(),
     payAmt: money().notNull(),

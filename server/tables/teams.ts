@@ -12,7 +12,7 @@ export const company = pgTable('company', {
 
 export interface CarouselSlide {
   imgFileId: string
-  /** The goods that it leads to. */
+  /** Goods that the slide opens. */
   prodId: string
 }
 
@@ -25,19 +25,19 @@ export interface ClockPlace {
 }
 
 export const team = pgTable('team', {
-  /** Drawn at random: an invitation carries nothing but this number. */
+  /** Random, because an invitation contains only this number: nobody must guess it. */
   teamId: id().primaryKey(),
   coId: id(),
   projectId: text().$type<ProjectId>().notNull(),
   teamName: text().notNull(),
   imgUrl: text().notNull().default(''),
-  /** The one administrator; no member row says so a second time. */
+  /** The only administrator; `teamMember.role` doesn't repeat it. */
   adminId: id().notNull(),
   ifValue: yesNo('Y'),
   ymPrinterId: text().notNull().default(''),
-  /** The product's own switches and values, as products/ lists them. */
+  /** Settings of the product, as listed in products/. */
   settings: jsonb().$type<Record<string, string | number>>().notNull().default({}),
-  /** How a store looks to those who buy online. */
+  /** Appearance of a store's online shop. */
   shopFront: jsonb()
     .$type<{ carouselObj?: CarouselSlide[]; prodListShowObj?: { column: '1' | '2' } }>()
     .notNull()
@@ -54,21 +54,21 @@ export const teamMember = pgTable(
     userId: id().notNull(),
     userName: text().notNull(),
     yjm: text().notNull().default(''),
-    /** Never "管理员": that is who the team names. */
+    /** Never "管理员": the administrator is `team.adminId`. */
     role: text().notNull(),
     groupName: text().notNull().default(''),
     supervisorUserId: id(),
-    /** Single permissions, where the product has them. */
+    /** Permissions such as "prod_edit", in products that have them. */
     permitActs: jsonb().$type<string[]>().notNull().default([]),
     /** Members whose customers this one sees. */
     permitUserIds: jsonb().$type<string[]>().notNull().default([]),
     ifSubscribeReport: yesNo('N'),
     ifValue: yesNo('Y'),
-    /** Whether the member left or was disabled: the disabled don't come back on their own. */
+    /** Who ended the membership. Members whom the administrator has disabled can't rejoin by themselves. */
     outBy: text().$type<'self' | 'administrator'>(),
-    /** The days on which the member left and came back, by turns. */
+    /** Dates on which the member left and came back, alternately. */
     leftAndBack: jsonb().$type<string[]>().notNull().default([]),
-    /** The person's own order and hiding on the home page. */
+    /** "Y" if the person hides the team on their home page; `sort` is its position there. */
     ifHidden: yesNo('N'),
     sort: integer().notNull().default(0),
     joinedAt: writtenAt(),
@@ -77,8 +77,8 @@ export const teamMember = pgTable(
 )
 
 /**
- * Those who get daily reports: whole teams, or single members. Each row says how far the last report reached, at first
- * when the reports were switched on. It stands apart from team and member, whom somebody may be editing meanwhile.
+ * Recipients of daily reports: whole teams, or single members. Not part of their tables, because each report would then
+ * make open forms outdated.
  */
 export const reportReader = pgTable(
   'report_reader',

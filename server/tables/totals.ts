@@ -1,19 +1,16 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 
-// What the database keeps itself as documents change. server/database/keptTotals.ts says what the sums equal.
+// Totals that triggers update when documents change. server/database/keptTotals.ts defines each of them.
 
-/**
- * The sums of each of the goods' moves, which the database keeps itself as documents change. They have a row of their
- * own: whoever edits goods while some are sold has an up-to-date form all the same.
- */
+/** Stock of goods. Not part of `goods`, because each sale would then make open forms outdated. */
 export const stockTotal = pgTable(
   'stock_total',
   {
     teamId: id().notNull(),
     prodId: id().notNull(),
     qty: quantityTotal().notNull().default('0'),
-    /** All that has ever come in, and its price: out of them follows what stock is worth. */
+    /** Everything that has ever come in; with `inAmount`, it gives the price at which stock is valued. */
     inQty: quantityTotal().notNull().default('0'),
     inAmount: moneyTotal().notNull().default('0'),
   },
@@ -21,8 +18,8 @@ export const stockTotal = pgTable(
 )
 
 /**
- * The latest thing that was done about each lead and customer. Whoever edits one while a colleague follows it up has an
- * up-to-date form all the same.
+ * Latest follow-up of each lead and customer. Not part of `crmRecord`, because each follow-up would then make open
+ * forms outdated.
  */
 export const crmLatestAct = pgTable(
   'crm_latest_act',
@@ -36,14 +33,14 @@ export const crmLatestAct = pgTable(
   (table) => [index('crm_latest_act_date').on(table.teamId, table.lastActDate.asc().nullsFirst(), table.cusId)],
 )
 
-/** What vouchers have put on each account in a month, and in all: there the month is "". */
+/** Debit and credit of each account per month, and for all months together (`period` is ""). */
 export const acctTotal = pgTable(
   'acct_total',
   {
     teamId: id().notNull(),
     period: text().notNull(),
     acId: text().notNull(),
-    /** "carry" for what vouchers did that carry profit and loss forward. */
+    /** "carry" for the part from vouchers that carry profit and loss forward. */
     flag: text().notNull(),
     debit: moneyTotal().notNull().default('0'),
     credit: moneyTotal().notNull().default('0'),
@@ -51,7 +48,7 @@ export const acctTotal = pgTable(
   (table) => [primaryKey({ columns: [table.teamId, table.period, table.acId, table.flag] })],
 )
 
-/** What each account of a cash book holds. */
+/** Balance of each account of a cash book. */
 export const cashTotal = pgTable('cash_total', {
   acId: id().notNull().primaryKey(),
   balance: moneyTotal().notNull().default('0'),
@@ -63,13 +60,13 @@ export type DocumentKind =
   /** Applications, and the copies of those that were handed in. */
   | ('flow' | 'flow_copy')
 
-/** How many documents of a kind there are, and what they come to: what lists say of all that they hold. */
+/** Number and total amount of documents by kind: lists show both without reading all rows. */
 export const documentTotal = pgTable(
   'document_total',
   {
     teamId: id().notNull(),
     kind: text().$type<DocumentKind>().notNull(),
-    /** Whose follow-ups, deals, applications or copies they are, or of which form; 0 for those that a whole team shares. */
+    /** Member or form to which the documents belong; 0 if they belong to the whole team. */
     ownerId: id().notNull(),
     qty: integer().notNull().default(0),
     amount: moneyTotal().notNull().default('0'),
@@ -77,7 +74,7 @@ export const documentTotal = pgTable(
   (table) => [primaryKey({ columns: [table.teamId, table.kind, table.ownerId] })],
 )
 
-/** How many leads and customers there are, with whom and where. */
+/** Numbers of leads and customers, by salesperson and by the entries of the team's lists. */
 export const crmTotal = pgTable(
   'crm_total',
   {
@@ -86,7 +83,7 @@ export const crmTotal = pgTable(
     salesId: id().notNull(),
     ifCus: text().$type<'Y' | 'N'>().notNull(),
     ifPublic: text().$type<'Y' | 'N'>().notNull(),
-    /** By which of the team's lists they are counted, and which of its names they bear; "" for all of them. */
+    /** List of the team by whose entries (`name`) the records are counted; "" for the total. */
     list: text().$type<'' | 'status' | 'level' | 'tag'>().notNull(),
     name: text().notNull(),
     qty: integer().notNull().default(0),

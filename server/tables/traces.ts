@@ -1,7 +1,7 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt } from '../database/columns'
 
-/** What was answered to a form, so that sending it again after a lost reply writes nothing twice. */
+/** Replies to forms. A form that is sent again after a lost reply gets the same one, and isn't saved twice. */
 export const answeredForm = pgTable(
   'answered_form',
   {

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** What a store sorts its members into, and what they pay. */
+/** Levels of a store's members, with their discount. */
 export const customerLevel = pgTable(
   'customer_level',
   {
@@ -10,7 +10,7 @@ export const customerLevel = pgTable(
     teamId: id().notNull(),
     sortId: integer().notNull(),
     levelName: text().notNull(),
-    /** The part of the standard price that they pay where goods have no price of their own for them: 0 to 1. */
+    /** Share of the standard price that members pay, from 0 to 1, unless the goods have a price for this level. */
     disRate: quantity().notNull().default('1'),
   },
   (table) => [index('customer_level_team').on(table.teamId, table.sortId)],
@@ -26,7 +26,7 @@ export const customer = pgTable(
     cusName: text().notNull(),
     mobile: text().notNull().default(''),
     levelId: id(),
-    /** The user id of who looks after this member. */
+    /** Employee who looks after this member. */
     salesId: id(),
     birthday: day(),
     remark: text().notNull().default(''),
@@ -51,7 +51,7 @@ export const customer = pgTable(
   ],
 )
 
-/** Money ("amt") or uses of services ("times") that a member has paid for ahead. */
+/** A payment in advance: money on a member's card ("amt") or uses of services ("times"). */
 export const charge = pgTable(
   'charge',
   {
@@ -62,9 +62,9 @@ export const charge = pgTable(
     cusId: id().notNull(),
     salesId: id(),
     chargeDate: day().notNull(),
-    /** What has come onto the card; for uses of services, what they cost. */
+    /** Amount added to the card; for uses of services, their price. */
     chargeAmt: money().notNull(),
-    /** What was paid for it. */
+    /** Amount that the member has paid. */
     recAmt: money().notNull(),
     remark: text().notNull().default(''),
     creatorId: id().notNull(),
@@ -101,7 +101,7 @@ export const sale = pgTable(
     saleId: recordId(),
     teamId: id().notNull(),
     saleNo: text().notNull(),
-    /** Opens the sale to colleagues who were sent its address. */
+    /** Part of the link by which colleagues open the sale. */
     saleGuid: text().notNull(),
     bizType: text().$type<'amt' | 'times'>().notNull(),
     /** "Y" for an order, which is shipped later; other sales are handed over at once. */
@@ -126,7 +126,7 @@ export const sale = pgTable(
     saleAmt: money()
       .notNull()
       .generatedAlwaysAs(sql`total_amt + freight_amt - dis_amt`),
-    /** What is still owed; below zero when too much was paid. */
+    /** Debt of the customer; below zero if too much was paid. */
     arAmt: money()
       .notNull()
       .generatedAlwaysAs(sql`total_amt + freight_amt - dis_amt - wx_pay_amt - less_charge_amt - rec_amt`),
@@ -147,7 +147,7 @@ export const sale = pgTable(
   ],
 )
 
-/** What was sold. No goods stand in a sale twice. */
+/** Lines of a sale, at most one for the same goods. */
 export const saleLine = pgTable(
   'sale_line',
   {
@@ -163,11 +163,11 @@ export const saleLine = pgTable(
     /** This line's part of the sale's amount, freight and discount included: reports add these up. */
     saleAmt: money().notNull().default('0'),
     remark: text().notNull().default(''),
-    /** Whether it waits for, or went with, a shipment; as the sale's own field, which never changes. */
+    /** Copied from the sale, where it never changes, for the index of lines that have to be shipped. */
     ifSo: yesNo('N'),
-    /** The shipment that it went with. */
+    /** Shipment that contains this line. */
     sdId: id(),
-    /** When it left the stock. Services never do. */
+    /** Date on which the goods left the stock; null before that, and for services. */
     leftOn: day(),
   },
   (table) => [
@@ -181,7 +181,7 @@ export const saleLine = pgTable(
   ],
 )
 
-/** Cash that came for a sale after it was written; the sale's own `recAmt` holds it too. */
+/** Cash received for a sale later on, which is also included in the sale's `recAmt`. */
 export const repayment = pgTable(
   'repayment',
   {
@@ -218,7 +218,7 @@ export const shipment = pgTable(
   ],
 )
 
-/** Every move of money on members' cards, out of which their balances are summed. */
+/** All changes of the money on members' cards; the balance is their sum. */
 export const cardMove = pgView('card_move', {
   cusId: id().notNull(),
   amount: money().notNull(),
@@ -227,7 +227,7 @@ export const cardMove = pgView('card_move', {
   union all
   select cus_id, -less_charge_amt from sale where less_charge_amt <> 0`)
 
-/** The same for uses of services: below zero for those that were used up. */
+/** All changes of the uses of services that members have paid in advance; below zero for those used. */
 export const timesMove = pgView('times_move', {
   cusId: id().notNull(),
   prodId: id().notNull(),

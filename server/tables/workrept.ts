@@ -9,11 +9,11 @@ export const workReport = pgTable(
     teamId: id().notNull(),
     creatorId: id().notNull(),
     reptType: text().$type<ReportType>().notNull(),
-    /** The period as people name it, and its last day. */
+    /** Name of the period, such as "2024年3月"; `endDate` is its last day. */
     reptDate: text().notNull(),
     endDate: day().notNull(),
     detail: text().notNull(),
-    /** What was entered for the team's data items, by their ids. */
+    /** Values of the team's data items, by their ids. */
     dataList: jsonb().$type<{ fieldId: string; value: string }[]>().notNull(),
     toUserId: id(),
     /** Joined by commas; "all" for the whole team. */
@@ -39,7 +39,7 @@ export const workReportItem = pgTable(
     teamId: id().notNull(),
     fieldName: text().notNull(),
     position: integer().notNull(),
-    /** "N" once it was taken from the template: reports that have it still know its name. */
+    /** "N" if removed from the template: past reports still need the name. */
     ifValue: yesNo('Y'),
   },
   (table) => [index('work_report_item_team').on(table.teamId)],
