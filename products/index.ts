@@ -44,11 +44,11 @@ export function settingRows({ teamSettings }: Product): SettingRow[] {
 
 const switches = (product: Product) => settingRows(product).filter((row) => row.kind === 'switch')
 
-/** Change that a server path makes: it sets `value`, or the request's field `sentAs`. */
+/** Change of a setting by a server path: to `value`, or to the request's field `sentAs`. */
 export type SettingChange =
   { row: SwitchRow; value: 'Y' | 'N' } | { row: SwitchRow | ChoiceRow | NumberRow; sentAs: string }
 
-/** Returns the changes of settings by the last part of their path, `<projectId>/team/…`. */
+/** Maps the last part of each server path `<projectId>/team/…` to the change that it makes. */
 export const settingChanges = (product: Product): Record<string, SettingChange> =>
   Object.assign({}, ...settingRows(product).map(changesOf))
 

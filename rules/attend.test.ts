@@ -87,9 +87,9 @@ test.each<Case>([
     applications: ['年假 2024-03-01 am ~ 2024-03-09 pm'],
     reads: '#1 #1',
   },
-  { it: 'a made-up clock', clocks: '- 17:00', applications: [`补卡 ${wholeDay}`], reads: '补卡#1 补卡#1' },
+  { it: 'a clock added afterwards', clocks: '- 17:00', applications: [`补卡 ${wholeDay}`], reads: '补卡#1 补卡#1' },
   {
-    it: 'a made-up clock that wasn’t needed',
+    it: 'a clock added afterwards, though there was one',
     clocks: '09:00 -',
     applications: [`补卡 ${wholeDay}`],
     reads: '正常#1 补卡#1',
@@ -115,7 +115,7 @@ test.each<Case>([
     reads: '加班#1 #1',
   },
   {
-    it: 'overtime on a Sunday, with a clock that was made up later',
+    it: 'overtime on a Sunday, with a clock added afterwards',
     isDayOff: true,
     clocks: '10:00 -',
     applications: [`加班 ${wholeDay}`, `补卡 ${afternoon}`],
@@ -204,7 +204,7 @@ test('a span is converted back into the codes that were chosen', () => {
   }
 })
 
-test('absences count in days, and a clock made up for overtime counts as both', () => {
+test('absences count in days, and a clock added afterwards for overtime counts as both', () => {
   const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, index) => ({
     ...{ status, place: index, isIn: index % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: index === 5 },
     diff: status === '迟到' ? 7 : 0,

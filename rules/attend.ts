@@ -19,7 +19,7 @@ export interface Times {
   outTime2: string
 }
 
-/** A time of the day at which members have to clock in or out, by the team's current settings. */
+/** A clock-in or clock-out that the team's current settings ask for each day. */
 export interface Slot {
   /**
    * Arrival and departure are 0 and 1 in the morning, 2 and 3 in the afternoon. Teams that clock twice a day use 0 and
@@ -88,6 +88,7 @@ export function placeOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean)
 export const codeAt = (place: number, isTwice: boolean): SlotCode =>
   isTwice ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
 
+/** A member's clock-in or clock-out; comments call both a clock. */
 export interface Clock {
   place: number
   minute: number
@@ -95,7 +96,7 @@ export interface Clock {
   due: number | null
 }
 
-/** An approved application: leave, overtime, work elsewhere or a made-up clock. */
+/** An approved application: leave, overtime, work elsewhere, or a clock that is added afterwards ("补卡"). */
 export interface Absence extends Span {
   bukaId: string
   bukaType: BukaType
@@ -123,7 +124,7 @@ export interface Day {
 export interface SlotRecord {
   isIn: boolean
   place: number
-  /** Empty if there is no clock and none was due. */
+  /** Empty if the member neither clocked nor had to. */
   status: string
   /** Empty if the member didn't clock. */
   time: string
@@ -133,13 +134,13 @@ export interface SlotRecord {
   diff: number
   /** Id of the application that explains the status. */
   bukaId: string
-  /** Whether the clock was made up: if there was overtime, too, `status` doesn't show it. */
+  /** Whether an approved application stands in for the clock. With overtime, `status` doesn't show this. */
   isMadeUp: boolean
 }
 
 /** Returns the status of each of a member's clocks on one day. All lists, counts and rankings are based on it. */
 export function dayRecord(day: Day): SlotRecord[] {
-  // Made-up clocks go first, even if applied for later: overtime counts only if the member has clocked.
+  // Clocks that were added afterwards go first: overtime counts only where there is a clock.
   const isLater = ({ bukaType }: Absence) => Number(bukaType !== '补卡')
   const applications = [...day.applications].sort((one, other) => isLater(one) - isLater(other))
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))

@@ -89,7 +89,7 @@ export function dateBefore(day: string) {
 
 /** Returns all dates from the first to the last, both included. */
 export function datesBetween(startDate: string, endDate: string) {
-  // Comparing texts would never end at 9999-12-31: "10000-01-01" sorts before it.
+  // Counts the days, because comparing dates as text would never end: "10000-01-01" sorts before "9999-12-31".
   const count = dayjs(endDate).diff(startDate, 'day') + 1
   return Array.from({ length: count }, (_, index) => addDays(startDate, index))
 }

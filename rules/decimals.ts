@@ -7,7 +7,7 @@ import { withPlainDigits } from './phones'
  */
 export type Decimal = string
 
-/** Longer texts are refused unread: someone could send one to keep the patterns busy for seconds. */
+/** Longer text isn't parsed: someone could send it to keep the server busy for seconds. */
 const longestNumber = 100
 
 const signs: Readonly<Record<string, string>> = {
@@ -55,7 +55,7 @@ export const divide = (left: Decimal, right: Decimal, decimals: number): Decimal
 export const sum = (values: readonly Decimal[]): Decimal =>
   plain(values.reduce((total, value) => total.plus(value), new Big(0)))
 
-/** Returns a text with exactly so many decimals: "12.50". */
+/** Returns text with exactly this many decimals, such as "12.50". */
 export const round = (value: Decimal, decimals: number): Decimal =>
   new Big(value).round(decimals).plus(0).toFixed(decimals)
 

@@ -36,8 +36,8 @@ export const withNewNames = (values: Readonly<Record<string, string>>, renamed: 
   Object.fromEntries(Object.entries(values).map(([fieldId, value]) => [fieldId, newNameOf(value, fieldId, renamed)]))
 
 /**
- * Finds renamed entries by comparing two versions of a list: between the same neighbours, as many names have gone as
- * have come. If the numbers differ, nothing counts as renamed.
+ * Finds renamed entries by comparing two versions of a list. New names count as renamings only if exactly as many old
+ * names are missing at the same position.
  */
 export function renamedIn(former: readonly string[], names: readonly string[]): Renaming[] {
   const cameIn = runsOfOthers(names, former)
@@ -47,7 +47,7 @@ export function renamedIn(former: readonly string[], names: readonly string[]): 
   })
 }
 
-/** Groups the names that `others` lacks by the common name before them. */
+/** Groups the names that `others` lacks by the name before them that both lists have. */
 function runsOfOthers(names: readonly string[], others: readonly string[]) {
   const common = new Set(others)
   const runs = new Map<string, string[]>()

@@ -26,7 +26,7 @@ export function isFileTooLarge(bytes: number) {
   return bytes >= 20_000_000
 }
 
-/** Goes by the ending of the name or address, in small or capital letters. */
+/** Determines the kind by the ending, in small or capital letters. */
 export function fileKind(nameOrAddress: string): FileKind {
   const whole = fullPicture(nameOrAddress)
   return kindByEnding(whole) ?? kindByEnding(whole.split('?')[0]) ?? 'other'

@@ -94,7 +94,7 @@ function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
   }
 }
 
-/** Sheets store more decimals than they show: numbers with over four are rounded to two, or to four below 1. */
+/** Sheets store more decimals than they show. Numbers with over four are rounded to two, or to four if below 1. */
 function textOf(cell: Cell) {
   if (typeof cell !== 'number') return (cell ?? '').replace(/\s+/g, ' ').trim()
   const short = Number(formatNumber(cell, 4))

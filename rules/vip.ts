@@ -8,7 +8,7 @@ interface Line {
   disRate: Decimal
 }
 
-/** Price of one after the discount, and amount of the line. */
+/** Returns the price of one after the discount, and the amount of the line. */
 export function priceLine({ qty, stdPrice, disRate }: Line) {
   const price = round(multiply(stdPrice, disRate), 2)
   return { price, amt: lineAmount(price, qty) }
@@ -30,7 +30,7 @@ export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
   return { totalAmt: round(totalAmt, 2), saleAmt: round(saleAmt, 2), arAmt: round(arAmt, 2) }
 }
 
-/** The most that a member's card may pay, whatever is on it: never more than there is to pay. */
+/** The most that a member's card may pay, regardless of its balance: never more than there is to pay. */
 export function maxFromCard(saleAmt: Money, wxPayAmt: Money) {
   const toPay = subtract(saleAmt, wxPayAmt)
   return round(compare(toPay, '0') < 0 ? '0' : toPay, 2)

@@ -49,7 +49,7 @@ export const acctVoucher = pgTable(
     period: text().notNull(),
     vNo: integer().notNull(),
     vDate: day().notNull(),
-    /** "carry" if the server made it to carry profit and loss forward: such a voucher isn't edited but made again. */
+    /** "carry" for vouchers that the server made to carry profit and loss forward: they are made again, not edited. */
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     approverId: id(),
     creatorId: id().notNull(),

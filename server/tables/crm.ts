@@ -54,7 +54,7 @@ export const crmRecord = pgTable(
     inviterId: id(),
     /** When the record was created or, for a former lead, when it became a customer. */
     createDate: writtenAt(),
-    /** When it was created as a lead, and by whom (`leadCreatorId`); null for other customers. */
+    /** When the record was created as a lead, and by whom (`leadCreatorId`); null if it never was a lead. */
     leadDate: dateTime(),
     leadCreatorId: id(),
     /** Everything that searches look at, in one column: each search reads up to a hundred thousand rows. */

@@ -33,7 +33,7 @@ export const payslip = pgTable(
     /** The cells by the titles of their columns, in the order of the sheet. */
     data: json().$type<Record<string, string>>().notNull(),
     ifSend: yesNo('N'),
-    /** When its owner first opened it. */
+    /** When the member first opened the payslip. */
     readDate: dateTime(),
   },
   (table) => [

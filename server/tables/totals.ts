@@ -57,7 +57,7 @@ export const cashTotal = pgTable('cash_total', {
 export type DocumentKind =
   | ('crm_act' | 'crm_deal' | 'sale' | 'charge' | 'form_record' | 'quotation')
   | ('stock_in' | 'stock_out')
-  /** Applications, and the copies of those that were handed in. */
+  /** Applications, and the copies of them that other members got. */
   | ('flow' | 'flow_copy')
 
 /** Number and total amount of documents by kind: lists show both without reading all rows. */

@@ -19,7 +19,7 @@ export const workReport = pgTable(
     /** Joined by commas; "all" for the whole team. */
     copyToUserIds: text().notNull(),
     push: text().$type<PushChoice>().notNull(),
-    /** Whoever knows it may read the report without being in the team. */
+    /** Part of the report's link: whoever has the link may read the report without being in the team. */
     guid: text().notNull().unique(),
     createDate: writtenAt(),
   },
