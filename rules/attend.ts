@@ -57,7 +57,7 @@ export const timeOf = (minute: number) => times[minute % 1440]!
 /** Whether each clock comes after the one before, and the last before the next day's first. */
 export function isInOrder(times: Times) {
   const dues = slotsOf(times).flatMap(({ due }) => due ?? [])
-  return dues.every((due, place) => !place || due > dues[place - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
+  return dues.every((due, index) => !index || due > dues[index - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
 }
 
 /** A time within a working day: `minute` 1560 is 02:00 on the next date. */

@@ -37,24 +37,24 @@ function tokenise(text: string, known: readonly string[], names: Set<string>) {
   const name = new RegExp(longestFirst.map(escape).join('|') || '(?!)', 'y')
   const number = /\d+(\.\d+)?|\.\d+/y
   const tokens: Token[] = []
-  let place = 0
+  let position = 0
   const match = (pattern: RegExp) => {
-    pattern.lastIndex = place
+    pattern.lastIndex = position
     return pattern.exec(text)?.[0] ?? ''
   }
-  while (place < text.length) {
+  while (position < text.length) {
     const [named, digits] = [match(name), match(number)]
     if (named && named.length >= digits.length) {
       names.add(named)
       tokens.push((valueOf) => valueOf(named))
     } else if (digits) {
       tokens.push(() => Number(digits))
-    } else if ('+-*/×÷()'.includes(text[place]!)) {
-      tokens.push(text[place]!)
+    } else if ('+-*/×÷()'.includes(text[position]!)) {
+      tokens.push(text[position]!)
     } else {
       return undefined
     }
-    place += Math.max(named.length, digits.length, 1)
+    position += Math.max(named.length, digits.length, 1)
   }
   return tokens
 }

@@ -163,8 +163,8 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
     bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
   const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
   const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
-  return starts.map((start, place) => {
-    const columns = [...texts.keys()].slice(start, starts[place + 1]).filter((column) => !repeated.includes(column))
+  return starts.map((start, listIndex) => {
+    const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
     const names = distinct(columns.map((column) => ({ ...titles[column]!, text: texts[column]! })))
     return {
       columns: columns.map((column, index) => ({ name: names[index]!, isTitled: !!titles[column]!.text })),
