@@ -12,7 +12,7 @@ export interface Product {
   color: string
   /** Drawn on the product's share cards; one of pictogrammers.com/library/mdi. */
   sign: keyof typeof import('@mdi/js')
-  /** One sentence for people who don't know the product. */
+  /** Short description for people who don't know the product. */
   intro: string
   /** Group in the list of products; left out if a company's other programs create the teams. */
   group?: ProductGroup
@@ -119,7 +119,7 @@ export interface Tab {
   needs?: Privilege
 }
 
-/** Who sees or does something: every member, "管理员" and "主管", or the holders of one permission. */
+/** People who see or may do something: every member, "管理员" and "主管", or the holders of one permission. */
 export type Privilege = 'member' | 'supervisor' | { permit: string }
 
 /** Button that opens a page, or a sheet of choices. */

@@ -3,7 +3,7 @@ import { round, subtract, sum } from './decimals'
 import type { Money } from './money'
 
 /**
- * Who may change or delete a cash record: the administrator every one, an operator their own of today and
+ * Whether a member may change or delete a cash record: the administrator every one, an operator their own of today and
  * yesterday, others none.
  */
 export function mayChangeCashRecord(

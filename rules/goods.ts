@@ -7,7 +7,7 @@ export type Direction = 'in' | 'out'
 const permit = (permit: string): Privilege => ({ permit })
 type Rights<Act extends string> = Record<MemberOf<'goods'>, Record<Act, Privilege>>
 
-/** Who may do what with goods. The right to edit them includes their categories and units. */
+/** Rights for goods in each product. The right to edit goods includes their categories and units. */
 export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
   stock: { add: permit('prod_add'), edit: permit('prod_edit'), remove: permit('prod_del'), pin: permit('prod_edit') },
   // Members who may read the list of goods may also pin goods to its top.
@@ -15,7 +15,7 @@ export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
   lend: { add: 'supervisor', edit: 'supervisor', remove: 'supervisor', pin: 'supervisor' },
 }
 
-/** Who may do what with stock notes, the documents by which goods come in or leave. */
+/** Rights for stock notes, the documents by which goods come in or leave. */
 export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
   const may = (act: string) => permit(`stock${direction}_${act}`)
   return {

@@ -4,7 +4,7 @@ import { addDays, period, today } from './dates'
 export const reportTypes = ['日报', '周报', '月报', '年报'] as const
 export type ReportType = (typeof reportTypes)[number]
 
-/** Who is notified of a new report. */
+/** People who are notified of a new report. */
 export const pushChoices = { 不推送: 'NONE', 仅推送给主送人: 'TO', 推送人主送人及抄送人: 'TO_COPYTO' } as const
 export type PushChoice = (typeof pushChoices)[keyof typeof pushChoices]
 

@@ -30,7 +30,7 @@ export const apprForm = pgTable(
   (table) => [index('appr_form_team').on(table.teamId, table.groupName)],
 )
 
-/** One version of a form's fields: an application keeps the version with which it was begun. */
+/** A version of a form's fields: an application keeps the version with which it was begun. */
 export const apprFormVersion = pgTable(
   'appr_form_version',
   {

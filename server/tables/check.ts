@@ -44,7 +44,7 @@ export const checkGroup = pgTable(
   (table) => [index('check_group_team').on(table.teamId)],
 )
 
-/** One inspection of one point. */
+/** An inspection of a point. */
 export const checkRecord = pgTable(
   'check_record',
   {

@@ -47,7 +47,7 @@ export const crmRecord = pgTable(
     customValues: jsonb().$type<Record<string, string>>().notNull().default({}),
     agentId: id(),
     companyKey: text().notNull().default(''),
-    /** The same customer in the inventory team that is linked to this one. */
+    /** Id of this customer in the inventory team that is linked to this one. */
     jxcCusId: id(),
     creatorId: id().notNull(),
     /** Member who invited somebody outside the team to fill this record in. */

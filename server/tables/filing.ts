@@ -20,9 +20,9 @@ export const cabinetRoot = pgTable(
     rootName: text().notNull(),
     rootType: text().$type<'personal' | 'share'>().notNull(),
     ownerId: id().notNull(),
-    /** Who may download. */
+    /** People who may download. */
     readerIds: granted(),
-    /** Who may upload; this doesn't include downloading. */
+    /** People who may upload; this doesn't include downloading. */
     editorIds: granted(),
     noticeAfterUpload: text().$type<'' | 'owner' | 'all'>().notNull().default(''),
     createDate: writtenAt(),

@@ -64,7 +64,7 @@ export const teamMember = pgTable(
     permitUserIds: jsonb().$type<string[]>().notNull().default([]),
     ifSubscribeReport: yesNo('N'),
     ifValue: yesNo('Y'),
-    /** Who ended the membership. Members whom the administrator has disabled can't rejoin by themselves. */
+    /** "administrator" for members who were disabled: they can't rejoin by themselves. */
     outBy: text().$type<'self' | 'administrator'>(),
     /** Dates on which the member left and came back, alternately. */
     leftAndBack: jsonb().$type<string[]>().notNull().default([]),
