@@ -84,7 +84,10 @@ export const permitCatalogue = (product: Product) =>
 export const allPermits = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
-/** Permissions of a new member. Supervisors get all of them, but only where permissions bind supervisors. */
+/**
+ * Permissions of a new member. Supervisors get all of them only where they need them: elsewhere, they would keep them
+ * if they became ordinary members.
+ */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
   product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])
 
