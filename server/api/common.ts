@@ -12,12 +12,12 @@ export const getMomentShareList = query(signedIn, {}, async () =>
   offeredProducts.map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
 )
 
-/** The code as a picture, to be shown to a scanner or printed. */
+/** Picture of a bar code, to be scanned or printed. */
 export const getBarCode = view(anyone, { code: fields.requiredText('编码', longestCode) }, (_context, { code }) =>
   barCodePicture(code),
 )
 
-/** An address on this server that opens for a while without the caller's session, as phones open printed notes. */
+/** Signs an address of this server: for a while it opens without a session, as phones need it to show printed notes. */
 export const signLink = query(
   signedIn,
   { address: v.pipe(fields.requiredText('地址', 1000), v.startsWith('/', '地址不正确')) },

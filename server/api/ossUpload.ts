@@ -32,7 +32,7 @@ export const getSignature = command(
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // Outsiders fill in a form team's public forms, pictures included.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
-    // Small files count as a megabyte: they take room in other ways.
+    // Small files count as a megabyte, so that nobody can upload huge numbers of them.
     await useAllowance(db, call, Math.max(fileSize, megabyte))
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
     const fileId = randomSecretId() + fileType

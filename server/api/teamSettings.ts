@@ -33,7 +33,8 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
     const written = await db
       .update(teams)
       .set({ settings: sql`${teams.settings} || ${JSON.stringify(changed)}::jsonb` })
-      // The condition is part of the writing, or somebody could turn off meanwhile what this switch needs.
+      // The condition is part of the update: otherwise somebody could turn off the setting that this one needs in
+      // between.
       .where(and(eq(teams.teamId, team.teamId), needs && sql`${teams.settings} ->> ${needs.flag} = 'Y'`))
       .returning({ teamId: teams.teamId })
     if (!written.length) refuse(needs!.message)

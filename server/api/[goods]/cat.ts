@@ -22,7 +22,7 @@ const selectCategories = (db: Database, teamId: string) =>
     .where(eq(category.teamId, teamId))
     .orderBy(asc(category.sort), asc(category.catId))
 
-/** Top categories with those below them. A search shows what it finds, and whatever stands above or below that. */
+/** Categories as a tree. A search returns each match together with its parent and subcategories. */
 export const getTreeList = query(anyMember, { catName: fields.text('分类名称') }, async ({ db, team }, { catName }) => {
   const all = await selectCategories(db, team.teamId)
   const matches = (found: { catName: string }) => found.catName.toLowerCase().includes(catName.toLowerCase())
@@ -35,7 +35,7 @@ export const getTreeList = query(anyMember, { catName: fields.text('分类名称
     .filter((top) => matches(top) || top.itemList.length)
 })
 
-/** All of them in one list, each after the one that it belongs to. */
+/** All categories in one list, each top category followed by its subcategories. */
 export const getListByTeamId = query(anyMember, {}, async ({ db, team }) => {
   const all = await selectCategories(db, team.teamId)
   return all.filter(({ pId }) => !pId).flatMap((top) => [top, ...all.filter(({ pId }) => pId === top.catId)])
@@ -76,7 +76,7 @@ const sorted = v.object({ catId: fields.id, itemList: v.optional(v.array(v.objec
 const maxSorted = 1000
 const tooMany = '分类太多'
 
-/** Puts the categories into the order in which they are sent. A searched tree is sent in part: the others stay. */
+/** Puts the sent categories into this order. After a search only some are sent: the others keep their positions. */
 export const updateSort = overwrite(
   editor,
   { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(maxSorted, tooMany)) },

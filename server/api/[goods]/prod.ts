@@ -33,7 +33,7 @@ export const getList = query(
 )
 export { getList as getStockList }
 
-/** The list with its totals. */
+/** A page of goods, with the stock quantity and value of all that match. */
 export const getStockListTemp = query(
   anyMember,
   { ...goodsFilters, ...fields.paging },
@@ -94,7 +94,7 @@ const content = {
 }
 type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
 
-/** What a form holds as the table keeps it. A field that was left out keeps its value. */
+/** Checks a form and converts it to a table row. Prices and quantities that are left out keep their values. */
 async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: string) {
   const { barcode, prodNo, catId = null, lowQty, highQty, ...rest } = body
   const code = barcode || prodNo
@@ -129,7 +129,7 @@ export const create = command(
   { ...content, ifGoods: v.optional(fields.yesNo) },
   async ({ db, team, sent }, { ifGoods, ...body }) => {
     const row = await asRow(db, team, body)
-    // Where no form asks for it, what was there at first is worth what one pays for it.
+    // If the form has no price for the opening stock, value it at the purchase price.
     const values = { ...row, teamId: team.teamId, ifGoods, initPrice: row.initPrice ?? row.inPrice }
     const [created] = await db.insert(goods).values(values).returning({ prodId: goods.prodId })
     await keepLevelPrices(db, team, created!.prodId, sent)
@@ -138,14 +138,14 @@ export const create = command(
 )
 
 const editor = allowedTo('edit', goodsRights)
-/** The day of the opening stock, as the database has it: before all others. */
+/** Date of the opening stock in the database: before all other movements. */
 const beginning = '0001-01-01'
 
 export const update = overwrite(recordGuard(goods, 'prodId', editor), content, async (context, body) => {
   const { db, team, record, sent } = context
   const { prodId } = record
   const row = await asRow(db, team, body, prodId)
-  // Whoever corrects the price that the opening stock was valued at corrects its value too.
+  // If the opening stock was valued at the purchase price, a corrected purchase price changes its value, too.
   const isOpeningPrice = record.initPrice === record.inPrice || multiply(record.initQty, record.initPrice) === '0'
   if (isOpeningPrice) row.initPrice ??= row.inPrice
   const isLess = row.initQty !== undefined && compare(row.initQty, record.initQty) < 0

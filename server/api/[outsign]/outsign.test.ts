@@ -17,7 +17,7 @@ const remarks = async (who: Caller, filter: object = {}) => {
   return obj ? obj.list.map(({ detail }: { detail: string }) => detail) : state
 }
 
-test('who leads the team sees all sign-ins, everybody else their own, which they alone change', async () => {
+test('supervisors see all sign-ins, others only their own; nobody can change somebody else’s', async () => {
   await signIn(sun, { detail: '拜访客户 & 送样品' })
   await signIn(zhou, { detail: '巡店' })
   expect(await remarks(lin)).toEqual(['巡店', '拜访客户 & 送样品'])
@@ -44,7 +44,7 @@ test('nobody signs in without a position', async () => {
   }
 })
 
-test('a thousand long remarks are no thirty megabytes, and an ordinary page has them whole', async () => {
+test('long remarks are shortened on a page of a thousand, and whole on an ordinary page', async () => {
   const detail = '长'.repeat(10_000)
   const signIns = Array.from({ length: 100 }, () => ({
     teamId,

@@ -1,2 +1,2 @@
-/** Some products have another word for their comments. */
+/** Some products use this name for the endpoints of reply.ts. */
 export { create, delete } from './reply'

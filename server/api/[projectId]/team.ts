@@ -18,7 +18,7 @@ const teamName = fields.requiredText('团队名称', 50)
 
 export const getInfo = query(signedIn, { teamId: fields.id }, ({ db, call }, { teamId }) => readTeam(db, call, teamId))
 
-/** The caller becomes the administrator, and must be reachable under a number of their own. */
+/** Creates a team with the caller as administrator, who must have a phone number. */
 export const create = command(
   signedIn,
   { teamName, coId: fields.optionalId },
@@ -44,7 +44,7 @@ export const setUnValue = overwrite(administrator, {}, async ({ db, team }) => {
   await db.update(teams).set({ ifValue: 'N' }).where(eq(teams.teamId, team.teamId))
 })
 
-/** Both are on the printer's nameplate. */
+/** Binds a printer to the team, by its number and key from the nameplate. */
 export const addYmPrinter = outsideTransaction(
   anyMember,
   {
@@ -77,7 +77,7 @@ export const deleteYmPrinter = command(
   },
 )
 
-/** What an invited person sees of the team before being let in. */
+/** The team as shown to people who have its link, before they join. */
 export const getInfoForApply = query(anyoneWithTeamLink, {}, async ({ db, userId, team, member }, { teamId }) => {
   const { teamName, imgUrl, adminId, settings } = team
   const administrator = await findMembership(db, teamId, adminId)
@@ -95,7 +95,7 @@ export const getInfoForApply = query(anyoneWithTeamLink, {}, async ({ db, userId
       ifEnableApply: settings.ifEnableApply ?? 'Y',
     },
     teamUser: member && { ifValue: member.ifValue },
-    /** What the caller has asked for, unless it was granted. */
+    /** The caller's latest application, unless it was approved. */
     application: application?.status === 'approved' ? undefined : application,
   }
 })
@@ -109,7 +109,7 @@ export const getGroupList = query(anyMember, {}, async ({ db }, { teamId }) => {
   return groups.map(({ groupName }) => groupName)
 })
 
-/** Gives a member the role above the ordinary one. */
+/** Gives a member the product's higher role, such as supervisor. */
 export const changeCharge = command(
   administrator,
   { chargeId: fields.optionalId, userId: fields.optionalId },
@@ -121,7 +121,7 @@ export const changeNormal = command(administrator, { userId: fields.id }, ({ db,
   updateMember(db, team, userId, { role: ordinaryRole(products[team.projectId]!) }),
 )
 
-/** Hands the team to another member; who gives it away keeps the role above the ordinary one. */
+/** Makes another member the administrator. The former administrator gets the higher role, such as supervisor. */
 export const changeAdmin = command(
   administrator,
   { adminId: fields.id },

@@ -72,7 +72,7 @@ export const getInfo = query(anyMember, { userId: fields.id }, async ({ db, team
   return new Answer(member, '', products[team.projectId]!.members?.flatReply ? member : {})
 })
 
-/** Only the administrator decides; others see nobody waiting. */
+/** Pending applications for membership; none for anybody but the administrator. */
 export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, { teamId }) => {
   if (!isAdministrator(membership)) return []
   return db
@@ -88,8 +88,8 @@ export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, {
 })
 
 /**
- * Asks to be let in, or comes in at once where the team has it so. Whoever was disabled always waits.
- * Asking again changes the application that is waiting.
+ * Applies for membership, or joins at once if the team allows that. Members whom the administrator has disabled must
+ * always apply.
  */
 export const apply = command(
   anyoneWithTeamLink,
@@ -120,7 +120,7 @@ export const apply = command(
 
 interface Outcome {
   ifJoined: YesNo
-  /** Whether this server sends notices: of the application, and of what becomes of it. */
+  /** Whether this server can notify the administrator of the application, and the applicant of the decision. */
   ifNoticed: YesNo
 }
 
@@ -162,7 +162,7 @@ export const exit = command(anyMember, {}, async ({ db, afterwards, team, member
   afterwards(await noticeOfStandIn(db, team, member.userId))
 })
 
-/** Disables a member, who then comes back only when the administrator says so. */
+/** Disables a member, who can only come back with the administrator's consent. */
 export const setUnValue = overwrite(
   administrator,
   { userId: fields.id },
@@ -172,7 +172,7 @@ export const setUnValue = overwrite(
   },
 )
 
-/** Lets a former member back in, as they were. */
+/** Enables a former member again, with their former role and rights. */
 export const setValue = overwrite(administrator, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
   await refuseSamplePeople(db, team, [userId])
   const enabled = await db
@@ -196,7 +196,7 @@ export const updateGroupName = overwrite(
   ({ db, team }, { userId, groupName }) => updateMember(db, team, userId, { groupName }),
 )
 
-/** What can be granted in the team's product, one by one. */
+/** The rights that can be granted in the team's product. */
 export const getSysPermitActList = query(anyMember, {}, async ({ team }) => permitCatalogue(products[team.projectId]!))
 
 const permits = fields.text('权限', 5000)
@@ -221,7 +221,7 @@ async function grant(db: Database, team: Team, userId: string, permits: string) 
   return saved()
 }
 
-/** Members of another team of the caller's, whatever its product, and whether they are in this one. */
+/** Members of another team of the caller, each with whether they are in this team, too. */
 export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },
@@ -242,7 +242,7 @@ export const getUserList = query(
   },
 )
 
-/** Takes in, without asking them, somebody with whom the caller is in another team. */
+/** Adds somebody who is in another team with the caller, without asking that person. */
 export const importFromOtherTeam = command(
   administrator,
   { userId: fields.id, userName: name },

@@ -30,7 +30,7 @@ export const getList = query(anyMember, asked, async ({ db, team }, { acType, ke
   return { list }
 })
 
-/** What a new account below this one could be called. */
+/** Proposes a number for a new subaccount. */
 export const getNewAc = query(anyMember, { pId: accountNumber }, async ({ db, team: { teamId } }, { pId }) => {
   const above = await findAccount(db, teamId, pId)
   const [last] = await db
@@ -62,7 +62,7 @@ export const create = command(
     const account = accountBelow(above, selfId, selfName)
     if (account.acId.length > 18) refuse('科目层级太多，不能再添加下级科目')
     await add(db, account)
-    // An account that is divided holds nothing of its own: what it held goes to the first below it.
+    // Only accounts without subaccounts hold amounts: the first subaccount takes over the opening balance.
     await db
       .update(acctOpening)
       .set({ acId: account.acId })
@@ -89,7 +89,7 @@ export const updateAcName = overwrite(
     if (!account.pId) refuse('一级科目不能改名')
     const acName = account.acName.slice(0, -account.selfName.length) + selfName
     await db.update(acctAccount).set({ selfName }).where(accountOf(teamId, acId))
-    // Those below begin with its name.
+    // Names of subaccounts begin with the name of the account above.
     await db
       .update(acctAccount)
       .set({ acName: sql`${acName} || substr(${acctAccount.acName}, ${account.acName.length + 1})` })

@@ -70,7 +70,7 @@ test('vouchers that would spoil the books are refused', async () => {
   for (const [reason, lines, date = inMonth] of wrong) {
     expect((await book(teamId, date, lines)).msg, reason).toContain(reason)
   }
-  // Nor does the database take one, whoever writes it.
+  // The database, too, refuses a voucher whose debit and credit differ.
   const { vId } = (await book(teamId, inMonth, sale)).obj
   const spoil = testServer.db.execute(sql`update acct_line set debit = 1 where v_id = ${vId} and position = 0`)
   await expect(spoil).rejects.toMatchObject({ cause: { message: 'debit and credit of a voucher differ' } })
@@ -79,7 +79,7 @@ test('vouchers that would spoil the books are refused', async () => {
   )
 })
 
-test('five people who write at once get five numbers; a typed one is kept or refused', async () => {
+test('vouchers saved at once get different numbers; a typed number is used or refused', async () => {
   const teamId = await newBooks()
   const proposed = (await lin('/acct/voucher/getNewNo', { teamId, vDate: monthEnd() })).obj
   const replies = await Promise.all(Array.from({ length: 5 }, () => book(teamId, monthEnd(), sale, { vNo: proposed })))
@@ -90,7 +90,7 @@ test('five people who write at once get five numbers; a typed one is kept or ref
   expect((await book(teamId, monthStart(1), sale, { vNo: 3, ifTypedNo: 'Y' })).obj.vNo).toBe(3)
 })
 
-test('a divided account hands what it held to the first below it; one with vouchers isn’t divided', async () => {
+test('the first subaccount takes over the opening balance; an account with vouchers can’t get subaccounts', async () => {
   const teamId = await newBooks()
   const list = [
     { acId: '1002', debit: '5,000.00', credit: '' },
@@ -117,7 +117,7 @@ test('a divided account hands what it held to the first below it; one with vouch
   expect(found).toMatchObject([{ acId: '100201', acName: '银行存款-建设银行', path: '0-1002-100201' }])
 })
 
-test('who carries profit and loss forward by hand keeps the profit statement', async () => {
+test('carrying profit and loss forward by hand doesn’t change the profit statement', async () => {
   const teamId = await newBooks()
   const month = monthStart()
   await book(teamId, month, sale)
@@ -131,7 +131,7 @@ test('who carries profit and loss forward by hand keeps the profit statement', a
     ['3103', '', '700'],
   ]
   const { vId } = (await book(teamId, month, closing.slice(0, 1).concat([['3103', '', '1000']]))).obj
-  // It is a voucher like any other, and stays one that people may correct.
+  // A closing voucher that somebody wrote by hand can be corrected like any other.
   const itemList = linesOf(closing)
   expect((await lin('/acct/voucher/update', { vId, vNo: 3, vDate: month, itemList })).msg).toBe('保存成功')
   const period = month.replaceAll('-', '').slice(0, 6)
@@ -141,7 +141,8 @@ test('who carries profit and loss forward by hand keeps the profit statement', a
   const left = async () => (await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt
   expect(await left()).toBe('0.00')
 
-  // Neither moving an expense nor paying one beside a share of the profit carries anything forward.
+  // Neither voucher counts as carrying profit forward: one moves an expense to another account, one pays an expense
+  // together with a dividend.
   await book(teamId, month, [
     ['560201', '120', ''],
     ['560101', '', '120'],
@@ -157,7 +158,7 @@ test('who carries profit and loss forward by hand keeps the profit statement', a
   expect(await left()).toBe('-50.00')
 })
 
-test('nobody closes a month, or carries its profit, over vouchers that have come or gone since they looked', async () => {
+test('closing a month or carrying its profit is refused if vouchers have been added or deleted since the page was loaded', async () => {
   const teamId = await newBooks()
   const look = async () => (await lin('/acct/settle/getInfo', { teamId })).asOf
   const sell = async () =>
@@ -184,7 +185,7 @@ test('nobody closes a month, or carries its profit, over vouchers that have come
   expect(msg).toBe('结转凭证不能修改，请删除后重新生成')
 })
 
-test('an opening balance that was emptied doesn’t come back with a page from before', async () => {
+test('a page loaded earlier can’t restore an opening balance that was emptied', async () => {
   const teamId = await newBooks()
   const write = (sum: string, asOf?: string) => {
     const list = [

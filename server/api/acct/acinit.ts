@@ -17,7 +17,7 @@ import { isNone } from '../../domain/acct/vouchers'
 import { lastOfEach } from '../../database/sqlText'
 import { acctAccount, acctOpening } from '../../tables/acct'
 
-/** Every account, with what it held when the books began. */
+/** All accounts with their opening balances. */
 export const getList = query(anyMember, {}, ({ db, team }) =>
   db
     .select({
@@ -40,7 +40,7 @@ const amounts = v.object({
   credit: bookedAmount('贷方余额'),
 })
 
-/** Accounts that aren't in the list keep what they have. */
+/** Saves opening balances. Accounts that aren't in the list keep theirs. */
 export const update = overwrite(
   permit('ac_init'),
   { list: v.pipe(v.array(amounts, '请输入余额'), v.maxLength(5000, '科目太多')) },
@@ -62,7 +62,8 @@ export const update = overwrite(
       const was = before.find((each) => each.acId === acId)
       return compareMoney(debit, was?.debit ?? '0') || compareMoney(credit, was?.credit ?? '0')
     })
-    // A balance that was emptied stays as a row: whoever still has the old one before them can't bring it back unseen.
+    // Emptied balances stay as rows. If they were deleted, a page loaded earlier could restore the old amount
+    // unnoticed.
     if (changed.length) {
       await db
         .insert(acctOpening)

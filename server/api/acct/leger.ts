@@ -10,13 +10,13 @@ import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 
 const range = { startPeriod: period, endPeriod: period }
 
-/** On the side on which it lies; "" on the other. */
+/** A balance in two columns, debit and credit, one of which is "". */
 const sidesOf = (balance: Money) => ({
   debit: compare(balance, '0') > 0 ? balance : '',
   credit: compare(balance, '0') < 0 ? round(negate(balance), 2) : '',
 })
 
-/** An account with all below it: what it held before, its lines, and their totals. */
+/** Ledger of an account and its subaccounts: opening balance, lines and totals. */
 export const getAcDetail = query(
   anyMember,
   { ...range, acId: optionalAccount, ...fields.paging },
@@ -25,7 +25,7 @@ export const getAcDetail = query(
     if (!account) return { list: [], debit: '0.00', credit: '0.00' }
     const sides = sidesOf(account.opening)
     const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sides }
-    /** The balance before them is a row of the first page like its lines. */
+    /** The opening balance takes up one row of the first page. */
     const above = sides.debit || sides.credit ? 1 : 0
     const lines = await db
       .select({

@@ -12,7 +12,7 @@ import { dictionaryEntry } from '../../tables/dictionary'
 
 const firstLevel = eq(acctAccount.pId, '')
 
-/** One row holds a line of each side. */
+/** Balance sheet in rows with two lines each: an asset, and a liability or equity. */
 export const getBalancesheet = query(anyMember, { period }, async ({ db, team }, { period }) => {
   const { left, right } = balanceSheet(await accountBalances(db, team.teamId, period, period, firstLevel))
   const total = right.pop()
@@ -44,7 +44,7 @@ function monthly(sign = sql`1`) {
   return { total: sumOf(`<> ''`), ...(ofMonths as Record<`m${(typeof months)[number]}`, ReturnType<typeof sumOf>>) }
 }
 
-/** Accounts of profit and loss, expenses as positive amounts: those below `pId` if given, for all or for one auxiliary item. */
+/** Income and expenses by account, both positive: of the first level or below `pId`, in all or for one auxiliary item. */
 export const getExpense = query(
   anyMember,
   {
@@ -70,14 +70,14 @@ export const getExpense = query(
         )
         .where(and(eq(acctAccount.teamId, team.teamId), eq(acctAccount.type, '损益'), eq(acctAccount.pId, pId)))
         .groupBy(acctAccount.teamId, acctAccount.acId)
-        // Of an item only the accounts that it has something on.
+        // For an auxiliary item, leave out accounts on which it has no entries.
         .having(entryId ? sql`count(balance.ac_id) > 0` : undefined)
         .orderBy(chartOrder)
     )
   },
 )
 
-/** What each auxiliary item of a kind earned, less what was spent on it. */
+/** Income minus expenses of each auxiliary item of a type. */
 export const getAssitExpense = query(anyMember, { year, entryType }, ({ db, team }, { year, entryType }) => {
   const { entryId, name, teamId, list, details } = dictionaryEntry
   const profitAccounts = sql`(select ac_id from acct_account where team_id = ${team.teamId} and p_id = '' and type = '损益')`

@@ -34,7 +34,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   const { nowPeriod } = await lockBooks(db, teamId)
   await decideOnBooks(db, teamId, nowPeriod)
   const profit = await profitToCarry(db, teamId, nowPeriod)
-  // The voucher that carries the profit waits for approval too: whoever makes it first approves all in one go.
+  // Carrying the profit comes first: this makes another voucher that needs approval.
   const steps = [
     !isNone(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
@@ -47,7 +47,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   return saved(null, '结帐成功')
 })
 
-/** Opens the month before again. */
+/** Opens the previous month again. */
 export const settleBack = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
   await decideOnBooks(db, teamId, nowPeriod)
@@ -57,8 +57,8 @@ export const settleBack = command(permit('settle'), {}, async ({ db, team: { tea
 })
 
 /**
- * Writes once more, as they are, which month is open and what its vouchers come to: nobody decides on books that they
- * haven't seen.
+ * Writes the open month and its totals unchanged. The outdated check then refuses the call if vouchers have changed
+ * since the page was loaded.
  */
 async function decideOnBooks(db: Database, teamId: string, nowPeriod: string) {
   await openPeriod(db, teamId, nowPeriod)

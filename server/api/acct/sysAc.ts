@@ -6,7 +6,7 @@ import { systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount } from '../../tables/acct'
 import { accountType } from '../../domain/acct/books'
 
-/** What the team's chart lacks of the first level. */
+/** Standard accounts of the first level that the team's chart doesn't have yet. */
 export const getListForAdd = query(
   anyMember,
   { acType: accountType, ...fields.paging },

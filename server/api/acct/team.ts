@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import { permit } from '../../calls/guards'
 import { changeSettings } from '../../domain/teamRecord'
 
-/** Whether voucher lines name auxiliary items of one kind. */
+/** An endpoint that sets whether voucher lines name auxiliary items of one type. */
 const switching = <Flag extends string>(flag: Flag) =>
   command(
     permit('assit_admin'),

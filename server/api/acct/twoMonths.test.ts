@@ -15,14 +15,14 @@ const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
 const teamId = (await lin('/acct/team/create', { teamName: '两个月' })).obj.teamId
 
-/** Calls for these books, and fails with what the person would read. */
+/** Calls an endpoint for these books. Throws the message of a refusal. */
 async function ask(path: string, body: object = {}) {
   const { state, msg, obj } = await lin(`/acct/${path}`, { teamId, ...body })
   if (state !== 'success') throw new Error(msg)
   return obj
 }
 
-/** Credit is written as a minus. */
+/** Amounts by account number: positive for debit, negative for credit. */
 type Lines = Record<string, number>
 const linesOf = (lines: Lines, more = {}) =>
   Object.entries(lines).map(([acId, amount]) => ({
@@ -46,7 +46,7 @@ async function close(period: string) {
   await ask('settle/settle')
 }
 
-/** The lines with an amount, by their names. */
+/** Amounts on the balance sheet by name, without empty lines. */
 async function sheet(period: string) {
   const rows: Record<string, string>[] = await ask('report/getBalancesheet', { period })
   const lines = rows.flatMap((row) => [
@@ -128,7 +128,7 @@ test('two months are booked, closed, opened again and corrected, and agree to th
   await expect(ask('voucher/unApprove', { vId: rent })).rejects.toThrow('已结账')
   await expect(ask('acinit/update', { list: [] })).rejects.toThrow('期初')
 
-  // The rent was 5,500.
+  // The rent turns out to be 5,500: the month is opened again and corrected.
   await ask('settle/settleBack')
   await expect(ask('settle/settleBack')).rejects.toThrow('启用期间')
   const corrected = { vNo: 6, vDate: monthStart(), itemList: linesOf({ 560203: 5500, 1002: -5500 }, { deptId: shop }) }
@@ -181,7 +181,7 @@ test('two months are booked, closed, opened again and corrected, and agree to th
   })
 })
 
-test('ledgers, expense reports and the tree tell the same', async () => {
+test('ledgers, expense reports and the tree of ratios agree', async () => {
   const range = { startPeriod: second, endPeriod: second }
   const bank = await ask('leger/getAcDetail', { ...range, acId: '1002' })
   expect([bank.debit, bank.credit, bank.list.length]).toEqual(['41600.00', '7798.73', 6])

@@ -76,7 +76,7 @@ const filters = {
   clerkId: fields.optionalId,
 }
 
-/** The lines of the vouchers that match, newest voucher first; the lines of one follow each other. */
+/** Lines of the matching vouchers, newest voucher first. */
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, asked) => {
   const { startPeriod, endPeriod, detail, acId, projectId, deptId, clerkId, page, rows } = asked
   const line = alias(acctLine, 'matching')
@@ -102,8 +102,8 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
       : undefined,
   )
   const newestFirst = [desc(acctVoucher.period), desc(acctVoucher.vNo)]
-  // Joined first, each line would look through all lines of its voucher again. No voucher is without lines, so as many
-  // vouchers as lines are enough.
+  // Finds the vouchers before joining their lines: otherwise the search would run again for each line. Every voucher
+  // has lines, so `page * rows` vouchers are enough.
   const newest = db
     .select({ vId: acctVoucher.vId })
     .from(acctVoucher)
@@ -194,7 +194,7 @@ export const create = command(
   permit('voucher_edit'),
   {
     ...content,
-    /** "Y" when a person typed the number. Another one that is taken meanwhile becomes the next free one. */
+    /** "Y" if a person typed the number: then a number in use is refused instead of replaced by the next free one. */
     ifTypedNo: v.optional(fields.yesNo, 'N'),
   },
   async ({ db, team: { teamId }, member }, { vDate, vNo, itemList, ifTypedNo }) => {

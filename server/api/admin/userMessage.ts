@@ -22,7 +22,7 @@ export const getList = query(staff, fields.paging, async ({ db }, { page, rows }
   const list = await db
     .select({
       userOpenId: last.userOpenId,
-      // WeChat doesn't tell who writes; those who signed in with the same id are known.
+      // WeChat sends an id instead of a name. The name is known if the person has signed in with WeChat.
       userName: sql<string>`coalesce(${account.userName}, '微信用户')`,
       avatarUrl: orEmpty(account.smallAvatarUrl),
       projectId: last.projectId,

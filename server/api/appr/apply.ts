@@ -45,7 +45,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
-  // What is with its applicant can be chosen anew, as the form is today; what is running or finished keeps its text.
+  // A draft or returned application is shown with today's form; any other one as it was handed in.
   const content = isWithApplicant(found.applyStatus) ? await contentToday(db, form, record) : record
   const { versionId, main, items } = content
   return {
@@ -59,7 +59,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
     applyerName: found.applicantName,
     applyDatetime: found.appliedAt,
     applyStatus: found.applyStatus,
-    /** Sent back with what the approver does, so that a second tap never passes the next step. */
+    /** The page sends this id with a decision, so that a second tap can't decide the next step. */
     stepId: found.stepId,
     currentApproverId: found.approverId,
     currentApproverName: found.approverName,
@@ -80,7 +80,7 @@ export const create = command(
   {
     ...applicationContent,
     formId: fields.id,
-    /** The fields with which the page was filled in, should the form have been changed meanwhile. */
+    /** Version of the form that the page shows: the form may have been changed since. */
     versionId: fields.optionalId,
   },
   async ({ db, afterwards, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
@@ -118,7 +118,7 @@ const chosenPeople = ({
   copyTo: ccerIds,
 })
 
-/** Of a draft or what was returned. */
+/** Saves or hands in a draft or a returned application. */
 export const update = overwrite(
   applicant,
   applicationContent,

@@ -25,7 +25,7 @@ export const getMyApproveList = query(anyMember, applicationFilter, ({ db, team,
 )
 
 const { approver } = flowGuards(recordGuard(apprApply, 'applyId'), ({ applyId }) => applyId)
-/** The step that the approver sees, and what they say. */
+/** Fields of every decision. `stepId` is the step that the page shows. */
 const answer = { stepId: fields.optionalId, remark: fields.text('审批理由', 500) }
 
 const decision = (act: Decision) =>
@@ -54,7 +54,7 @@ export const forward = command(
   },
 )
 
-/** The approver corrects the application before deciding on it. Whom the form insists on is up to its rules. */
+/** Saves an approver's corrections. If the form fixes the approvers, only its rules can change them. */
 export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },

@@ -45,7 +45,7 @@ async function apply(approvers: string, more: object = {}) {
 }
 const read = async (applyId: string) => (await lin('/appr/apply/getInfo', { applyId })).obj
 
-/** Where the application stands: its status, whose step is open, and the results so far. */
+/** Status of the application with its current approver, then the result of each step. */
 async function standing(applyId: string) {
   const { applyStatus, currentApproverName, approveList } = await read(applyId)
   const results = approveList.map((step: any) => step.approverName[0] + step.approveResult)
@@ -65,7 +65,7 @@ const steps: Record<string, (applyId: string) => [path: string, body?: object]> 
   修改: () => ['applyApprove/update', contentFor('zhao wu')],
 }
 
-/** Takes steps such as "zhao同意"; "zhou同意!" must be refused. */
+/** Takes steps such as "zhao同意". A step with "!" must be refused. */
 async function take(applyId: string, way: string) {
   for (const step of way.split(' ').filter(Boolean)) {
     const [, who, act, isRefused] = /^([a-z]+)(..)(!?)$/.exec(step)!
@@ -90,12 +90,12 @@ test.each([
   ['zhao修改', '审批中赵立春 赵审批中 吴审批中'],
   ['zhao同意 zhou修改', '审批中吴霜降 赵同意 吴审批中'],
   ['zhao退回 sun提交', '审批中赵立春 赵审批中 周审批中'],
-  // Refused, each of them: nothing changes.
+  // Refused steps change nothing.
   ['zhou同意! sun同意! sun提交! sun重交! sun删除! zhao撤回! lin同意!', '审批中赵立春 赵审批中 周审批中'],
   ['zhao同意 zhao退回! zhao转交! zhao修改!', '审批中周白露 赵同意 周审批中'],
   ['zhao拒绝 sun撤回! sun重交! sun提交! sun删除! zhao同意!', '已否决 赵拒绝 周审批中'],
   ['sun撤回 zhao同意! zhou删除! zhao提交!', '草稿 赵审批中 周审批中'],
-])('an application on its way: %s', async (way, expected) => {
+])('an application’s status after the steps: %s', async (way, expected) => {
   const applyId = await apply('zhao zhou')
   await take(applyId, way)
   expect(await standing(applyId)).toBe(expected)
@@ -116,23 +116,26 @@ test.each([
   ],
   ['zhao zhou', 'zhao修改 zhao同意', [`赵立春 ${question}`, `吴霜降 ${question}`]],
   ['zhao zhou', 'zhao同意 zhou修改', [`赵立春 ${question}`, `周白露 ${question}`, `吴霜降 ${question}`]],
-  // Nobody is told of their own act.
+  // Nobody is notified of their own step.
   ['sun zhao zhao', 'sun同意 zhao同意', [`赵立春 ${question}`]],
   ['sun', 'sun同意', []],
-])('whoever has to decide is told, and then the applicant: %s, %s', async (approvers, way, expected) => {
-  const applyId = await apply(approvers)
-  await take(applyId, way)
-  const page = `\n/appr/apply/info?applyId=${applyId}&teamId=${teamId}`
-  const told = sentThings.filter(({ text }) => text.endsWith(page)).reverse()
-  expect(told.map(({ to, text }) => `${to} ${text.replace(page, '')}`)).toEqual(expected)
-})
+])(
+  'approvers are notified when it is their turn, and the applicant of the result: %s, %s',
+  async (approvers, way, expected) => {
+    const applyId = await apply(approvers)
+    await take(applyId, way)
+    const page = `\n/appr/apply/info?applyId=${applyId}&teamId=${teamId}`
+    const told = sentThings.filter(({ text }) => text.endsWith(page)).reverse()
+    expect(told.map(({ to, text }) => `${to} ${text.replace(page, '')}`)).toEqual(expected)
+  },
+)
 
 const submit = (more: object = {}, approvers = 'zhao') =>
   sun('/appr/apply/create', { teamId, ...contentFor(approvers, more) })
 const allow = (caller: Caller, applyId: string, more: object = {}) =>
   caller('/appr/applyApprove/allow', { applyId, ...more })
 
-test('two taps on "同意" take one step of an approver who decides twice', async () => {
+test('a double tap on "同意" takes only one of an approver’s two steps', async () => {
   const applyId = await apply('zhao zhao')
   const { stepId } = await read(applyId)
   const replies = await Promise.all([1, 2].map(() => allow(zhao, applyId, { stepId })))
@@ -140,14 +143,14 @@ test('two taps on "同意" take one step of an approver who decides twice', asyn
   expect(await standing(applyId)).toBe('审批中赵立春 赵同意 赵审批中')
 })
 
-test('who was about to decide learns that the application was taken back', async () => {
+test('an approver who was about to decide learns that the application was recalled', async () => {
   const applyId = await apply('zhao')
   await sun('/appr/apply/recall', { applyId })
   expect((await allow(zhao, applyId)).msg).toBe('申请人已撤回申请')
   expect((await allow(zhou, applyId)).state).toBe('noPermit')
 })
 
-test('a change comes too late once its step is decided, though the same person has the next one', async () => {
+test('an approver’s correction is refused once its step is decided, even if they have the next step, too', async () => {
   const applyId = await apply('zhao zhao')
   const { stepId } = await read(applyId)
   await allow(zhao, applyId, { stepId })
@@ -157,7 +160,7 @@ test('a change comes too late once its step is decided, though the same person h
   expect((await read(applyId)).subject).toBe('买面粉')
 })
 
-test('an approver keeps what was decided before, and nobody decides in place of those who have left', async () => {
+test('an approver can neither change finished steps nor choose people who have left', async () => {
   const applyId = await apply('zhao zhou')
   await allow(zhao, applyId)
   const change = (approvers: string) =>
@@ -190,7 +193,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   expect((await read(applyId)).approveList[0].approveRemark).toBe('已不是团队成员，由管理员“林小满”代为审批')
   expect((await allow(zhao, applyId)).state).not.toBe('success')
 
-  // Whoever takes an application back can hand it in again, though nobody can choose others.
+  // A recalled application can be handed in again, though its fixed approver has left.
   await sun('/appr/apply/recall', { applyId })
   expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
   expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringContaining('孙芒种的申请等待您审批：付款\n') })
@@ -238,7 +241,7 @@ test.each<[missing: string, more: object, message: string]>([
   expect((await submit(more)).msg).toBe(message)
 })
 
-test('the form decides on fixed approvers and signatures, whatever the calls say', async () => {
+test('approvers and signatures that the form fixes apply, whatever the request says', async () => {
   formId = await design({
     ifFixApprover: 'Y',
     ifNeedSign: 'Y',
@@ -254,7 +257,7 @@ test('the form decides on fixed approvers and signatures, whatever the calls say
   expect(await standing(applyId)).toBe('审批中赵立春 赵审批中 林审批中')
   expect((await allow(zhao, applyId)).msg).toBe('您还没有签名')
 
-  // Nobody is above 吴霜降.
+  // 吴霜降 has no supervisor.
   const ofWu = { teamId, ...contentFor(''), mainList }
   expect((await wu('/appr/apply/create', ofWu)).msg).toBe('您还没有上级主管，请联系管理员设置后再提交')
   const draft = (await wu('/appr/apply/create', { ...ofWu, ifDraft: 'Y' })).obj
@@ -263,7 +266,7 @@ test('the form decides on fixed approvers and signatures, whatever the calls say
   expect(await standing(draft.applyId)).toBe('审批中赵立春 赵审批中 林审批中')
 })
 
-test('drafts and returned applications name the approvers on whom the form insists today', async () => {
+test('drafts and returned applications show the approvers that the form fixes today', async () => {
   const rule = { fieldId: 'amount', op: '大于', val: '500', approverIds: idsOf('zhao'), ccerIds: zhou.userId }
   const fixed = { ifFixApprover: 'Y', ifFixCcer: 'Y', approverIds: idsOf('zhou'), ruleList: [rule] }
   formId = await design(fixed)
@@ -290,7 +293,7 @@ test('drafts and returned applications name the approvers on whom the form insis
   }
 })
 
-test('an approver who changes the amount brings in those whom the form then insists on', async () => {
+test('if an approver corrects the amount, the form’s rules add approvers', async () => {
   formId = await design({
     ifFixApprover: 'Y',
     approverIds: 'supervisor',
@@ -309,7 +312,7 @@ test('an approver who changes the amount brings in those whom the form then insi
   expect(await standing(applyId)).toBe('审批中林小满 赵转交 吴同意 林审批中')
 })
 
-test('an approver sees whom a changed amount brings in, and may choose others where the form lets people choose', async () => {
+test('an approver sees who is added for a corrected amount, and may choose others if the form allows it', async () => {
   formId = await design({
     approverIds: zhao.userId,
     ruleList: [{ fieldId: 'amount', op: '大于', val: '5000', approverIds: `${lin.userId},${zhou.userId}` }],
@@ -338,12 +341,12 @@ test.each([
   )
 })
 
-test('a rule doesn’t wait for an option that is gone', async () => {
+test('a rule with an option that no longer exists is refused', async () => {
   const ruleList = [{ fieldId: 'kind', op: '包含', val: '日常,出差', approverIds: lin.userId }]
   await expect(design({ ruleList })).rejects.toThrow('“类别”已没有选项“出差”，请检查第1个条件审批')
 })
 
-test('a rule goes by the new name of an option where the person says that it is one', async () => {
+test('a rule follows a replaced option if the person says that it was renamed', async () => {
   const ruleList = [{ fieldId: 'kind', op: '包含', val: '日常,差旅', approverIds: lin.userId }]
   formId = await design({ ruleList })
   const changed = {
@@ -361,7 +364,7 @@ test('a rule goes by the new name of an option where the person says that it is 
   expect((await lin('/appr/form/getInfo', { formId })).obj.ruleList).toMatchObject([{ val: '日常,出差' }])
 })
 
-test('whoever a rule names is asked by the new name of an option too, wherever the old one was chosen', async () => {
+test('a rule on a renamed option also applies to applications that hold the old name', async () => {
   const withOptions = (fieldData: string, val: string) => ({
     ...{ formName: '付款', groupName: '测试', ifFixApprover: 'Y', approverIds: zhao.userId },
     ...{ mainList: [{ ...kind, fieldData }], ruleList: [{ fieldId: 'kind', op: '包含', val, approverIds: wu.userId }] },
@@ -382,7 +385,7 @@ test('whoever a rule names is asked by the new name of an option too, wherever t
     expect((await lin('/appr/form/update', { ...changed, nameAnswers })).msg).toBe('保存成功')
   }
   await update('日常,外出', '差旅', true)
-  // Nobody has this name yet, but applications mean it by the former one.
+  // No application holds the name "外出": they still hold "差旅", and must follow this second renaming, too.
   await update('日常,出差', '出差', true)
 
   expect(await read(returned)).toMatchObject({
@@ -395,14 +398,14 @@ test('whoever a rule names is asked by the new name of an option too, wherever t
   }
   const openMeanwhile = await apply('', { ...chosen('差旅'), versionId })
   expect(await standing(openMeanwhile)).toBe('审批中吴霜降 吴审批中')
-  // What is on its way keeps its words, and its approver chooses among them.
+  // A running application keeps the names it was handed in with, and its approver chooses among these.
   expect((await read(running)).form.mainList[0].fieldData).toBe('日常,差旅')
   const corrected = { applyId: running, ...contentFor('', chosen('差旅')) }
   expect((await zhao('/appr/applyApprove/update', corrected)).msg).toBe('保存成功')
   expect(await standing(running)).toBe('审批中赵立春 赵审批中 吴审批中')
   expect((await read(running)).mainList).toEqual([{ fieldId: 'kind', value: '差旅' }])
 
-  // Another thing in its place is for the applicant to choose, not for the approver.
+  // If an option was replaced by a different one, the applicant must choose again. Approvers needn't.
   await sun('/appr/apply/recall', { applyId: draft })
   await update('日常,团建', '团建', false)
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('请重新选择“类别”')
@@ -413,7 +416,7 @@ test('whoever a rule names is asked by the new name of an option too, wherever t
   )
 })
 
-test('an application begun before a rule got its field can’t be handed in without it', async () => {
+test('an application begun before the form got a field for a rule can’t be handed in without that field', async () => {
   const purpose = { fieldId: 'purpose', fieldName: '用途', fieldType: 'textbox' }
   const fixed = { formName: '付款', groupName: '测试', ifFixApprover: 'Y', approverIds: zhao.userId }
   formId = await design({ ...fixed, mainList: [purpose] })
@@ -454,18 +457,18 @@ test('an application begun before a rule got its field can’t be handed in with
     expect(await standing(applyId)).toBe('审批中林小满 林审批中')
   }
 
-  // Another name, another place and one more field are no reason to stop anybody.
+  // Renamed, moved and new fields don't prevent a draft from being handed in.
   await sun('/appr/apply/recall', { applyId: draft })
   await change([purpose, { ...kind, ifRequire: 'Y' }, { ...amount, fieldName: '总价' }], { ruleList })
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
-  // Nor is a field that has left the form; what was typed there stays with applications on their way.
+  // A removed field doesn't either. Applications that were handed in keep its value.
   await sun('/appr/apply/recall', { applyId: draft })
   await change([purpose])
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
   expect((await read(returned)).form.mainList.map((field: any) => field.fieldName)).toEqual(['用途', '金额'])
 })
 
-test('fields that are added to a form and removed again stop nobody who has seen them', async () => {
+test('applications can be handed in with fields that have been removed from the form since', async () => {
   const purpose = { fieldId: 'purpose', fieldName: '用途', fieldType: 'textbox' }
   const note = { ...purpose, fieldId: 'note' }
   const form = { formName: '付款', groupName: '测试', mainList: [purpose], itemList: [day] }
@@ -485,7 +488,7 @@ test('fields that are added to a form and removed again stop nobody who has seen
   expect((await read(applyId)).form).toMatchObject({ mainList: [purpose], itemList: [day] })
 })
 
-test('values that a rule looks at are checked as the form asks today', async () => {
+test('values that a rule depends on are checked against today’s form', async () => {
   const text = { ...amount, fieldType: 'textbox', ifRequire: 'N' }
   formId = await design({ mainList: [text] })
   const draft = (value: string) => apply('zhao', { mainList: [{ fieldId: 'amount', value }], ifDraft: 'Y' })
@@ -511,7 +514,7 @@ test('applications keep their fields while their form is changed, renamed or del
   expect((await allow(zhao, applyId)).state).toBe('success')
 })
 
-test('those read an application whom it concerns', async () => {
+test('only the applicant, approvers, recipients of copies and supervisors can read an application', async () => {
   const applyId = await apply('zhou lin', { ccerIds: wu.userId, ifDraft: 'Y' })
   const readers = async () => {
     const replies = await Promise.all([lin, zhao, sun, zhou, wu].map((one) => one('/appr/apply/getInfo', { applyId })))
@@ -530,9 +533,9 @@ test('those read an application whom it concerns', async () => {
   expect((await wu('/appr/applyReply/create', { applyId, detail: '收到' })).state).toBe('noPermit')
 })
 
-test('a month’s reports count what was asked and decided in it, and how long that took', async () => {
+test('a month’s reports count its applications, its decisions and the time they took', async () => {
   const month = { startDate: '2024-03-01', endDate: '2024-03-31' }
-  /** When it was handed in, reached its approver, and was decided. */
+  /** Makes an application that was handed in, reached its approver and was decided at these times. */
   const decided = async (appliedAt: string, openedAt: string, actedAt: string, forwardTo?: Caller) => {
     const applyId = await apply('zhao')
     if (forwardTo) await zhao('/appr/applyApprove/forward', { applyId, forwardUserId: forwardTo.userId })
@@ -557,7 +560,7 @@ test('a month’s reports count what was asked and decided in it, and how long t
   expect(listed.list.map(({ applyDatetime }: any) => applyDatetime.slice(0, 10))).toEqual(['2024-03-31', '2024-03-01'])
 })
 
-test('what waits is counted until it is decided, for the applicant and for the approver', async () => {
+test('the applicant and the approver see an application counted as waiting until it is decided', async () => {
   const waiting = async () =>
     Promise.all([sun, zhou].map(async (caller) => (await caller('/appr/my/getMyQty', { teamId })).obj))
   const [ofSun, ofZhou] = await waiting()
@@ -570,7 +573,7 @@ test('what waits is counted until it is decided, for the applicant and for the a
   expect(await waiting()).toEqual([ofSun, ofZhou])
 })
 
-test('a group is renamed with its forms, and stays while it has any', async () => {
+test('renaming a group also changes its forms, and a group with forms can’t be deleted', async () => {
   await lin('/appr/formgroup/create', { teamId, groupName: '旧名' })
   formId = await design({ groupName: '旧名' })
   await lin('/appr/formgroup/updateGroupName', { teamId, oldName: '旧名', newName: '新名' })

@@ -36,7 +36,7 @@ import { nameAnswers } from '../../domain/replacedNames'
 import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 
-/** Those of one group stand together, in the order of the groups. */
+/** Forms sorted by group, in the order of the groups. */
 export const getList = query(
   anyMember,
   { ifValue: fields.yesNoOrBoth, ...fields.paging },
@@ -74,15 +74,15 @@ export const getList = query(
 )
 
 /**
- * The form as it was designed or, with `ifForm` "N", with those who decide on an application of the caller: by the
- * rules, and what has been filled in so far. Deleted forms answer too, since applications still need them.
+ * The form as designed or, with `ifForm` "N", with the approvers that its rules choose for the values filled in so far.
+ * Also returns deleted forms, which applications still need.
  */
 export const getInfo = query(
   recordGuard(apprForm, 'formId'),
   {
     ifForm: v.optional(fields.yesNo, 'N'),
     mainList: fieldValues,
-    /** The application that its approver is changing. */
+    /** Set while an approver corrects this application. */
     applyId: fields.optionalId,
     optionVersionId: applicationContent.optionVersionId,
   },
@@ -114,7 +114,7 @@ export const getInfo = query(
       ...{ teamId, formId, formName, groupName, remark, versionId, ifValue, ifFixApprover, ifFixCcer, ifNeedSign },
       mainList: designed.mainList.map(withTypeName),
       itemList: designed.itemList.map(withTypeName),
-      /** Since the version whose options the caller shows. */
+      /** Options renamed since the version that the caller shows. */
       renamedOptions,
       approverList: withNames(approvers),
       stepNames: approvers.map(({ stepName }) => stepName).join(),
@@ -149,7 +149,7 @@ const idsIn = ({ approvers, ccerIds }: Pick<ApprovalRule, 'approvers' | 'ccerIds
 const applicantsOf = ({ fieldId, val }: Pick<ApprovalRule, 'fieldId' | 'val'>) =>
   fieldId === 'applyerId' ? val.split(',') : []
 
-/** Ids joined by commas, where the applicant's supervisor may stand among the members. */
+/** Member ids joined by commas. "supervisor" stands for the applicant's supervisor, and becomes "0". */
 const people = v.optional(
   v.pipe(
     v.string('所选人员不正确'),
@@ -205,7 +205,7 @@ type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
 
 export const create = command(
   supervisor,
-  // A copy names the form that it was made from.
+  // Pages that copy a form send the original's id, which isn't needed.
   { formId: fields.optionalId, ...design },
   async ({ db, team }, { formId: _, ...body }) => {
     const formId = await addForm(db, { teamId: team.teamId, ...(await check(db, team, body)) })
@@ -231,7 +231,7 @@ export const update = overwrite(
   },
 )
 
-/** The design as it is stored; ends the call when nobody could apply with it. */
+/** Returns the design as it is stored. Refuses a form with which nobody could apply. */
 async function check(db: Database, team: Team, body: Design) {
   const { formName, groupName, remark, ifFixApprover, ifFixCcer, ifNeedSign } = body
   await requireGroup(db, team, groupName)

@@ -21,7 +21,7 @@ const { getCountedList, create } = dictionary({
 })
 export { getCountedList as getlist, create }
 
-/** Calls know groups by their names alone. */
+/** Requests identify groups by name, not by id. */
 async function findGroup(db: Database, { teamId }: Team, name: string) {
   const [group] = await db
     .select()

@@ -4,7 +4,7 @@ import { administrator } from '../../calls/guards'
 import { requireMember, updateMember } from '../../domain/members'
 import { refuse } from '../../calls/refusal'
 
-/** Chooses who is above a member, or nobody. */
+/** Sets or removes a member's supervisor. */
 export const updateSupervisorUserId = overwrite(
   administrator,
   { userId: fields.id, supervisorUserId: fields.optionalId },

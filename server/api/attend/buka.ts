@@ -50,7 +50,10 @@ export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }
   }
 })
 
-/** Whom the caller asked last time, without those who have left since, as texts joined by commas. */
+/**
+ * Approvers and recipients of copies of the caller's last application, without those who have left since. The next
+ * application starts with them.
+ */
 export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => {
   const [last] = await db
     .select({ bukaId: attendBuka.bukaId })
@@ -63,7 +66,7 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
   const isThere = (userId: string) => members.some((member) => member.userId === userId)
   const approvers = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
   const copies = last ? (await copiesOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []
-  // A comma in a name would give everybody behind it the wrong one.
+  // A comma within a name would assign all following names to the wrong people.
   const joined = (names: readonly string[]) => names.map((name) => name.replaceAll(',', '，')).join()
   return {
     approverIds: approvers.map(({ approverId }) => approverId).join(),
@@ -101,7 +104,7 @@ export const create = command(anyMember, content, async ({ db, afterwards, ...me
   return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
 })
 
-/** Of a draft. */
+/** Saves a draft, or hands it in. */
 export const update = overwrite(applicant, content, async ({ db, afterwards, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
@@ -113,7 +116,7 @@ export const update = overwrite(applicant, content, async ({ db, afterwards, rec
   return saved(null, messageOf(ifDraft))
 })
 
-/** The span of what was approved, when the days turned out otherwise. */
+/** Corrects the dates of an approved application. */
 export const updateTime = overwrite(
   recordGuard(attendBuka, 'bukaId', supervisor),
   spanFields,

@@ -5,13 +5,13 @@ const { lin, sun, teamId } = await openSampleTeam('attend')
 
 afterEach(() => vi.useRealTimers())
 
-/** Turns the server's clock. */
+/** Sets the server's clock. */
 const at = (moment: string) => vi.useFakeTimers({ now: new Date(`${moment}+08:00`), toFake: ['Date'] })
 const here = { gpsJd: '121.4737', gpsWd: '31.2304' }
 const clock = (person: Caller, way: 'In' | 'Out', more: object = here) =>
   person(`/attend/rec/attend${way}ByGPS`, { teamId, ...more })
 
-test('coming counts once and leaving counts last, by the server’s clock alone', async () => {
+test('the first clock-in and the last clock-out of a day count, by the server’s time', async () => {
   await lin('/attend/team/updateInOutTime', { teamId, inTime: '09:00', outTime: '18:00' })
   await lin('/attend/team/updatePointTypeToNone', { teamId })
   at('2031-03-05 09:07:30')
@@ -31,7 +31,7 @@ test('coming counts once and leaving counts last, by the server’s clock alone'
   expect((await sun('/attend/rec/getTodayOut', { teamId })).obj).toMatchObject(left)
 })
 
-test('the day turns where the team is', async () => {
+test('a day begins and ends in the team’s time zone', async () => {
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: -11 })
   at('2031-01-01 04:00:00')
   await clock(sun, 'In')
@@ -40,7 +40,7 @@ test('the day turns where the team is', async () => {
   expect(obj.at(-1)).toMatchObject({ recDate: '2030-12-31', inStatus: '正常', tempInTime: '09:00' })
 })
 
-test('whoever is somewhere else can’t clock', async () => {
+test('clocking is refused far from the team’s places and on other WIFI networks', async () => {
   const office = { location: '工坊', jd: '121.4737', wd: '31.2304' }
   await lin('/attend/team/updateMultiGPS', { teamId, gpsList: [{ ...office, jd: '100' }, office] })
   const answers = async (more: object) => (await clock(sun, 'Out', more)).msg
@@ -68,7 +68,7 @@ test('whoever is somewhere else can’t clock', async () => {
 
 test('days off are the usual ones until the team changes them', async () => {
   const daysOff = async (year: number) => (await sun('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')
-  // The Saturday after the holidays of October is worked.
+  // The Saturday after the October holidays is a working day.
   expect(await daysOff(2025)).toEqual(expect.arrayContaining(['10-08', '10-12']))
   expect(await daysOff(2025)).not.toContain('10-11')
   await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })
@@ -77,13 +77,13 @@ test('days off are the usual ones until the team changes them', async () => {
   const { asOf } = await lin('/attend/leaveday/getInfo', { teamId, year: 2025 })
   await lin('/attend/leaveday/setDefault', { teamId, year: 2025 })
   expect(await daysOff(2025)).toContain('10-08')
-  // Whoever still has the former days before them doesn't bring them back.
+  // A page loaded earlier can't restore the former days.
   const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
   expect(late).toMatchObject({ isOutdated: true })
-  // A company that goes back to the usual days keeps those by which former years were counted.
+  // Going back to the usual days doesn't change past years.
   for (const year of [2025, 2031]) await lin('/attend/leaveday/update', { teamId, year, day: '02-03' })
   await lin('/attend/leaveday/setDefault', { teamId })
   expect(await daysOff(2025)).toEqual(['02-03'])
-  // Nobody has announced these yet: the new year by the moon begins on 23 January.
+  // The holidays of 2031 haven't been announced, so they are calculated. Chinese New Year is on 23 January.
   expect(await daysOff(2031)).toEqual(expect.arrayContaining(['01-22', '01-23', '01-25', '04-05', '10-03']))
 })

@@ -17,8 +17,8 @@ export const getInfo = query(anyMember, { year }, async ({ db }, { teamId, year 
 })
 
 /**
- * Without a year, for this one and all to come: what is past stays as it was counted. The rows stay, so that whoever
- * still has the former days before them notices.
+ * Restores the usual days off for one year or, without `year`, for this one and later ones. Rows are emptied instead of
+ * deleted: otherwise a page loaded earlier could restore the old days unnoticed.
  */
 export const setDefault = overwrite(administrator, { year: v.optional(year) }, async ({ db }, { teamId, year }) => {
   const fromNow = and(eq(attendLeaveDay.teamId, teamId), gte(attendLeaveDay.year, Number(today().slice(0, 4))))

@@ -21,7 +21,7 @@ async function clock(person: Caller, way: 'In' | 'Out', day: string, time?: stri
   await person(`/attend/rec/attend${way}ByGPS`, { teamId, gpsJd: 121.4737, gpsWd: 31.2304 })
 }
 
-/** "am" to "pm" of the same day unless it says more; decided by zhao. */
+/** Applies for a whole day unless `more` says otherwise. zhao decides. */
 async function apply(bukaType: string, startDate: string, more: object = {}, decision = 'approve') {
   const span = { startDate, startAmPm: 'am', endDate: startDate, endAmPm: 'pm' }
   const sent = { teamId, bukaType, ...span, ...more, approverUserIds: zhao.userId }
@@ -35,7 +35,7 @@ async function apply(bukaType: string, startDate: string, more: object = {}, dec
 const march = (day: number) => `2031-03-${String(day).padStart(2, '0')}`
 const workingDays = Array.from({ length: 31 }, (_, index) => index + 1).filter((day) => ![1, 2].includes(day % 7))
 
-test('a month of a small team comes to what one counts by hand', async () => {
+test('a month’s figures of a small team agree with a count by hand', async () => {
   /** When sun came and left, where it wasn't 08:55 to 18:05. */
   const ofSun: Record<number, [came?: string, left?: string]> = {
     3: ['09:12', '18:05'],
@@ -66,7 +66,7 @@ test('a month of a small team comes to what one counts by hand', async () => {
   const trip = await apply('外出', march(20))
   await apply('加班', march(22))
   await apply('病假', march(26), {}, 'reject')
-  // The trip took a day longer, which a supervisor enters afterwards.
+  // A supervisor adds a day to the trip afterwards.
   const longer = { bukaId: trip, startDate: march(20), startAmPm: 'am', endDate: march(21), endAmPm: 'pm' }
   expect((await sun('/attend/buka/updateTime', longer)).state).toBe('noPermit')
   expect((await zhao('/attend/buka/updateTime', longer)).state).toBe('success')
@@ -87,7 +87,7 @@ test('a month of a small team comes to what one counts by hand', async () => {
   const lacking = (await lin('/attend/rec/getRankByLack', { teamId, ym: '2031-03' })).obj
   expect(lacking.map(({ lackCount }: { lackCount: number }) => lackCount)).toEqual([42, 42, 42, 1])
   const leave = (await zhao('/attend/bukaApprove/getMyList', { teamId, applierId: sun.userId, bukaType: '请假' })).obj
-  // What waits for a decision comes first.
+  // Applications that wait for a decision come first.
   expect(leave.list.slice(0, 3)).toMatchObject([
     { bukaType: '年假', ifCurrentApprover: 'Y' },
     { bukaType: '病假', applyStatus: '已否决' },
@@ -110,7 +110,7 @@ test('a month of a small team comes to what one counts by hand', async () => {
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
 })
 
-test('no clock is made up for a day that hasn’t come where the team is', async () => {
+test('a clock can’t be made up for a day that is still to come in the team’s time zone', async () => {
   turnClock('2031-04-02', '01:00')
   const file = async (bukaType: string, day: string, ifDraft = 'N') => {
     const span = { startDate: '2031-04-01', startAmPm: 'am', endDate: day, endAmPm: 'pm' }
@@ -124,7 +124,7 @@ test('no clock is made up for a day that hasn’t come where the team is', async
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '8' })
 })
 
-test('the next application asks those of the last one who are still there', async () => {
+test('the next application starts with the last one’s approvers who are still in the team', async () => {
   const day = { startDate: march(28), startAmPm: 'am', endDate: march(28), endAmPm: 'pm' }
   const people = { approverUserIds: [zhou.userId, zhao.userId].join(), copyToUserIds: zhou.userId }
   await sun('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...people })
@@ -136,7 +136,7 @@ test('the next application asks those of the last one who are still there', asyn
   expect(obj).toMatchObject({ approverIds: zhao.userId, approverNames: '赵立春，店长', copyToUserIds: '' })
 })
 
-test('an approver is told of leave and finds it counted until it is decided, which its applicant is told', async () => {
+test('an application notifies its approver and counts as waiting until the decision, which notifies the applicant', async () => {
   const needApprove = async () => (await zhao('/attend/my/getMyQty', { teamId })).obj.needApprove
   const before = await needApprove()
   const span = { startDate: march(3), startAmPm: 'am', endDate: march(4), endAmPm: 'pm' }
@@ -154,14 +154,14 @@ test('an approver is told of leave and finds it counted until it is decided, whi
   ])
 })
 
-test('who has left stays in the months in which they worked, and misses nothing afterwards', async () => {
+test('former members appear in the months in which they worked, and no clocks are missing after they left', async () => {
   const row = and(eq(teamMember.teamId, teamId), eq(teamMember.userId, zhao.userId))
   const setDates = (...leftAndBack: string[]) => testServer.db.update(teamMember).set({ leftAndBack }).where(row)
   const lacksIn = async (ym: string) => {
     const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
     return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
   }
-  // Where the team is, it is still yesterday.
+  // In the team's time zone it is still 31 May.
   turnClock('2031-06-01', '07:00')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
   await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })
@@ -170,7 +170,7 @@ test('who has left stays in the months in which they worked, and misses nothing 
   expect(left!.leftAndBack).toEqual(['2031-05-31'])
   await setDates(march(17))
   expect([await lacksIn('2031-03'), await lacksIn('2031-04')]).toEqual([20, undefined])
-  // Back on a Friday, from which on the clocks of one working day are missing.
+  // Back on Friday the 28th: of the days after that, only Monday the 31st has missing clocks.
   await lin('/attend/user/setValue', { teamId, userId: zhao.userId })
   const [member] = await testServer.db.select().from(teamMember).where(row)
   expect(member!.leftAndBack).toEqual([march(17), expect.any(String)])

@@ -2,7 +2,7 @@ import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
 import { countWaiting } from '../../domain/flow/reading'
 
-/** The caller's place in the team. */
+/** The caller's name and role in the team. */
 export const getSysInfo = query(anyMember, {}, async ({ member: { userId, userName, role } }) => ({
   sysTeamUser: { userId, userName, role },
 }))

@@ -10,13 +10,13 @@ import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from 
 import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
-/** The fields in which pages look for one of a day's clocks: `inStatus`, `tempOutTime2`. */
+/** Reply fields for one of a day's clocks, such as `inStatus` or `tempOutTime2`. */
 function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: SlotRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'
   return {
     [`${way}Status${pair}`]: status,
-    // Midnight stands for no time at all.
+    // Pages read "00:00" as "not clocked".
     [`temp${Way}Time${pair}`]: time || '00:00',
     [`${way}Diff${pair}`]: diff,
     [`${way}BukaId${pair}`]: bukaId,
@@ -32,7 +32,7 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedD
   ...clockFields('out', '2', fourth),
 })
 
-/** One of today's clocks of the caller, with what the team asks of it. */
+/** One of the caller's clocks of today, with the team's settings for it. */
 const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
@@ -123,7 +123,7 @@ async function monthOf(db: Database, team: Team, userId: string, ym: string) {
   const [member] = await memberDays(db, team, { ...inMonth(ym), userId })
   return member?.days ?? []
 }
-/** Whatever isn't clocked can be explained, missing already or not. */
+/** Members can apply for any empty clock in their own records, so none is marked as missing there. */
 const withoutMissing = ({ recDate, slots }: AttendedDay) => ({
   recDate,
   slots: slots.map((slot) => (slot.status === '缺卡' ? { ...slot, status: '' } : slot)),
@@ -144,12 +144,12 @@ export const getStatList = query(anyMember, month, async ({ db, team }, { ym }) 
 
 type Figure = 'lateCount' | 'lateMinute' | 'bukaCount' | 'lackCount'
 
-/** The members to whom it happened, the most often first. */
+/** Members by this figure, highest first, without those who have 0. */
 async function rank(db: Database, team: Team, ym: string, figure: Figure) {
   const members = await totalsIn(db, team, ym)
   return members.filter((member) => member[figure]).sort((one, other) => other[figure] - one[figure])
 }
-/** Every ranking is asked with both words, and has use for one at most. */
+/** Pages send both `sort` and `bukaType` to every ranking, which uses one of them at most. */
 const ranking = {
   ...month,
   sort: v.optional(v.picklist(['', 'lateCount', 'lateMinute'], '排行不正确'), ''),

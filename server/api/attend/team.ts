@@ -45,7 +45,7 @@ export const updateInOutTime2 = overwrite(
     setTimes(db, teamId, { inTime, outTime, inTime2, outTime2 }),
 )
 
-/** Changing the networks or the places also makes them the way in which the team clocks. */
+/** Saving WIFI networks or places also makes the team clock by them. */
 export const updateWifi = overwrite(
   administrator,
   { wifiSSID: fields.requiredText('WIFI名称', 2000) },
@@ -88,7 +88,7 @@ export const updatePointTypeToNone = overwrite(administrator, {}, async ({ db },
 
 export const updateReportTemplate = overwrite(
   administrator,
-  // As it was typed, blanks and all.
+  // Unlike `fields.text`, keeps blanks at both ends.
   { reportTemplate: v.pipe(v.string('报告模板不正确'), v.maxLength(100_000, '报告模板太长')) },
   async ({ db }, { teamId, reportTemplate }) => {
     await change(db, teamId, { reportTemplate })

@@ -18,7 +18,7 @@ const category = async (inOut: string, typeName: string) =>
 const add = (caller: Caller, record: object) =>
   caller('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today(), ...record })
 
-test('who may add, change and delete records', async () => {
+test('operators change their own recent records, administrators all, and others none', async () => {
   const yesterday = dateBefore(today())
   expect((await add(viewer, {})).state).toBe('noPermit')
   expect((await add(stranger, {})).state).toBe('noMember')
@@ -41,7 +41,7 @@ test('who may add, change and delete records', async () => {
   expect((await administrator('/cash/rec/getInfo', { recId: own })).state).toBe('error')
 })
 
-test('a month of a small shop comes to what one counts by hand', async () => {
+test('a month’s totals of a small shop agree with a calculation by hand', async () => {
   const book = (await administrator('/cash/team/create', { teamName: '小店' })).obj.teamId
   const ask = async (path: string, body: object = {}) => (await administrator(path, { teamId: book, ...body })).obj
   const { acId: till } = await ask('/cash/ac/create', { acName: '收银台' })
@@ -91,7 +91,7 @@ test('a month of a small shop comes to what one counts by hand', async () => {
     ['860.01', '8300.50'],
   ])
 
-  // What was an expense stays one.
+  // An expense stays an expense, whatever `inOut` says.
   const correct = (typeId: string) =>
     administrator('/cash/rec/update', {
       recId,
@@ -131,7 +131,7 @@ test('a record takes accounts and categories of its own team and side only', asy
   expect((await add(administrator, { acId: foreign[0].acId })).msg).toContain('所选账户不存在')
 })
 
-test('accounts and categories in use can’t be deleted, nor through each other’s paths', async () => {
+test('accounts in use can’t be deleted, and categories’ endpoints don’t delete accounts', async () => {
   const acId = await account('收银台')
   expect((await administrator('/cash/type/delete', { typeId: acId })).state).toBe('error')
   await add(administrator, { acId })
@@ -139,7 +139,7 @@ test('accounts and categories in use can’t be deleted, nor through each other�
   expect((await viewer('/cash/ac/updateAcName', { acId, acName: '我的' })).state).toBe('noPermit')
 })
 
-test('a name is there once, but may be one for income and one for expenses', async () => {
+test('names are unique, but income and expenses may share the name of a category', async () => {
   await account('小金库')
   const { acId } = (await administrator('/cash/ac/create', { teamId, acName: '大金库' })).obj
   const rename = (acName: string) => administrator('/cash/ac/updateAcName', { acId, acName })
@@ -155,7 +155,7 @@ test('a form sent again after a lost reply makes one record', async () => {
   const form = { formId: 'form-1', detail: '只记一次' }
   const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
   expect(second.obj).toEqual(first.obj)
-  // Changes since then are never taken for saved.
+  // A form that was changed after the lost reply isn't taken for saved.
   expect(await add(operator, { ...form, amount: '99' })).toMatchObject({
     state: 'error',
     earlier: { meaning: 'creation', reply: { obj: first.obj } },
@@ -164,7 +164,7 @@ test('a form sent again after a lost reply makes one record', async () => {
 })
 
 describe('100,000 records', () => {
-  test('sums agree to the cent with the same sums by hand', async () => {
+  test('totals agree to the cent with totals added up here', async () => {
     const acId = await account('大账户')
     const typeId = await category('in', '大类')
     await testServer.db.execute(sql`
@@ -172,7 +172,7 @@ describe('100,000 records', () => {
       select ${teamId}, case when n % 3 = 0 then 'out' else 'in' end, (n * 7919 % 1000003)::numeric / 100, ${acId},
         case when n % 3 = 0 then null else ${typeId}::bigint end, date '2019-01-01' + n % 365, ${administrator.userId}
       from generate_series(1, 100000) n`)
-    // In whole fen, which a binary fraction holds exactly.
+    // Added up in whole fen: floating-point numbers would lose cents.
     const fen = { in: 0, out: 0 }
     for (let n = 1; n <= 100_000; n++) fen[n % 3 ? 'in' : 'out'] += (n * 7919) % 1_000_003
     const money = (amount: number) => `${Math.trunc(amount / 100)}.${String(amount % 100).padStart(2, '0')}`

@@ -111,7 +111,7 @@ const remove = command(ownRecord, {}, async ({ db, record }) => {
 })
 export { remove as delete }
 
-/** What each account holds in all, or held at the end of `date`: all but what has moved since then. */
+/** Balance of each account: in all or, with `date`, at the end of that day. */
 export const getBalanceList = query(anyMember, { date: fields.optionalDate('日期') }, ({ db, team }, { date }) => {
   const since = db
     .select({ acId: cashRecord.acId, amount: sql<Money>`sum(${signedAmount})`.as('amount') })
@@ -132,7 +132,7 @@ export const getBalanceList = query(anyMember, { date: fields.optionalDate('日�
     .orderBy(asc(dictionaryEntry.entryId))
 })
 
-/** Where the period's money came from and went to, largest first. */
+/** Income and expenses of the period by category, largest first. */
 export const getAmountByType = query(
   anyMember,
   { beginDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') },
@@ -198,7 +198,10 @@ const selectRecords = (db: Database, matches: SQL | undefined) =>
     .where(matches)
     .$dynamic()
 
-/** Accounts and categories must be this team's, and the category of the record's own side. */
+/**
+ * Refuses an amount that isn't above 0, an account of another team, and a category of another team or of the other
+ * side.
+ */
 async function checkContent(
   db: Database,
   teamId: string,
@@ -211,7 +214,7 @@ async function checkContent(
       .select({ entryId: dictionaryEntry.entryId })
       .from(dictionaryEntry)
       .where(and(eq(dictionaryEntry.entryId, entryId), eq(ofTeam, teamId), eq(ofList, list), eq(details, expected)))
-      // Kept until the record is written, or it could be deleted in between.
+      // Locked until the record is written: otherwise somebody could delete the entry in between.
       .for('share')
     return Boolean(entry)
   }

@@ -15,7 +15,7 @@ const { entriesOf, create, rename, remove } = dictionary({
 })
 export { create, rename as updateTypeName, remove as delete }
 
-/** Calls say `inOut` where records say `isInOut`. */
+/** Requests call this field `inOut`, replies `isInOut`. */
 export const getList = query(
   anyMember,
   { typeId: fields.optionalId, inOut: fields.inOutOrBoth, ...fields.pagingOrAll },

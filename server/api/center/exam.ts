@@ -12,10 +12,10 @@ import { teamMember } from '../../tables/teams'
 
 const project = fields.product
 
-/** With the right answers: the device marks the paper, so that it shows what was wrong without a connection. */
+/** Questions with their right answers: the device marks the exam itself, so that this works offline. */
 export const getQuestionList = query(signedIn, { project }, async (_, { project }) => exams[project] ?? [])
 
-/** The score is the device's own word. It is shown to colleagues, and no right depends on it. */
+/** Saves the score that the device reports. Colleagues see it, but no right depends on it. */
 export const update = overwrite(
   signedIn,
   { project, score: v.pipe(v.number('分数不正确'), v.minValue(0, '分数不正确'), v.maxValue(100, '分数不正确')) },

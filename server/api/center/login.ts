@@ -14,7 +14,7 @@ import { countTry, forgetTries } from '../../calls/passwordTries'
 
 const via = v.optional(v.picklist(['phone', 'web']), 'phone')
 
-/** What the sign-in page can offer: whether there is a demo, and what WeChat's button lacks. */
+/** Whether the demo is open, and why WeChat sign-in isn't available ("" if it is). */
 export const getWays = query(anyone, { via }, async (_, { via }) => ({
   ifDemo: settings.demo.isOpen ? ('Y' as const) : ('N' as const),
   missing: missingForLogin(via),
@@ -33,7 +33,7 @@ async function signInToDemo(inDatabase: InDatabase, call: Call) {
   return inDatabase((db) => signIn(db, call, settings.demo.userId))
 }
 
-/** The same for clients that bring the account's password; no other account has one. */
+/** Signs in to the demo account with its password. No other account has one. */
 export const loginByUserIdAndPwd = outsideTransaction(
   anyone,
   { userId: fields.text('帐号'), pwd: fields.text('密码') },
@@ -49,8 +49,8 @@ export const loginByUserIdAndPwd = outsideTransaction(
 )
 
 /**
- * `code` is what the phone or the browser got from WeChat. Clients that send an open id, a union id and a
- * token instead have them confirmed by WeChat before they count.
+ * Signs in with the `code` that the phone or browser got from WeChat. If a client sends an open id, union id and token
+ * instead, WeChat must confirm them.
  */
 export const tryLoginByAppUserInfo = outsideTransaction(
   anyone,
@@ -71,7 +71,7 @@ export const tryLoginByAppUserInfo = outsideTransaction(
   },
 )
 
-/** Where a browser signs in with WeChat; "" where this server can't offer it. */
+/** Address of WeChat's sign-in page; "" if this server can't offer it. */
 export const getWebLogin = query(anyone, { state: fields.requiredText('登录标记') }, async ({ call }, { state }) =>
   webLoginAddress('/office/login/login', state, call.isLocal),
 )

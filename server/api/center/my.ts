@@ -13,7 +13,7 @@ import { randomSecretId } from '../../randomIds'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
 
-/** The person across all teams. */
+/** The caller's account, which all their teams share. */
 export const getInfo = query(signedIn, {}, async ({ db, userId }) => {
   const { userName, avatarUrl, smallAvatarUrl, mobile, ifSubscribeWxmp } = account
   const [person] = await db
@@ -35,7 +35,7 @@ export const updateUserName = overwrite(
   },
 )
 
-/** Folder of the pictures that belong to people and to no team. */
+/** Folder for the avatars of people, which belong to no team. */
 const peopleFolder = '0'
 
 export const updateAvatar = outsideTransaction(
@@ -70,7 +70,7 @@ export const checkCode = outsideTransaction(
   },
 )
 
-/** Goes back to a number that the person has proven before. */
+/** Changes to a phone number that the person has verified before. */
 export const updateMobile = overwrite(signedIn, { mobile: fields.mobile }, async ({ db, userId }, { mobile }) => {
   if (!(await hasProven(db, userId, mobile))) refuse('请先验证手机号')
   await setMobile(db, userId, mobile)

@@ -4,7 +4,7 @@ import { signedIn } from '../../calls/guards'
 import { mayReach } from '../../calls/samplePeople'
 import { account } from '../../tables/people'
 
-/** The people who came through the caller's cards, the newest first. Visitors of the demo read no real people's names. */
+/** People who signed up through the caller's shared cards, newest first. The demo account sees no real people. */
 export const getList = query(signedIn, {}, async ({ db, userId }) => {
   const people = await db
     .select({ avatarUrl: account.avatarUrl, userName: account.userName, createdAt: account.createdAt })

@@ -25,7 +25,7 @@ test('only staff see all teams and make companies', async () => {
   expect((await lin('/center/co/getList')).obj).toContainEqual(expect.objectContaining({ coName: '立春茶行' }))
 })
 
-test('a team is gone from the home of who has left it, and of everybody once it is dissolved', async () => {
+test('a team disappears from the home page of members who leave it, and of everybody when it is dissolved', async () => {
   const sun = await testServer.signIn('sun')
   const [left, dissolved, kept] = [await teamOf(lin, 'star'), await teamOf(lin, 'notice'), await teamOf(lin, 'lend')]
   const atHome = async (caller: typeof lin) => {
@@ -61,7 +61,7 @@ test('exam scores stay between 0 and 100, and are shown to the team’s members 
   expect((await outsider('/center/exam/getTeamProjectScore', { teamId })).state).toBe('noMember')
 })
 
-test('an avatar comes as a form, and only as a picture', async () => {
+test('only pictures are accepted as avatars, and are stored as squares', async () => {
   const send = async (content: Buffer | string) => {
     const body = new FormData()
     body.append('e/photo.jpg', new File([new Uint8Array(Buffer.from(content))], 'photo.jpg'))
@@ -76,11 +76,11 @@ test('an avatar comes as a form, and only as a picture', async () => {
   const stored = await testServer.server.request(avatarUrl)
   const shown = sharp(Buffer.from(await stored.arrayBuffer()))
   expect(await shown.metadata()).toMatchObject({ width: 600, height: 600 })
-  // Transparent pictures lie on white.
+  // Transparent areas become white.
   expect((await shown.stats()).channels.map(({ min }) => min)).toEqual([255, 255, 255])
 })
 
-test('customer messages are taken from WeChat alone, each once', async () => {
+test('customer messages are accepted only from WeChat, and each is saved once', async () => {
   const tell = (message: object, token = 'token') => {
     const signature = createHash('sha1').update([token, '1', '2'].sort().join('')).digest('hex')
     const text = { ToUserName: 'gh_crm', FromUserName: 'sun', CreateTime: 1, MsgType: 'text', ...message }

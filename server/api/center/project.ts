@@ -6,7 +6,7 @@ import { anyone } from '../../calls/guards'
 import { miniProgramOf } from '../../external/customerService'
 import { introductionVideo } from '../../web/videos'
 
-/** What the suite offers, in the groups in which people look for it. */
+/** All products on offer, by group. */
 export const getListByGroup = query(anyone, {}, async () =>
   productsByGroup.map(({ name, products }) => ({
     projectGroup: name,

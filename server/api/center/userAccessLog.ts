@@ -4,10 +4,10 @@ import * as fields from '../../calls/fields'
 import { anyone, findMembership } from '../../calls/guards'
 import { accessLog } from '../../tables/traces'
 
-/** Whatever the body holds in place of an id means none. */
+/** An invalid id counts as none. */
 const idOrNone = v.fallback(fields.optionalId, undefined)
 
-/** Notes which page a member has opened. Everybody gets the same answer: a log is no reason to disturb anyone. */
+/** Logs which page a member has opened. Never refuses: a missing entry is no reason to disturb anybody. */
 export const create = command(
   anyone,
   { teamId: idOrNone, recId: idOrNone, page: fields.text('页面') },

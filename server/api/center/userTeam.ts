@@ -36,7 +36,7 @@ const joinedTeams = prepared((db) =>
 )
 type JoinedTeam = Awaited<ReturnType<ReturnType<typeof joinedTeams>['execute']>>[number]
 
-/** A team as lists show it. Some people have hundreds: each field counts. */
+/** A team as lists show it, with few fields: some people have hundreds of teams. */
 function entryOf({ teamId, teamName, projectId, ifHidden }: JoinedTeam) {
   const { title: projectName, color: bgColor } = products[projectId]!
   return {
@@ -82,7 +82,7 @@ export const updateSort = overwrite(
   { teamIds: fields.text('团队', 20_000) },
   async ({ db, userId }, { teamIds }) => {
     const ids = teamIds.split(',').filter((teamId) => /^\d{1,18}$/.test(teamId))
-    // Two calls that each held rows the other wants would never end: whoever comes second waits here.
+    // Locks all rows in the same order, so that two calls at once can't deadlock.
     const ownRows = eq(teamMember.userId, userId)
     await db.select({ sort: teamMember.sort }).from(teamMember).where(ownRows).orderBy(teamMember.teamId).for('update')
     await db.execute(sql`

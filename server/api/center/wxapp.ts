@@ -8,15 +8,15 @@ import { readMobile, shopCode } from '../../external/wechat'
 import { settings } from '../../settings'
 import { noteProof } from '../../domain/mobileProof'
 
-/** One of the team's pages, with what its address tells it. */
+/** Page of the team that the code opens, and its query. */
 const opened = {
   page: v.optional(v.pipe(v.string(), v.regex(/^([\w]+\/[\w/]+)?$/, '页面不正确')), ''),
   url: v.optional(v.pipe(v.string(), v.maxLength(500, '地址太长'), v.regex(/^(\?.*)?$/, '地址不正确')), ''),
 }
 
 /**
- * The picture that one scans to ask for a place in the team, to open a page of it (type "url") or, of type "vipBuyer",
- * to enter its members' shop. Whoever has the link to a form of the team may hand it on.
+ * QR code to join the team, to open one of its pages (type "url"), or to enter its members' shop (type "vipBuyer").
+ * People who have only the link may pass it on, too.
  */
 export const getWxaCode = view(
   anyoneWithTeamLink,
@@ -31,7 +31,7 @@ export const getWxaCode = view(
   },
 )
 
-/** The phone number that somebody has allowed the company's mini program to know. Binding it is a call of its own. */
+/** Phone number that the person has shared with the company's mini program. `updateMobile` can then bind it. */
 export const getMobile = outsideTransaction(
   signedIn,
   {

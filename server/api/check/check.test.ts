@@ -16,7 +16,7 @@ const addPoint = async (caller: Caller, point: object) => {
 const inspect = (caller: Caller, pointId: string, found: object = {}) =>
   caller('/check/check/create', { pointId, checkResult: 'Y', ...found })
 
-/** A file that has arrived. */
+/** Registers a file as uploaded. */
 async function upload(caller: Caller, fileName: string) {
   const { obj } = await caller('/ossUpload/getSignature', { teamId, fileName, fileSize: 3 })
   const { fileId } = obj
@@ -27,13 +27,13 @@ async function upload(caller: Caller, fileName: string) {
   return { fileId, fileName }
 }
 
-test('a code leads to one point of its own team', async () => {
+test('a code finds one point, only in its own team', async () => {
   const pointId = await addPoint(sun, { pointNo: 'G-1' })
   const scan = (caller: Caller, team = teamId) => caller('/check/point/getInfoByNo', { teamId: team, pointNo: ' G-1 ' })
   expect((await scan(zhou)).obj.pointId).toBe(pointId)
   expect((await scan(outsider)).state).toBe('noMember')
 
-  // Phones begin what is typed with one capital letter.
+  // Phone keyboards capitalize the first letter.
   const type = async (pointNo: string) => (await zhou('/check/point/getInfoByNo', { teamId, pointNo })).obj?.pointId
   expect(await type('g-1')).toBe(pointId)
   const otherId = await addPoint(sun, { pointNo: 'g-1' })
@@ -48,16 +48,16 @@ test('a code leads to one point of its own team', async () => {
   expect((await zhou('/check/point/update', { ...copy, pointId })).state).toBe('noPermit')
   expect((await sun('/check/point/update', { ...copy, pointId })).state).toBe('success')
 
-  // The number is free again, and what was inspected is still known.
+  // Deleting a point frees its number and keeps its inspections.
   const { obj: made } = await inspect(zhou, pointId)
   await zhao('/check/point/delete', { pointId })
   await addPoint(sun, { pointNo: 'G-1' })
-  // Who was just filling in the form loses nothing.
+  // A form that was open when its point was deleted can still be sent.
   expect((await inspect(zhou, pointId)).state).toBe('success')
   expect((await lin('/check/check/getInfo', { checkId: made.checkId })).obj.pointName).toBe('新锅炉房')
 })
 
-test('an inspection has what its point asks for, and one file is enough for photos and films', async () => {
+test('an inspection needs everything that its point requires; a photo is enough for both photo and video', async () => {
   const pointId = await addPoint(lin, { remarkFlag: 2, imgFlag: 2, videoFlag: 2 })
   const photo = await upload(sun, 'a.jpg')
   const { obj: running } = await sun('/ossUpload/getSignature', { teamId, fileName: 'b.jpg', fileSize: 3 })
@@ -74,7 +74,7 @@ test('an inspection has what its point asks for, and one file is enough for phot
   expect((await inspect(sun, await addPoint(lin, { remarkFlag: 1, imgFlag: 1, videoFlag: 1 }))).msg).toBe('巡检成功')
 })
 
-test('who made an inspection can delete it for six minutes, supervisors always', async () => {
+test('members can delete their own inspection within six minutes, and supervisors any inspection at any time', async () => {
   const pointId = await addPoint(lin, {})
   const made = async (secondsAgo: number) => {
     const { checkId } = (await inspect(sun, pointId)).obj
@@ -95,7 +95,7 @@ test('who made an inspection can delete it for six minutes, supervisors always',
   expect(await answersTo(zhao, old)).toEqual(['Y', 'success'])
 })
 
-test('groups are found by their members, and keep nobody from another team', async () => {
+test('groups are found by their members, and refuse people and points of other teams', async () => {
   const pointIds = [await addPoint(lin, { pointName: '乙' }), await addPoint(lin, { pointName: '甲' })]
   const group = { teamId, groupName: '夜班', pointIds: pointIds.join(), userIds: zhou.userId }
   expect((await sun('/check/group/create', group)).state).toBe('success')
@@ -109,7 +109,7 @@ test('groups are found by their members, and keep nobody from another team', asy
   expect(await groupsOf(zhou, '甲')).toMatchObject([{ groupName: '夜班', pointIds: pointIds[1] }])
 })
 
-test('a month of rounds comes to what one counts by hand', async () => {
+test('a month’s reports of inspections agree with a count by hand', async () => {
   const [pump, gate, unused] = [
     await addPoint(lin, { pointName: '水泵' }),
     await addPoint(lin, { pointName: '闸门' }),
@@ -153,7 +153,7 @@ test('a month of rounds comes to what one counts by hand', async () => {
   expect(await productWork.check!.dailyReport!(testServer.db, team!, entered)).toBe('巡检4次，其中异常1次')
 })
 
-test('supervisors are told at once what is wrong, and what is well where the team wants that', async () => {
+test('supervisors are notified at once of problems and, if the team wants that, of good results', async () => {
   const pointId = await addPoint(lin, { pointName: '电梯' })
   const told = () =>
     sentThings.filter(({ text }) => text.includes('电梯')).map(({ to, text }) => `${to}：${text.split('\n')[0]}`)

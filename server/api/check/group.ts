@@ -69,7 +69,9 @@ const remove = command(groupOfTeam, {}, async ({ db }, { groupId }) => {
 })
 export { remove as delete }
 
-/** Those that have gone while the group was being written do no harm: nobody is shown them. */
+/**
+ * Refuses points and people of other teams. Deleted points and former members may pass: nobody sees them in the group.
+ */
 async function requireOfTeam(
   db: Database,
   teamId: string,

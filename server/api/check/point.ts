@@ -25,11 +25,11 @@ export const getList = query(
       eq(checkPoint.ifValue, 'Y'),
       contains(keyword, checkPoint.pointNo, checkPoint.pointName),
     )
-    /** A point with a hundred long items is as long as a book. */
+    /** Reads the page in parts: a point with a hundred long items is as long as a book. */
     async function* readParts() {
       for (let read = 0; read < rows; read += rowsAtOnce) {
         const part = await db
-          // Pages let the person who added a point change it.
+          // By `salesId`, pages recognize the member who added the point and may change it.
           .select({ ...pointColumns, salesId: checkPoint.creatorId })
           .from(checkPoint)
           .where(isWanted)
@@ -109,7 +109,7 @@ const remove = command(editor, {}, async ({ db }, { pointId }) => {
 })
 export { remove as delete }
 
-/** A code that stood for two places would put inspections down to the wrong one. */
+/** Refuses a number that another point has: its code would lead to the wrong point. */
 async function requireFreeNumber(db: Database, teamId: string, pointNo: string, pointId = '0') {
   if (!pointNo) return
   const [other] = await db

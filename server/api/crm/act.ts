@@ -23,7 +23,10 @@ const actType = v.optional(
   '',
 )
 
-/** What was done about leads and customers: one's own and opened colleagues', or all about one that one sees. */
+/**
+ * Follow-ups of the caller and of colleagues whose work they may see. With `cusId` or `opptId`, all follow-ups of that
+ * record.
+ */
 export const getList = query(
   anyMember,
   {
@@ -98,7 +101,7 @@ const actEditor = narrowed(recordGuard(crmAct, 'actId'), 'writer of the follow-u
   mayChange(membership, record),
 )
 
-/** What it is about stays. */
+/** Changes a follow-up, but not the customer or lead that it is about. */
 export const update = overwrite(actEditor, content, async ({ db, record: { actId, teamId } }, act) => {
   await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
   await attachFiles(db, teamId, actId, act.fileList)
@@ -111,10 +114,10 @@ const remove = command(recordGuard(crmAct, 'actId', supervisor), {}, async ({ db
 })
 export { remove as delete }
 
-/** Further away, nobody means that customer. */
+/** Customers further away don't count as nearby. */
 const maxMetres = 1000
 
-/** Whom somebody at this place may be visiting, the nearest first. */
+/** Customers near this position, nearest first. */
 export const getCusList = query(
   anyMember,
   { gpsJd: fields.degrees('经度', 180), gpsWd: fields.degrees('纬度', 90) },

@@ -28,7 +28,7 @@ const selectAgents = (db: Database) =>
     .from(crmAgent)
     .leftJoin(above, eq(above.agentId, crmAgent.pAgentId))
 
-/** Those below one agent, or all. */
+/** All agents, or those directly below one of them. */
 export const getList = query(
   anyMember,
   { pAgentId: fields.optionalId, keyword: fields.text('搜索内容'), ...fields.paging },
@@ -58,11 +58,11 @@ const content = {
   mobile: fields.phone('手机'),
 }
 
-/** Who stands below whom is changed by one at a time: two changes, each right, could close a circle together. */
+/** Lets only one call at a time change who is above whom: two valid changes at once could close a circle. */
 const lockTree = (db: Database, { teamId }: Team) =>
   db.execute(sql`select pg_advisory_xact_lock(hashtext(${`agents ${teamId}`}))`)
 
-/** Ends the call unless the agent may stand below this one. */
+/** Refuses a parent that doesn't exist, or that is the agent itself or below it. */
 async function requireAbove(db: Database, { teamId }: Team, pAgentId: string, agentId?: string) {
   const isUpper = and(eq(crmAgent.agentId, pAgentId), eq(crmAgent.teamId, teamId))
   if (!(await db.$count(crmAgent, isUpper))) refuse('上级代理不存在或已被删除', 'pAgentId')

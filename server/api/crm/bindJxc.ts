@@ -32,7 +32,7 @@ export const setUnBind = overwrite(administrator, {}, async ({ db, team }) => {
 
 const sold = { cusId: fields.id, ...fields.paging }
 
-/** What the linked customer of the inventory team has ordered. */
+/** Orders of a linked customer in the inventory team. */
 export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
   const { sales, sum } = await pageOfSales(db, membership, 'so', asked)
   return {
@@ -41,7 +41,7 @@ export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membersh
   }
 })
 
-/** What it was sent. */
+/** Deliveries to a linked customer in the inventory team. */
 export const getSdListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
   const { sales, sum } = await pageOfSales(db, membership, 'sd', asked)
   return {

@@ -19,10 +19,10 @@ const create = async (caller: Caller, kind: 'cus' | 'lead', values: object = {})
 }
 const infoOf = async (cusId: string) => (await lin('/crm/cus/getInfo', { cusId })).obj
 
-test('a record that was given away while its form was open is no longer changed by who had it', async () => {
+test('the former owner can’t change a record that was transferred while its form was open', async () => {
   const cusId = await create(sun, 'cus', { remark: '原来的' })
   expect((await zhou('/crm/cus/getInfo', { cusId })).state).toBe('noPermit')
-  // What one sells to a customer would tell who it is.
+  // An opportunity would reveal the customer's name.
   expect((await zhou('/crm/oppt/create', { cusId, opptName: '探听' })).state).toBe('noPermit')
   await zhao('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId: zhou.userId })
   expect((await sun('/crm/cus/update', { cusId, remark: '晚了', salesId: sun.userId })).state).toBe('noPermit')
@@ -30,19 +30,19 @@ test('a record that was given away while its form was open is no longer changed 
   expect((await zhou('/crm/cus/update', { cusId, remark: '我的' })).state).toBe('success')
 })
 
-test('whoever enters a customer for a colleague adds its first contact, and nobody else does', async () => {
+test('a member who enters a customer for a colleague can add its first contact; others can’t', async () => {
   const cusId = await create(sun, 'cus', { salesId: zhao.userId })
   const contact = { teamId, cusId, manName: '小陈' }
   expect((await zhou('/crm/cusman/create', contact)).state).toBe('error')
   expect((await sun('/crm/cusman/create', contact)).state).toBe('success')
 })
 
-test.each(['浙江省 杭州市', '杭州市西湖区', '杭州市,西湖'])('“%s” is found in a region', async (region) => {
+test.each(['浙江省 杭州市', '杭州市西湖区', '杭州市,西湖'])('“%s” finds a customer by its region', async (region) => {
   const { list } = (await lin('/crm/cus/getList', { teamId, region, keyword: '云栖' })).obj
   expect(list).toHaveLength(1)
 })
 
-test('whoever guesses a name learns neither number nor contact, and saves anyway when they want to', async () => {
+test('guessing a lead’s name reveals neither its number nor its contact, and a similar lead can still be saved', async () => {
   const known = { cusName: '保密公司', mobile: '13711112222', tel: '057188886666', manName: '王总' }
   await create(sun, 'lead', known)
   const guess = { teamId, cusName: '保密公司', mobile: '13700000000', manName: '李总' }
@@ -53,7 +53,7 @@ test('whoever guesses a name learns neither number nor contact, and saves anyway
     expect((await outsider('/crm/lead/checkRepeat', { teamId, cusName: '别的名字', ...same })).obj).toEqual(same)
   }
 
-  // Nothing was saved when the server asks back: the answer comes with the same form.
+  // If the server asks about a similar lead, nothing has been saved yet: the answer comes with the same `formId`.
   const form = { ...known, teamId, salesId: sun.userId, formId: 'asked back' }
   expect((await outsider('/crm/lead/createFromExternal', form)).obj).toEqual(known)
   expect((await outsider('/crm/lead/createFromExternal', { ...form, ifCheckRepeat: 'N' })).msg).toBe('提交成功')
@@ -63,7 +63,7 @@ test('whoever guesses a name learns neither number nor contact, and saves anyway
   expect(received).toMatchObject({ salesName: '林小满', creatorName: '郑新来' })
 })
 
-test('each counts, lists, finds and opens the same records', async () => {
+test('for each member, counts, lists and searches cover the same records, and all of them open', async () => {
   const total = async (caller: Caller, path: string, body = {}) => (await caller(path, { teamId, ...body })).obj.total
   const sees = async (caller: Caller) => {
     const { list } = (await caller('/crm/cus/getListByKeyword', { teamId, rows: 1000 })).obj
@@ -90,7 +90,7 @@ test('each counts, lists, finds and opens the same records', async () => {
   await lin('/crm/user/updatePermitUserIds', { ...open, permitUserIds: '' })
 })
 
-test('of those who claim a record at once, one gets it', async () => {
+test('if several members claim a record at once, only one gets it', async () => {
   const cusIds = await create(sun, 'lead', { ifPublic: 'Y' })
   const claims = await Promise.all([sun, zhou, zhao].map((caller) => caller('/crm/lead/claim', { teamId, cusIds })))
   expect(claims.map(({ state }) => state).sort()).toEqual(['error', 'error', 'success'])
@@ -161,7 +161,7 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   await save([null as unknown as object], [fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   expect((await infoOf(cusId)).valueList).toEqual([{ fieldId, value: 'HT-1' }])
-  // Only who knows that it was removed can want it back.
+  // A page that knows the removed field doesn't bring it back; a page loaded after the removal may add it again.
   await save([...stale, added], [...idsOf(stale), fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   await save([...stale, added])
@@ -169,7 +169,7 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   expect((await lin('/crm/cusField/save', { teamId })).state).toBe('error')
 })
 
-test('records follow an option of a team’s own field only where the person says that it has another name', async () => {
+test('records follow a replaced option of a team’s own field only if the person says that it was renamed', async () => {
   const before = (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList
   const save = (field: object, nameAnswers?: object[]) => {
     const cusFieldList = [...before, field]
@@ -191,7 +191,7 @@ test('records follow an option of a team’s own field only where the person say
   expect((await infoOf(cusId)).valueList).toEqual([held('展会,网上商城')])
 })
 
-test('a new name of a status or tag reaches the records, and its days go on counting', async () => {
+test('renaming a status updates the records, and their days in it go on counting', async () => {
   const { obj } = await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })
   const [alert] = obj.list
   // A day more when midnight has passed since the samples were made.
@@ -209,7 +209,7 @@ test('a new name of a status or tag reaches the records, and its days go on coun
   expect((await sun('/crm/salesProcess/getAlertQty', { teamId })).obj).toBe(obj.list.length - 1)
 })
 
-test('another team is bound only with the code that its administrator got for it', async () => {
+test('binding another team needs the code that was sent to its administrator', async () => {
   const jxcTeamId = await teamOf(lin, 'jxc')
   const { db } = testServer
   const mobile = '13800000000'
@@ -222,7 +222,7 @@ test('another team is bound only with the code that its administrator got for it
   expect((await bind({ code: '0' })).msg).toBe('验证码不正确或已过期')
   expect((await bind({})).state).toBe('success')
   expect((await lin('/crm/team/getInfo', { teamId })).obj.jxcTeamName).toBe('小满进销存')
-  // It says who agreed to a binding, not whose number that is.
+  // The code proves that the team's administrator agrees, not that the number belongs to the caller.
   expect(await hasProven(db as never, lin.userId, mobile)).toBe(false)
 
   const cusId = await create(sun, 'cus')
@@ -233,7 +233,7 @@ test('another team is bound only with the code that its administrator got for it
   const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
   expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: outsider.userId })).msg).toBe('该业务员不在进销存团队中')
   expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
-  // Colleagues who copy at the same moment were proposed the same number.
+  // Colleagues who copy at the same moment are proposed the same number: only one may use it.
   const atOnce = { cusNo: await proposedNumber(), cusName: '又一家' }
   const [ofSun, ofZhou] = await Promise.all([create(sun, 'cus'), create(zhou, 'cus')])
   const replies = await Promise.all([
@@ -246,7 +246,7 @@ test('another team is bound only with the code that its administrator got for it
   await sun('/crm/cus/updateJxcCus', { cusId, jxcCusId: list[0].cusId })
   const orders = await sun('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })
   expect(orders.obj).toMatchObject({ list: [{ soNo: 'SO0002' }, { soNo: 'SO0001' }], soTaxAmt: '3380.50' })
-  // A customer of one's own that is linked to the same one opens nothing of a colleague's.
+  // Linking a customer of one's own to a colleague's inventory customer would reveal the colleague's orders.
   const link = { cusId: await create(zhou, 'cus'), jxcCusId: list[0].cusId }
   expect((await zhou('/crm/cus/updateJxcCus', link)).msg).toContain('同事已关联')
   expect((await zhou('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })).state).toBe('noPermit')
@@ -270,6 +270,6 @@ test.each([
     { cusName: '乙', tag: '没有' },
     '标签“没有”已被修改或删除，请重新选择',
   ],
-])('%s is refused in words', async (_what, path, body, msg) => {
+])('%s is refused with a message', async (_what, path, body, msg) => {
   expect((await lin(path, { teamId, ...body })).msg).toBe(msg)
 })

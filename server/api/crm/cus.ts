@@ -31,7 +31,7 @@ export const getNewCusNo = query(anyMember, {}, ({ db, team }) => nextCode(db, t
 
 export const checkRepeat = query(anyMember, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'cus', sent))
 
-// From here on, leads are meant as well: both have their ids out of one row.
+// The endpoints from here on also take leads: ids are unique across leads and customers.
 
 export const focus = command(
   recordReader,
@@ -43,7 +43,7 @@ export const focus = command(
   },
 )
 
-/** Leads and customers together, by a part of what is known of them or by one of the team's lists. */
+/** Searches leads and customers together, by keyword, status, tag or level. */
 export const getListByKeyword = query(
   anyMember,
   {
@@ -56,7 +56,7 @@ export const getListByKeyword = query(
   ({ db, ...membership }, asked) => pageOfRecords(db, membership, undefined, asked),
 )
 
-/** How many of those lists' records there are by each of their names. */
+/** Numbers of leads and customers by status; the next endpoints count them by level and by tag. */
 export const getAllStatusSumList = query(anyMember, {}, async ({ db, ...membership }) =>
   (await countBy(db, membership, 'status')).map(({ name, qty }) => ({ status: name, qty })),
 )
@@ -142,9 +142,9 @@ export const sendBack = command(
   },
 )
 
-// What follows is about the inventory team to which this team is bound.
+// The endpoints from here on concern the inventory team to which this team is bound.
 
-/** Its members; none while there is no such team. */
+/** Members of the bound inventory team; none without such a team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
   const teamId = await boundInventory(db, team)
   return teamId ? selectPeople(db, teamId).orderBy(teamMember.yjm) : []
@@ -170,7 +170,7 @@ export const getJxcNewCusNo = query(anyMember, {}, async ({ db, team }) =>
   nextCode(db, await requireInventory(db, team), inventoryCustomer.cusNo, 'CRM'),
 )
 
-/** Says that this customer is that one of the inventory team. */
+/** Links the customer to an existing customer of the inventory team. */
 export const updateJxcCus = overwrite(
   recordEditor,
   { jxcCusId: fields.id },
@@ -181,7 +181,7 @@ export const updateJxcCus = overwrite(
   },
 )
 
-/** Makes this customer known to the inventory team, and links the two. */
+/** Copies the customer to the inventory team, and links the two. */
 export const copyToJxc = command(
   recordEditor,
   {

@@ -2,13 +2,13 @@ import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
 
-/** All fields, for the page that chooses among them. */
+/** All fields, for the page on which supervisors choose which to show. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'cus'),
   cusFieldList: await customFields(db, team.teamId),
 }))
 
-/** What the forms and details of customers show. */
+/** Fields that the forms and details of customers show. */
 export const getCustom = query(anyMember, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'cus'),
   cusFieldList: await customFields(db, team.teamId, 'cus'),

@@ -12,7 +12,7 @@ import { crmContact, crmRecord } from '../../tables/crm'
 type Contact = typeof crmContact.$inferSelect
 
 const owned = recordGuard(crmContact, 'manId')
-/** Whoever sees the customer or lead sees its people; those of nobody belong to the whole team. */
+/** Members see the contacts of customers and leads that they may see, and contacts that belong to none. */
 const reader: typeof owned = {
   ...owned,
   who: 'member who sees the record',
@@ -37,7 +37,7 @@ const editor: Guard<typeof owned.fields, Membership & { record: Contact }> = {
   },
 }
 
-/** All that the member sees, or those of one customer or lead; the newest first. */
+/** Contacts visible to the caller, newest first: all, or those of one customer or lead. */
 export const getList = query(
   anyMember,
   { cusId: fields.optionalId, ...fields.paging },
@@ -88,7 +88,10 @@ const content = {
   remark: fields.text('备注', 5000),
 }
 
-/** Whoever enters a customer for a colleague adds its first contact as well. */
+/**
+ * Refuses customers and leads that the member doesn't see, unless the member entered them: whoever enters a customer
+ * for a colleague also adds its first contact.
+ */
 async function requireKnown(db: Database, membership: Membership, cusId: string) {
   const { team, member } = membership
   const isOwnEntry = and(

@@ -15,7 +15,7 @@ const { getCountedList, create, update, remove } = dictionary({
   addedBy: anyMember,
   changedBy: supervisor,
   keptIn: [crmRecord.cusStatus],
-  // As a sale goes on, whenever the team thought of them.
+  // In the order of the sales stages, not of creation.
   order: sql`strpos(${salesStages.join()}, ${dictionaryEntry.details} ->> 'sysStatus')`,
 })
 export { getCountedList as getList, create, update, remove as delete }

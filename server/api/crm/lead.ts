@@ -24,14 +24,14 @@ import { teamMember } from '../../tables/teams'
 const { getList, getInfo, create, update, remove, claim } = recordCalls('lead')
 export { getList, getInfo, create, update, remove as delete, claim }
 
-/** Also asked by those whom a member has invited to fill in a lead. */
+/** Open to outsiders, too: members invite people to fill in a lead. */
 export const checkRepeat = query(anyoneWithTeamLink, repeatFields, ({ db, team }, sent) =>
   findRepeated(db, team, 'lead', sent),
 )
 
 /**
- * A lead that somebody outside the team has filled in. It goes to the member who has invited them; the administrator
- * gets what comes by the invitation of somebody who has left, or by an address that was changed.
+ * Saves a lead that somebody outside the team has filled in. It goes to the member who invited them, or to the
+ * administrator if the link names no current member.
  */
 export const createFromExternal = command(
   anyoneWithTeamLink,
@@ -47,7 +47,7 @@ export const createFromExternal = command(
       const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
       afterwards(await noticeTo(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page }))
     }
-    // An id would tell outsiders nothing.
+    // No id in the reply: outsiders can't open the lead.
     return saved({}, '提交成功')
   },
 )
@@ -61,7 +61,7 @@ export const sendBack = command(
   },
 )
 
-/** Makes the lead a customer, with all that was noted about it. */
+/** Turns the lead into a customer, which keeps its contacts, comments and history. */
 export const changeToCus = command(
   recordEditor,
   {
@@ -90,7 +90,7 @@ export const changeToCus = command(
   },
 )
 
-/** Who had the lead or customer, and how that ended; the latest first. */
+/** Present and former owners of the lead or customer, latest first, with how each ownership ended. */
 export const getClaimTraceList = query(recordReader, fields.paging, async ({ db, record }, { page, rows }) => ({
   list: await db
     .select({

@@ -2,13 +2,13 @@ import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, anyoneWithTeamLink, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
 
-/** All fields, for the page that chooses among them. */
+/** All fields, for the page on which supervisors choose which to show. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId),
 }))
 
-/** What the forms and details of leads show, also to those whom a member has invited to fill one in. */
+/** Fields that the forms and details of leads show. Open to outsiders, too: members invite people to fill in a lead. */
 export const getCustom = query(anyoneWithTeamLink, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId, 'lead'),

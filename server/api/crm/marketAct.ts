@@ -8,7 +8,7 @@ import { removeReactions } from '../../domain/comments'
 import { activityEditor } from '../../domain/crm/marketing'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
-/** Those that go on for a part of these days at least, the latest first. */
+/** Activities that overlap with this period, latest first. */
 export const getList = query(
   anyMember,
   {

@@ -9,7 +9,7 @@ import { pageOfRecords, recordFilters, sees } from '../../domain/crm/records'
 import { crmRecord } from '../../tables/crm'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
-/** Who took part in an activity. */
+/** Every member may see who takes part in an activity. */
 const anyActivity = recordGuard(crmMarketAct, 'actId')
 type Activity = typeof crmMarketAct.$inferSelect
 
@@ -27,7 +27,7 @@ const selectEntries = (db: Database) =>
     .from(crmMarketCus)
     .innerJoin(crmRecord, eq(crmRecord.cusId, crmMarketCus.cusId))
 
-/** In the order in which they joined. */
+/** Participants in the order in which they were added. */
 export const getList = query(anyActivity, fields.paging, async ({ db }, { actId, page, rows }) => ({
   list: await selectEntries(db)
     .where(eq(crmMarketCus.actId, actId))
@@ -41,7 +41,7 @@ export const getInfo = query(anyActivity, { cusId: fields.id }, async ({ db }, {
   return found ?? refuseGone()
 })
 
-/** The customers whom the caller sees, each with whether it takes part already. */
+/** Customers visible to the caller, each with whether they take part already. */
 export const getCusList = query(
   anyMember,
   { actId: fields.id, keyword: recordFilters.keyword, ...fields.paging },
@@ -80,7 +80,7 @@ export const create = command(
   },
 )
 
-/** An entry is changed by whoever entered it, and by those who may change the activity. */
+/** Refuses members who neither added this participant nor may change the activity. */
 async function requireEntry(db: Database, record: Activity, membership: Membership, cusId: string) {
   const [entry] = await db.select().from(crmMarketCus).where(entryOf(record.actId, cusId)).for('update')
   if (!entry) refuseGone()

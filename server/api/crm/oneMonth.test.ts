@@ -80,7 +80,7 @@ beforeAll(async () => {
 
 const said = (rows: any[], ...names: string[]) => rows.map((row) => names.map((name) => row[name]).join(' '))
 
-test('a month holds its first and its last day, in lists and reports', async () => {
+test('lists and reports of a month include its first and its last day', async () => {
   const found = async (path: string) => (await ask(lin, path, march)).list
   expect(said(await found('cus/getList'), 'cusName')).toEqual(['丙店', '丁店', '乙店'])
   expect(said(await found('lead/getList'), 'cusName')).toEqual(['己店'])
@@ -95,7 +95,7 @@ test('a month holds its first and its last day, in lists and reports', async () 
   expect(said(await report('getCusAmtList'), 'name', 'amt')).toEqual(['乙店 2000.25', '甲店 1000.1', '丁店 500'])
   const second = { ...march, page: 2, rows: 1 }
   expect(said(await ask(lin, 'report/getCusAmtList', second), 'name', 'amt')).toEqual(['甲店 1000.1'])
-  // By the day of the contact, whenever it was noted.
+  // Counts follow-ups by the day of the contact, not of the entry.
   const { list } = await ask(lin, 'report/getActList', { actDate: '2025-03' })
   expect(said(list, '业务员', '合计', '拜访', '打电话', '未填类型')).toEqual([
     '孙芒种 3 2 1 0',
@@ -104,7 +104,7 @@ test('a month holds its first and its last day, in lists and reports', async () 
   ])
 })
 
-test('a year is told by its months, without the days around it', async () => {
+test('a year’s reports have a total for each month, without the days before and after the year', async () => {
   const months = async (report: string) =>
     said(await ask(lin, `report/${report}`, { year: 2025 }), 'userName', 'total', 'm1', 'm2', 'm3', 'm4', 'm12')
   expect(await months('getAmtListByYear')).toEqual([
@@ -135,7 +135,7 @@ test('salespeople read their own figures, and the administrator those of all', a
   ])
 })
 
-test('the day shows what was written today, and its work report what was done', async () => {
+test('today’s figures count entries made today, the work report counts work done today', async () => {
   const day = async (caller: Caller) => [
     await ask(caller, 'report/getSummary'),
     (await ask(caller, 'report/getInfo')).todayAct,
@@ -150,7 +150,7 @@ test('the day shows what was written today, and its work report what was done', 
   expect([await left(1), await left(2)]).toEqual([1, 0])
 })
 
-test('whoever has subscribed is told in the evening what those did whose work they see', async () => {
+test('subscribers get an evening report on the members whose work they may see', async () => {
   for (const caller of [lin, sun, zhou]) await ask(caller, 'user/setSubscribe')
   await ask(zhou, 'user/setUnSubscribe', { teamId })
   await db.update(reportReader).set({ reportedUntil: today() }).where(eq(reportReader.teamId, teamId))
@@ -163,7 +163,7 @@ test('whoever has subscribed is told in the evening what those did whose work th
   ])
 })
 
-test('alerts count the days since the last step, not since somebody looked through the form', async () => {
+test('alerts count the days since the last progress, not since the form was saved unchanged', async () => {
   const { cusStatusList } = await ask(lin, 'team/getSalesProcessInfo')
   const rule = { ifEnableSaleProcess: 'Y', alertDay: 14, setPublicDay: 14 }
   await ask(lin, 'team/updateIfEnablePublicCus', { ifEnablePublicCus: 'Y' })

@@ -12,7 +12,7 @@ import { chosenRecord, sees } from '../../domain/crm/records'
 import { requireMember } from '../../domain/members'
 import { crmOppt } from '../../tables/crmDeals'
 
-/** Whoever sees an opportunity may work on it. */
+/** Opportunities visible to the caller, who may also change them. */
 export const getList = query(anyMember, fields.paging, ({ db, ...membership }, asked) =>
   pageOfOppts(db, membership, asked),
 )
@@ -39,7 +39,7 @@ const content = {
 }
 type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
 
-/** What the form holds as the table keeps it. Who has left the team since stays where they were. */
+/** Checks a form and converts it to a table row. Former members may stay owner or participant, but not become it. */
 async function asRow(db: Database, team: Team, ownId: string, form: Content, before?: typeof crmOppt.$inferSelect) {
   const { opptName, expectAmt, expectDate, opptType, opptStatus, winRate, joinerIds, remark } = form
   const ownerId = form.ownerId ?? before?.ownerId ?? ownId

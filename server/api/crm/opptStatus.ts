@@ -8,7 +8,10 @@ const winRate = v.pipe(
   v.check((percent) => Number(percent) <= 100, '机率不能大于100'),
 )
 
-/** How far an opportunity has come. It keeps a copy of the name and the chance that it had when it was chosen. */
+/**
+ * Stages of opportunities. An opportunity copies the name and chance of its stage, and keeps them when the stage
+ * changes.
+ */
 const { getCountedList, create, update, remove } = dictionary({
   list: 'crm/opptStatus',
   id: 'statusId',

@@ -1,7 +1,7 @@
 import { anyMember } from '../../calls/guards'
 import { dictionary } from '../../domain/dictionary'
 
-/** What kind of opportunity it is; opportunities keep a copy of the name. */
+/** Categories of opportunities. An opportunity copies the name of its category. */
 const { getCountedList, create, update, remove } = dictionary({
   list: 'crm/opptType',
   id: 'typeId',

@@ -12,7 +12,7 @@ import { countTodays, pageOfReminders, selectReminders, untold, type When } from
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
 
-/** Reminders of one person: of the caller, unless somebody else is named whose work the caller sees. */
+/** Reminders of the caller or, with `userId`, of a member whose work the caller may see. */
 const listOf = (when: When) =>
   query(
     anyMember,
@@ -51,7 +51,7 @@ const content = {
   detail: fields.text('跟进内容', 5000),
 }
 
-/** Nobody would be told any more. */
+/** Refuses a time in the past: the reminder would never be sent. */
 function refusePast(remindDate: string) {
   if (remindDate < now().slice(0, 16)) refuse('提醒时间已经过了，请重新选择', 'remindDate')
 }

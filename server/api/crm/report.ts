@@ -21,7 +21,7 @@ import {
 import { settingsOf } from '../../domain/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
 
-/** What has come in today, as the lists show it that open from the numbers. */
+/** Today's new customers and leads, deals and follow-ups. Each number must match the list that it opens. */
 export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => {
   const today = period('今日')
   return {
@@ -46,7 +46,7 @@ const days = { startDate: fields.optionalDate('开始日期'), endDate: fields.o
 const ranked = { ...days, ...fields.pagingOrAll }
 const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 
-/** Members are ranked all at once. */
+/** One page of a ranking, which is always computed as a whole. */
 const onPage = <Row>(ranking: readonly Row[], { page, rows }: Page) => ranking.slice((page - 1) * rows, page * rows)
 
 export const getCusQtyList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
@@ -86,7 +86,7 @@ const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报:
 >
 const reportTypes = Object.keys(periodOf) as (keyof typeof periodOf)[]
 
-/** What the caller has done in a period, in words for their work report. */
+/** The caller's work in a period as text, for their work report. */
 export const getInfoByReptType = query(
   anyMember,
   { reptType: v.picklist(reportTypes, '报告类型不正确') },
@@ -98,7 +98,7 @@ export const getInfoByReptType = query(
       `新增${cusLabel}：${customers}个`,
       `新增线索：${leads}个`,
       `跟进：${acts}次`,
-      // While the team is bound to an inventory, its deals are there.
+      // Teams bound to an inventory team enter their deals there.
       ...(jxcTeamId ? [] : [`签单金额：${deals.amt}元`]),
     ].join('\n')
   },

@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { countAlerts, pageOfAlerts, type AlertKind } from '../../domain/crm/alerts'
 
-/** How many of the caller's own records it is about: the list that the number opens begins with those. */
+/** Counts only the caller's own records, which the list behind the number shows at first. */
 const getQty = (kind: AlertKind) =>
   query(anyMember, {}, ({ db, ...membership }) => countAlerts(db, membership, kind, membership.member.userId))
 const getList = (kind: AlertKind) =>

@@ -40,7 +40,7 @@ test('a follow-up is read by whoever sees its customer, and the customer shows t
   expect(await lastOf(cusId)).toBe('很久以前')
 })
 
-test('a deal sent twice is made once, whatever the lines say of their amounts', async () => {
+test('a deal sent twice is saved once, and the server computes the amounts of its lines', async () => {
   const cusId = await createCustomer(sun)
   const [goods] = (await lin('/crm/prod/getList', { teamId })).obj.list
   const deal = {
@@ -80,7 +80,7 @@ test('an opportunity may have neither amount nor date, and is open to those who 
   expect((await zhou('/crm/oppt/getInfo', { opptId })).state).toBe('noPermit')
 })
 
-test('a report stays as it was, whoever gets the customers and whatever becomes of them', async () => {
+test('new leads count for the member who got them first, even after they are transferred or converted', async () => {
   const year = { teamId, year: today().slice(0, 4) }
   const entered = async () =>
     Object.fromEntries(
@@ -103,7 +103,7 @@ test('a report stays as it was, whoever gets the customers and whatever becomes 
   expect(list).toMatchObject([{ 业务员: '周白露', 合计: 1 }])
 })
 
-test('a reminder is seen by its owner and supervisors, holds some text, and none is set for the past', async () => {
+test('a reminder needs a text and a future time, and only its owner and supervisors see it', async () => {
   const cusId = await createCustomer(sun)
   const remind = { teamId, docType: 'cus', docId: cusId, subject: '试吃', detail: '带样品' }
   const past = `${addDays(today(), -1)} 09:00`
@@ -132,7 +132,7 @@ describe('reminders that are due', () => {
       firstTriedAt: sql`${reminder.firstTriedAt} - ${time}::interval`,
       lastTriedAt: sql`${reminder.lastTriedAt} - ${time}::interval`,
     })
-  /** What is told when two servers look at once. */
+  /** Sends due reminders from two servers at once, and returns the notices. */
   async function told() {
     const before = [...sentThings]
     await Promise.all([sendReminders(db), sendReminders(db)])
@@ -169,7 +169,7 @@ describe('reminders that are due', () => {
     settings.notices = failing
     expect(await told()).toEqual([])
     settings.notices = notices
-    // Another server may still be waiting for the gateway's answer.
+    // No retry yet: another server may still be waiting for the gateway's reply.
     expect(await told()).toEqual([])
     await sun('/crm/remind/setFinish', { remindId: finished })
     await sun('/crm/remind/update', { remindId: moved, detail: '改期了', remindDate: later })
@@ -203,7 +203,7 @@ describe('reminders that are due', () => {
   })
 })
 
-test('no agent comes to stand below itself, and none with others below it is deleted', async () => {
+test('no agent can be put below itself, or deleted while others are below it', async () => {
   const add = async (agentName: string, pAgentId = '') =>
     (await zhao('/crm/agent/create', { teamId, agentName, pAgentId })).obj.agentId as string
   const [upper, other] = [await add('甲'), await add('乙')]
@@ -233,7 +233,7 @@ test('an activity’s customers are changed by whoever entered them and by super
   expect((await zhou('/crm/marketActCus/getList', { actId })).obj.list).toMatchObject([{ cusId, remark: '常客' }])
 })
 
-test('the nearest customer is found within a walk', async () => {
+test('customers near a position are found, the nearest first', async () => {
   const near = async (gpsJd: number, gpsWd: number) =>
     (await lin('/crm/act/getCusList', { teamId, gpsJd, gpsWd })).obj.map((customer: any) => customer.cusName)
   expect(await near(120.1485, 30.2595)).toEqual(['云栖咖啡'])
@@ -243,7 +243,7 @@ test('the nearest customer is found within a walk', async () => {
   const { list } = (await lin('/crm/cus/getList', { teamId, around })).obj
   expect(list.map((customer: any) => customer.cusName)).toEqual(['云栖咖啡'])
 
-  // Phones measure more digits than are kept.
+  // Phones send more decimals than the database stores.
   const shop = { teamId, cusNo: 'S900', cusName: '路口小店', gpsJd: '121.00000049', gpsWd: 31.00000049 }
   expect((await lin('/crm/cus/create', shop)).msg).toBe('保存成功')
   expect(await near(121, 31)).toEqual(['路口小店'])

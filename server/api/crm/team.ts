@@ -11,14 +11,14 @@ import { team as teams } from '../../tables/teams'
 interface BoundTeams {
   jxcTeamId?: string
   jxcTeamName?: string
-  /** "N" once the team was dissolved. */
+  /** "N" if the team was dissolved. */
   jxcTeamIfValue?: string
   workreptTeamId?: string
   workreptTeamName?: string
   workreptTeamIfValue?: string
 }
 
-/** As every product's, with the names of the teams that this one is bound to. */
+/** Like `getInfo` of every product, with the names of the bound teams in addition. */
 export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, call }, { teamId }) => {
   const record: TeamRecord & BoundTeams = await readTeam(db, call, teamId)
   const { jxcTeamId = '', workreptTeamId = '' } = record
@@ -44,7 +44,7 @@ export const updateCusLabel = overwrite(
   },
 )
 
-/** A switch under the name of its own setting. */
+/** An endpoint that turns a setting on or off. The request's field has the setting's name. */
 const switching = <Flag extends string>(flag: Flag) =>
   command(administrator, { [flag]: fields.yesNo } as Record<Flag, typeof fields.yesNo>, async ({ db, team }, body) => {
     const changed = { [flag]: (body as unknown as Record<Flag, string>)[flag] }

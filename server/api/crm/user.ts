@@ -26,7 +26,7 @@ export const updatePermitUserIds = overwrite(
   },
 )
 
-/** Whether the caller gets the reports as messages. */
+/** Subscribes the caller to the daily report. */
 export const setSubscribe = overwrite(anyMember, {}, ({ db, team, member }) => {
   if (!canNotify()) refuse('服务器尚未设置通知服务，无法推送')
   return subscribe(db, team, member.userId, 'Y')

@@ -10,7 +10,7 @@ export const create = command(fileReader, {}, async ({ db, member }, { teamId, f
   return saved(null, '收藏成功')
 })
 
-/** Also for files that one may not open any more. */
+/** Also removes files that the caller may no longer open. */
 const remove = command(
   anyMember,
   { fileId: fields.requiredText('文件') },

@@ -25,7 +25,7 @@ import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
 import { contains, orEmpty } from '../../database/sqlText'
 
-/** The files below a folder, or in all roots of the kind, whose name holds the keyword. */
+/** Searches file names: below a folder, or in all personal or all shared roots. */
 export const getList = query(
   anyMember,
   {
@@ -76,13 +76,13 @@ export const create = command(
       await addToLog(db, made, userId, '上传')
       afterwards(await tellOfUpload(db, membership, made))
     }
-    // Sent again after a lost answer, it is where it should be.
+    // A repeated call finds the file in this folder already, which is fine.
     else if (!(await db.$count(cabinetItem, isHere))) refuse('文件已在文件柜的其他文件夹中')
     return saved(null, '上传成功')
   },
 )
 
-/** Several pictures are sent one by one; people hear of them once. */
+/** Notifies people once of several uploads: pictures are sent one by one. */
 async function tellOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
   const { userId, userName } = membership.member
   const isEarlier = and(
@@ -124,7 +124,7 @@ const remove = command(fileEditor, {}, async ({ db }, { teamId, fileId }) => {
 })
 export { remove as delete }
 
-/** The app tells when somebody opens the file. */
+/** The app calls this when somebody opens the file. */
 export const addLog = command(
   fileReader,
   { actType: v.literal('查看', '日志内容不正确') },

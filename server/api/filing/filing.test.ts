@@ -13,7 +13,7 @@ const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('f
 
 const call = (caller: Caller, path: string, body: object = {}) => caller(`/filing/${path}`, { teamId, ...body })
 
-/** Calls that must succeed. */
+/** Calls an endpoint, and throws if it refuses. */
 async function ask(caller: Caller, path: string, body: object = {}) {
   const { state, msg, obj } = await call(caller, path, body)
   if (state !== 'success') throw new Error(`${path}: ${state} ${msg}`)
@@ -32,7 +32,7 @@ const addFolder = async (caller: Caller, pFolderId: string, folderName: string):
 
 const secret = '秘密图纸'
 
-/** Sends the bytes as the app does, and puts the file there. */
+/** Uploads a file as the app does, and puts it into the folder. */
 async function upload(caller: Caller, folderId: string, fileName = `${secret}.txt`, content = 'abc') {
   const { obj } = await caller('/ossUpload/getSignature', { teamId, fileName, fileSize: content.length })
   const form = new FormData()
@@ -45,7 +45,7 @@ async function upload(caller: Caller, folderId: string, fileName = `${secret}.tx
   return { ...reply, fileId: obj.fileId as string }
 }
 
-/** Everything by which somebody could come upon a file or change it. */
+/** Tries every endpoint that could reveal or change a file. */
 async function tryAll(caller: Caller, rootId: string, fileId: string) {
   const target = await addRoot(caller, { rootType: 'personal' })
   const calls: [string, object][] = [
@@ -83,7 +83,7 @@ test('a personal file is for its owner alone, whatever the role of others', asyn
   expect(await namesIn(sun, rootId)).toEqual([`${secret}.txt`])
 })
 
-test('who may upload may not read, and who may read may not upload', async () => {
+test('the right to upload doesn’t include reading, and the right to read doesn’t include uploading', async () => {
   const rootId = await addRoot(zhao, { readerIds: wu.userId, editorIds: zhou.userId })
   expect((await upload(wu, rootId)).state).toBe('noPermit')
   const { fileId } = await upload(zhou, rootId)
@@ -96,13 +96,13 @@ test('who may upload may not read, and who may read may not upload', async () =>
   const { permitFile } = await ask(wu, 'file/getInfo', { fileId })
   expect(permitFile).toBe('N')
   expect((await call(wu, 'file/delete', { fileId })).state).toBe('noPermit')
-  // A favourite goes with the right to read.
+  // Without the right to read, the file disappears from the favourites.
   await ask(wu, 'favor/create', { fileId })
   expect((await ask(wu, 'favor/getList')).list).toHaveLength(1)
   await ask(lin, 'root/updatePermit', { rootId, rootName: '图纸', readerIds: '', editorIds: 'all' })
   expect((await ask(wu, 'favor/getList')).list).toHaveLength(0)
 
-  // What one has put there oneself goes with the right to upload.
+  // Without the right to upload, members can't even delete their own files.
   const { fileId: own } = await upload(wu, rootId)
   await ask(lin, 'root/updatePermit', { rootId, rootName: '图纸', readerIds: 'all', editorIds: '' })
   expect((await call(wu, 'file/delete', { fileId: own })).state).toBe('noPermit')
@@ -125,7 +125,7 @@ test('folders move with all that is in them, and never below themselves', async 
   await upload(zhou, inner, '周白露.txt')
   const search = async (keyword: string) =>
     (await ask(zhou, 'file/getList', { folderId: outer, rootType: 'share', keyword })).list.length
-  // Folders aren't searched for, but searched through.
+  // The search finds files in subfolders, but not the subfolders themselves.
   expect([await search('周白露'), await search('里')]).toEqual([1, 0])
   for (const [path, body] of [
     ['folder/delete', {}],
@@ -145,7 +145,7 @@ test('folders move with all that is in them, and never below themselves', async 
   expect((await call(sun, 'file/getInfo', { fileId })).msg).toMatch('已被删除')
 })
 
-test('only what one has uploaded oneself gets into the cabinet, and once', async () => {
+test('members can put only their own uploads into the cabinet, and a repeated call adds nothing', async () => {
   const [own, other] = [await addRoot(sun, { rootType: 'personal' }), await addRoot(zhou, { rootType: 'personal' })]
   const { fileId } = await upload(sun, own)
   const file = { fileId, fileName: '拿来.txt' }
@@ -154,7 +154,7 @@ test('only what one has uploaded oneself gets into the cabinet, and once', async
   expect(await namesIn(sun, own)).toEqual([`${secret}.txt`])
 })
 
-test('who reads a backup of the team learns of no personal file', async () => {
+test('a backup of the team reveals no personal files', async () => {
   const { fileId: personal } = await upload(sun, await addRoot(sun, { rootType: 'personal' }))
   const { fileId: shared } = await upload(sun, await addRoot(sun, { readerIds: 'all' }))
   await ask(sun, 'favor/create', { fileId: personal })
@@ -175,14 +175,14 @@ const open = async (linkId: string, password?: string) => {
   return { status: page.status, text: await page.text(), address }
 }
 
-test('a link opens the file for strangers for as long as its sharer may', async () => {
+test('a link opens the file for anybody, as long as the member who shared it may read it', async () => {
   const rootId = await addRoot(zhao, { readerIds: sun.userId, editorIds: 'all' })
   const { fileId } = await upload(zhao, rootId, '<b>页面</b>.html', '<script>alert(1)</script>')
   const { linkId } = await ask(sun, 'sharelink/create', { fileId })
   const { text, address } = await open(linkId)
   expect(text).not.toContain('<b>页面')
   expect(text).not.toContain(fileId)
-  // Whoever types a password where none is asked for gets in as well.
+  // A password does no harm if the link has none.
   expect((await open(linkId, 'k3x9')).address).toBeTruthy()
 
   const download = () => testServer.server.request(address!)
@@ -206,7 +206,7 @@ test('a link opens the file for strangers for as long as its sharer may', async 
   expect([(await open(linkId)).status, (await download()).status]).toEqual([404, 404])
 })
 
-test('a film is fetched in parts for hours, another file only opens for minutes', async () => {
+test('films and recordings can be fetched in parts for hours, other files only for minutes', async () => {
   const rootId = await addRoot(sun, { rootType: 'personal' })
   const openLater = async (fileName: string, hours: number) => {
     const { fileId } = await upload(sun, rootId, fileName, '0123456789')
@@ -222,7 +222,7 @@ test('a film is fetched in parts for hours, another file only opens for minutes'
   expect(await openLater('合同.pdf', 0.2)).toEqual([302, false])
 })
 
-test('a password is asked for, kept unreadable, and cannot be tried for ever', async () => {
+test('a link’s password is required, stored unreadably, and can’t be guessed by many tries', async () => {
   const { fileId } = await upload(sun, await addRoot(sun, { rootType: 'personal' }))
   const { linkId, password } = await ask(sun, 'sharelink/create', { fileId, password: 'k3x9' })
   expect(password).toBe('k3x9')
@@ -243,7 +243,7 @@ test('a password is asked for, kept unreadable, and cannot be tried for ever', a
   const changed = right.address!.replace(/signature=./, 'signature=x')
   expect((await testServer.server.request(changed)).status).toBe(302)
 
-  // The first wait lasts one second, which is soon over on a busy machine.
+  // Stops the clock: the first lockout lasts one second, which could pass during the test.
   vi.useFakeTimers({ toFake: ['Date'] })
   const tries = await Promise.all(Array.from({ length: 20 }, (_, index) => open(linkId, `aaa${index}`)))
   expect(tries.filter(({ text }) => text.includes('密码不正确'))).toHaveLength(5)
@@ -251,7 +251,7 @@ test('a password is asked for, kept unreadable, and cannot be tried for ever', a
   vi.useRealTimers()
 })
 
-test('of several uploads into a folder, those whom it names hear once', async () => {
+test('several uploads into a folder notify people once, and never of their own', async () => {
   const root = { readerIds: wu.userId, editorIds: 'all' }
   const rootId = await addRoot(zhao, { ...root, noticeAfterUpload: 'all' })
   sentThings.length = 0
@@ -261,7 +261,7 @@ test('of several uploads into a folder, those whom it names hear once', async ()
   const heard = sentThings.map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])
   expect(heard.reverse()).toEqual([
     ['吴霜降,林小满,赵立春', '孙芒种上传了文件到“图纸”'],
-    // Nobody hears of their own.
+    // Nobody is notified of their own upload.
     ['林小满,赵立春', '吴霜降上传了文件到“图纸”'],
     ['孙芒种', '吴霜降上传了文件到“图纸”'],
   ])

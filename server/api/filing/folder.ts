@@ -48,7 +48,9 @@ export const update = overwrite(folderEditor, { folderName }, async ({ db }, { f
   return saved()
 })
 
-/** Whoever made a folder may not take away with it what others have put there. */
+/**
+ * Refuses a folder with other members' files, unless the caller manages its root: they would be deleted or moved, too.
+ */
 async function requireOwnContents(db: Database, { member, ...rest }: Membership, { itemId, rootId }: Item) {
   if (await mayUseRoot(db, { member, ...rest }, 'manage', rootId)) return
   const ofOthers = and(sql`${cabinetItem.itemId} in ${subtreeOf(itemId)}`, ne(cabinetItem.creatorId, member.userId))

@@ -6,7 +6,7 @@ import { anyMember } from '../../calls/guards'
 import { listItems, mayUseRoot, placeWith, rootsWith } from '../../domain/filing/folders'
 import { cabinetItem, cabinetRoot } from '../../tables/filing'
 
-/** Pickers ask for no page: they need all. */
+/** Pickers send no `page`, and get all roots. */
 const allOrPage = { page: v.optional(fields.paging.page), rows: fields.paging.rows }
 
 const roots = (type: 'personal' | 'share') =>
@@ -31,7 +31,7 @@ export const getFolderFileList = query(
       (await mayUseRoot(db, membership, right, place.rootId)) ? ('Y' as const) : ('N' as const)
     return {
       list: await listItems(db, membership, eq(cabinetItem.parentId, place.folderId), asked),
-      /** Who may only upload sees no files, and should be told why. */
+      /** Members who may only upload see no files: the page then says why. */
       ifCanDownload: await may('download'),
       ifCanUpload: await may('upload'),
     }

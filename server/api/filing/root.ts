@@ -19,7 +19,7 @@ const permissions = {
   noticeAfterUpload: v.optional(v.picklist(['', 'owner', 'all'], '请选择通知谁'), ''),
 }
 
-/** Who has left the team meanwhile is left out. */
+/** Drops people who have left the team. */
 const keptIds = async (db: Database, teamId: string, userIds: 'all' | string[]) =>
   userIds === everybody ? [everybody] : (await peopleOf(db, teamId, userIds)).map(({ userId }) => userId)
 

@@ -49,7 +49,7 @@ const valuesOf = async (caller: Caller, recId: string) => {
   return Object.fromEntries(obj.valueList.map((one: { fieldId: string; value: string }) => [one.fieldId, one.value]))
 }
 
-test('an outsider fills in a form, and those who manage it work on with the record', async () => {
+test('an outsider fills in a form, and only its managers set the status and private values', async () => {
   const { formId } = await design()
   const recId = await fillIn(outsider, formId, { title: '生日蛋糕', qty: '2', double: '999', taste: '甜', score: '5' })
   expect(await valuesOf(outsider, recId)).toEqual({ title: '生日蛋糕', qty: '2', double: '4', taste: '甜', photo: '' })
@@ -69,7 +69,7 @@ test('an outsider fills in a form, and those who manage it work on with the reco
   expect((await sun('/form/recReply/delete', { replyId: replyList[0].replyId })).state).toBe('noPermit')
 })
 
-test('private values are in no list, filter or report of those who may not know them', async () => {
+test('private values appear in no list, search or report for people who may not see them', async () => {
   const { formId } = await design()
   const recId = await fillIn(lin, formId, { title: '面包', score: '4321.75' })
   const filter = { formId, customFieldFilter: [{ fieldId: 'score', value: '4321.75' }] }
@@ -85,7 +85,7 @@ test('private values are in no list, filter or report of those who may not know 
   expect(await seenBy(sun)).toEqual([false, 0])
 })
 
-test('whoever may not read finds nothing but their own', async () => {
+test('people without the right to read find only their own records', async () => {
   const { formId } = await design()
   const recId = await fillIn(lin, formId, { title: '机密' })
   await fillIn(outsider, formId, { title: '我的' })
@@ -96,7 +96,7 @@ test('whoever may not read finds nothing but their own', async () => {
   expect(JSON.stringify(hidden)).not.toContain('机密')
 })
 
-test('who manages a form by name does so for as long as they are in the team', async () => {
+test('a form’s manager has no rights on it while they are out of the team', async () => {
   const { formId } = await design({ ownerUserId: sun.userId })
   const recId = await fillIn(lin, formId, { title: '机密' })
   const answers = async () => [
@@ -110,7 +110,7 @@ test('who manages a form by name does so for as long as they are in the team', a
   expect(await answers()).toEqual([true, 'success', 'success'])
 })
 
-test('of two records of one person at the same moment, a once-only form takes one', async () => {
+test('a form that takes one record a person saves only one of several sent at once', async () => {
   const { formId } = await design({ ifPostOnlyOne: 'Y' })
   const send = () => sun('/form/rec/create', { formId, ...filled({ title: '蛋糕' }) })
   const replies = await Promise.all([send(), send(), send()])
@@ -119,7 +119,7 @@ test('of two records of one person at the same moment, a once-only form takes on
   await fillIn(zhou, formId, { title: '蛋糕' })
 })
 
-test('wrong values are refused under their field', async () => {
+test('wrong values are refused with a message that names the field', async () => {
   const { formId } = await design()
   const refusal = async (values: Record<string, string>) =>
     (await sun('/form/rec/create', { formId, ...filled({ title: '蛋糕', ...values }) })).msg
@@ -138,7 +138,7 @@ test('a form may change while it is being filled in', async () => {
   const changed = [field('title', '单行框'), field('taste', '多选框', { fieldData: '甜' })]
   expect(await lin('/form/form/update', { ...form, fieldList: changed })).toMatchObject({ state: 'success' })
   await fillIn(sun, form.formId, { title: '面包', qty: '5' })
-  // What could be chosen then may stay.
+  // A record may keep an option that was removed from the form.
   const update = { recId, ...filled({ title: '大蛋糕', taste: '咸' }) }
   expect(await sun('/form/rec/update', update)).toMatchObject({ state: 'success' })
 
@@ -153,7 +153,7 @@ test('a form may change while it is being filled in', async () => {
   expect((await sun('/form/rec/create', { formId: form.formId, ...filled({}) })).msg).toBe('今日已禁用，不能提交')
 })
 
-test('the report counts what the filter finds', async () => {
+test('the report counts only the records that match the filter', async () => {
   const { formId } = await design()
   await fillIn(sun, formId, { title: '大蛋糕', qty: '1.5', taste: '甜,咸' })
   await fillIn(sun, formId, { title: '小蛋糕', qty: '2', taste: '甜' })
@@ -169,7 +169,7 @@ test('the report counts what the filter finds', async () => {
   ])
 })
 
-test('records keep what they hold, unless the person says that it has only got another name', async () => {
+test('records keep a replaced status or option, unless the person says that it was renamed', async () => {
   const { formId, ...body } = await design()
   for (const taste of ['甜', '甜,咸']) await fillIn(sun, formId, { title: '面包', taste })
   const other = await fillIn(sun, (await design()).formId, { title: '面包', taste: '甜' })
@@ -193,25 +193,26 @@ test('records keep what they hold, unless the person says that it has only got a
   expect((await update({ nameAnswers })).msg).toBe('保存成功')
   expect([await statuses(), await tastes()]).toEqual(['待做2 已做0', ['甜,咸', '甜']])
 
-  // Phones that don't know the question change no record, whatever they say of former names.
+  // Older phones don't know the question about renamings: their changes rename nothing in the records, even with
+  // `formerRecStatus`.
   await update({ recStatus: '新,已做', formerRecStatus: '待做,已做', fieldList: withTastes('甜,咸') })
   expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 
-  // Whoever says what each was called before may move them as well, and put others in their place.
+  // With `formerRecStatus`, statuses can be renamed and moved at once, and new ones added.
   await update({ recStatus: '待做,已做', fieldList })
   const moved = { recStatus: '已做,待办,新', formerRecStatus: '已做,待做,', fieldList: withTastes('甜口,咸') }
   const { questions } = (await update({ ...moved, nameAnswers: [] })).obj
   await update({ ...moved, nameAnswers: questions.map((question: string) => ({ question, isRenamed: true })) })
   expect([await statuses(), await tastes()]).toEqual(['已做0 待办2 新0', ['甜口,咸', '甜口']])
   expect(await valuesOf(sun, other)).toMatchObject({ taste: '甜' })
-  // Nor are they lost by a page that hasn't heard of its own first try.
+  // If the reply was lost, the page sends outdated former names. The renaming still reaches the records.
   const again = { ...moved, recStatus: '已做,完成,新' }
   const { obj: asked } = await update({ ...again, nameAnswers: [] })
   await update({ ...again, nameAnswers: asked.questions.map((question: string) => ({ question, isRenamed: true })) })
   expect(await statuses()).toBe('已做0 完成2 新0')
 })
 
-test('numbers are found as numbers, and counted however large they are', async () => {
+test('searches compare numbers by value, and the report adds up even very large ones', async () => {
   const times = (field: (typeof fieldList)[number]) =>
     field.fieldId === 'double' ? { ...field, fieldData: '数量*1000000000000' } : field
   const { formId } = await design({ fieldList: fieldList.map(times) })
@@ -227,7 +228,7 @@ test('numbers are found as numbers, and counted however large they are', async (
   expect(obj.at(-1).data[1].value).toBe(5.00000125456e21)
 })
 
-test('a multiple choice is found by whole options', async () => {
+test('a search for an option doesn’t find longer options that contain it', async () => {
   const wordy = fieldList.map((one) => (one.fieldId === 'taste' ? { ...one, fieldData: '甜,微甜,咸' } : one))
   const { formId } = await design({ fieldList: wordy })
   for (const taste of ['微甜,咸', '咸,甜', '甜,咸', '咸']) await fillIn(sun, formId, { title: '面包', taste })
@@ -236,7 +237,7 @@ test('a multiple choice is found by whole options', async () => {
   expect(obj.list.map(({ taste }: { taste: string }) => taste)).toEqual(['甜,咸', '咸,甜'])
 })
 
-test('a notice goes to those who filled in, and to nobody else', async () => {
+test('a notice reaches only people who have filled in the form', async () => {
   const { formId } = await design()
   await fillIn(sun, formId, { title: '蛋糕' })
   await fillIn(zhou, formId, { title: '面包' })
@@ -252,7 +253,7 @@ test('a notice goes to those who filled in, and to nobody else', async () => {
   expect(await zhou('/form/notice/getInfo', { noticeId: sent.obj.noticeId })).toMatchObject({ state: 'noPermit' })
 })
 
-test('the records of a form open however much others have written into it', async () => {
+test('a form’s records can be listed and searched, however long their texts are', async () => {
   const texts = (['title', 'phone', 'taste'] as const).map((name) => field(name, '多行框'))
   const { formId } = await design({ fieldList: texts })
   const valueList = texts.map(({ fieldId }) => ({ fieldId, value: '甲'.repeat(20_000) }))
@@ -268,7 +269,7 @@ test('the records of a form open however much others have written into it', asyn
   expect(page.total).toBe(301)
   expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
 
-  // So much to read through that others come in between.
+  // A search so long that it is split into several queries.
   const searched = {
     formId,
     rows: 1,
@@ -277,7 +278,7 @@ test('the records of a form open however much others have written into it', asyn
   expect((await lin('/form/rec/getList', searched)).obj).toMatchObject({ total: 301, list: [{ recNo: 301 }] })
 })
 
-test('with a form go the pictures of its records and of what was said about them', async () => {
+test('deleting a form also deletes the pictures in its records and comments', async () => {
   const { formId, ...rest } = await design()
   const [photo, comment, shared] = [0, 1, 2].map(() => `${randomSecretId()}.jpg`) as [string, string, string]
   const file = { teamId, userId: lin.userId, fileType: '.jpg', fileSize: 1, storedAt: '2026-01-01 00:00:00' }
@@ -286,7 +287,7 @@ test('with a form go the pictures of its records and of what was said about them
   await outsider('/form/recReply/create', { recId, detail: '像这样', fileId: comment, fileName: '样子.jpg' })
   await fillIn(lin, formId, { title: '蛋糕', photo: shared })
   await fillIn(lin, (await design()).formId, { title: '蛋糕', photo: shared })
-  // The field may be gone from the form, but not from its records.
+  // The records keep their photos when the field is removed from the form.
   const fieldList = rest.fieldList.filter(({ fieldId }) => fieldId !== 'photo')
   await lin('/form/form/update', { ...rest, formId, fieldList })
 

@@ -34,7 +34,7 @@ export const getList = query(
       .select(row)
       .from(customForm)
       .where(wanted)
-      // New forms come last: each keeps the icon that goes with its place.
+      // Oldest first, so that each form keeps its icon: the app picks it by the position in the list.
       .orderBy(asc(customForm.createdAt), asc(customForm.formId))
       .limit(rows)
       .offset((page - 1) * rows)
@@ -64,7 +64,7 @@ export const getMyPostFormList = query(signedIn, fields.paging, async ({ db, use
   return { list }
 })
 
-/** Whoever has the link to a form reads how it is designed, and what they may do with it. */
+/** The form's design and the caller's rights, for everybody who has its link. */
 export const getInfo = query(formVisitor, {}, async ({ db, record, userId, member }) =>
   designOf(db, record, { userId, member }),
 )
@@ -122,7 +122,7 @@ const design = {
   /** Whether the records have statuses at all. */
   ifStatus: v.optional(v.boolean('状态开关不正确'), true),
   recStatus: fields.text('状态', 2000),
-  /** For each of the statuses, in the same order, what it was called before. */
+  /** Former name of each status, in the same order; "" for a new one. */
   formerRecStatus: v.optional(fields.text('状态', 2000)),
   fieldList: fieldsOfTypes(formFieldTypes, { ifPrivate: formSwitch, remark: fields.text('内容项说明', 500) }),
   ownerUserId: fields.chosenId('请选择今日管理员'),
@@ -145,7 +145,7 @@ export const create = command(supervisor, design, async ({ db, team }, body) => 
   return saved({ formId })
 })
 
-/** Records keep what they hold, unless the person says that it has only got another name. */
+/** Records keep a replaced status or option, unless the person says that it was renamed. */
 export const update = overwrite(
   formAdministrator,
   { ...design, nameAnswers },
@@ -170,7 +170,7 @@ export const update = overwrite(
 function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Design) {
   const [former, statuses] = [before.recStatus, recStatus].map(namesIn) as [string[], string[]]
   const calledBefore = formerRecStatus?.split(',').map((name) => name.trim())
-  // A name that is gone was changed by an earlier try, of which the page has heard nothing.
+  // A former name is unknown if an earlier try has renamed it and the page didn't get the reply.
   if (!calledBefore?.every((name) => !name || former.includes(name))) return renamedIn(former, statuses)
   return recStatus
     .split(',')
@@ -180,7 +180,7 @@ function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Des
 
 const namesIn = (joined: string) => [...new Set(joined.split(',').map((name) => name.trim()))].filter(Boolean)
 
-/** The design as it is stored; ends the call when nobody could fill it in. */
+/** Returns the design as it is stored. Refuses a form that nobody could fill in. */
 async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecStatus: __, ifStatus, ...body }: Design) {
   const { ownerUserId, dataAdminerId = null, createUserIds, readUserIds } = body
   const fieldList = body.fieldList.map(withId)
@@ -204,7 +204,7 @@ async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecSta
   }
 }
 
-/** With all that was filled in. */
+/** Deletes a form with its records and their comments. */
 const remove = command(recordGuard(customForm, 'formId', supervisor), {}, async ({ db, record: { formId } }) => {
   const isOfForm = eq(formRecord.formId, formId)
   const recIds = db.select({ recId: formRecord.recId }).from(formRecord).where(isOfForm)

@@ -3,7 +3,7 @@ import { query } from '../../calls/endpoint'
 import { anyoneWithTeamLink } from '../../calls/guards'
 import { account } from '../../tables/people'
 
-/** Who the caller is in the team. People outside it fill in forms too, and are told that they are none of it. */
+/** The caller's name and role in the team. People outside the team fill in forms, too, and get `ifMember` "N". */
 export const getSysInfo = query(anyoneWithTeamLink, {}, async ({ db, userId, member }) => {
   const isMember = member?.ifValue === 'Y'
   const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))

@@ -10,7 +10,7 @@ import { isInTeam } from '../../domain/members'
 import { customForm, formNotice, formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
-/** To members who have filled in this form, and to nobody else. */
+/** Notifies the chosen people, if they are members who have filled in this form. */
 export const create = command(
   formManager,
   {

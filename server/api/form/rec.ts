@@ -31,7 +31,7 @@ import { isInTeam } from '../../domain/members'
 import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
-/** Whoever may not read all records finds their own. */
+/** Records that match the filter. Callers without the right to read all records get only their own. */
 export const getList = query(
   formVisitor,
   { ...recordFilter, ...fields.paging },
@@ -41,7 +41,7 @@ export const getList = query(
     const records = await joinParts(parts, ({ fieldValues }) => fieldValues)
     const seen = fieldsSeen(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
-      /** A member for each field, by its id. */
+      /** One property for each field, named by the field's id. */
       ...(Object.fromEntries(seen.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
       ...record,
     }))
@@ -51,7 +51,7 @@ export const getList = query(
 
 const rowsAtOnce = 50
 
-/** Reads a long list in parts: a record may be as long as a book. */
+/** Reads a long list in parts: a single record may be as long as a book. */
 async function* readRecords(db: Database, found: SQL, rows: number, offset: number) {
   let last: FormRecord | undefined
   for (let left = rows; left > 0; left -= rowsAtOnce) {
@@ -69,10 +69,10 @@ async function* readRecords(db: Database, found: SQL, rows: number, offset: numb
   }
 }
 
-/** The name by which people outside the team ask. */
+/** Pages for people outside the team use this name. */
 export { getList as getPublicList }
 
-/** Who may not read the record learns which form it is of, so that the page can say so. */
+/** Without the right to read the record, the reply only names its form, so that the page can explain this. */
 export const getInfo = query(recordVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { form, rights } = await formOfRecord(db, record, visitor)
   const { fieldValues, ...rest } = record
@@ -90,7 +90,7 @@ export const getInfo = query(recordVisitor, olderComments, async ({ db, record, 
 
 const creatorUserName = fields.requiredText('提交人', 50)
 
-/** The form is locked meanwhile: of two records of one person at the same moment, the second finds the first. */
+/** The guard locks the form: otherwise one person could send two records at once to a form that takes only one. */
 export const create = command(
   formVisitor,
   { creatorUserName, valueList: fieldValues, wxFormId: fields.text('表单编号') },
@@ -120,14 +120,14 @@ const countOwn = (db: Database, formId: string, userId: string) =>
 /** How many records of the form the caller has handed in. */
 export const getRecQtyByUserId = query(formVisitor, {}, ({ db, record, userId }) => countOwn(db, record.formId, userId))
 
-/** What is left out stays as it is: who changes the status doesn't undo what somebody else writes meanwhile. */
+/** Fields that are left out keep their values, so that a new status doesn't undo somebody else's edit. */
 export const update = overwrite(
   recordVisitor,
   {
     recStatus: v.optional(fields.text('状态')),
     creatorUserName: v.optional(creatorUserName),
     valueList: v.optional(fieldValues),
-    /** The record's form, which tells nothing new. */
+    /** Sent by pages, but not needed: the record knows its form. */
     formId: fields.optionalId,
     wxFormId: fields.text('表单编号'),
   },
@@ -153,8 +153,8 @@ export const update = overwrite(
 )
 
 /**
- * What the record holds from now on; ends the call when something is missing or isn't what its field asks for. Private
- * fields are for the form's managers alone, and results of formulas for nobody to send.
+ * The record's new values; refuses missing and invalid ones. Ignores sent results of formulas and, unless the caller
+ * manages the form, private fields.
  */
 async function valuesFrom(
   db: Database,
@@ -183,12 +183,12 @@ async function valuesFrom(
   return withFormulas(fieldList, values)
 }
 
-/** Without private fields for those who may not know them. */
+/** Report on the records that match the filter, without private fields unless the caller may see them. */
 export const getReport = query(formVisitor, recordFilter, async ({ db, record: form, ...visitor }, filter) =>
   reportOn(db, form, fieldsSeen(form, rightsOn(form, visitor)), await recordsFound(db, form, visitor, filter)),
 )
 
-/** The members who handed in what the filter finds. */
+/** Members who handed in the records that match the filter. */
 export const getCreateUserList = query(formManager, recordFilter, async ({ db, record: form, member }, filter) => {
   const found = await recordsFound(db, form, { userId: member.userId, member }, filter)
   const creators = db.select({ userId: formRecord.creatorUserId }).from(formRecord).where(found)

@@ -14,7 +14,7 @@ const kind = documentKind(formRecord, 'recId', {
   page: ({ recId, teamId }) => `/form/rec/info?recId=${recId}&teamId=${teamId}`,
 })
 
-/** By all who read the record, people outside the team included. */
+/** Everybody who may read the record can comment on it, people outside the team included. */
 export const create = command(
   recordVisitor,
   commentContent,

@@ -3,7 +3,7 @@ import { dictionary } from '../../domain/dictionary'
 import { branchList } from '../../domain/jxc/exchange'
 import { quotation } from '../../tables/jxc'
 
-/** They come with the documents that name them. */
+/** Branches have no endpoint to create them: they are added with the documents that name them. */
 export const { getList } = dictionary({
   list: branchList,
   id: 'branchId',

@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { pageOfInventoryCustomers } from '../../domain/jxc/customers'
 
-/** The team's customers, those that its CRM has brought among them. */
+/** The team's customers, including those copied from its CRM. */
 export const getList = query(
   anyMember,
   { keyword: fields.text('搜索内容'), ...fields.paging },

@@ -27,7 +27,7 @@ import { quotation } from '../../tables/jxc'
 import { account } from '../../tables/people'
 import { team as teams } from '../../tables/teams'
 
-/** The calls of companies' own programs; exchange.md tells their makers of them. */
+/** These endpoints are called by companies' own inventory programs. exchange.md describes them for their developers. */
 
 const ofTeam = { teamId: fields.id }
 const numbers = v.optional(listOf('单号', fields.requiredText('单号', 50)), [])
@@ -39,7 +39,7 @@ async function peopleNamed(db: Database, userIds: readonly string[]) {
   return [...new Set(userIds)].map((userId) => people.get(userId) ?? refuse(`没有用户ID为${userId}的用户`))
 }
 
-/** Makes the team, or finds the one of this name and administrator, and sets what is sent. */
+/** Creates the team, or finds the one with this name and administrator, and saves the settings that were sent. */
 export const saveTeam = command(
   inventoryProgram,
   {
@@ -107,7 +107,7 @@ const salesOf = (kind: 'so' | 'sd', label: string) =>
 export const saveOrderList = salesOf('so', '销售订单')
 export const saveDeliveryList = salesOf('sd', '销售出库单')
 
-/** Documents that the other program has deleted, by their numbers. */
+/** Deletes documents, by number, that the other program has deleted. */
 const remove = command(
   inventoryProgram,
   { ...ofTeam, quotations: numbers, orders: numbers, deliveries: numbers },
@@ -127,7 +127,7 @@ const remove = command(
 )
 export { remove as delete }
 
-/** Among them those whom the team's CRM has brought, whom the other program doesn't know yet. */
+/** Includes customers copied from the team's CRM, which the other program doesn't know yet. */
 export const getCustomerList = query(
   inventoryProgram,
   { ...ofTeam, ...fields.paging },

@@ -56,7 +56,7 @@ test('a customer copied from the CRM is quoted, and two people read, discuss and
   }
 })
 
-test('what comes a second time changes what is there, and a changed quotation needs approval again', async () => {
+test('a quotation sent again updates the existing one, which needs approval again if it has changed', async () => {
   await bring('saveQuotationList', { list: [quote] })
   const [{ quoId }] = (await findQuote('q1')).list
   const approval = async () => (await findQuote('q1')).list.map((row: { ifApprove: string }) => row.ifApprove)
@@ -73,7 +73,7 @@ test('what comes a second time changes what is there, and a changed quotation ne
   expect(await approval()).toEqual([])
 })
 
-test('a month’s quotations come to what one adds up by hand', async () => {
+test('a month’s quotations add up to the same total as by hand', async () => {
   const line = (qty: string, taxPrice: string) => ({ prodName: '蛋糕', qty, taxPrice })
   const list = [
     { quoNo: 'M1', quoDate: '2024-02-29', itemList: [line('1', '10')] },
@@ -92,7 +92,7 @@ test('a month’s quotations come to what one adds up by hand', async () => {
   expect(await march({ ifApprove: 'Y', rows: 1, page: 2 })).toEqual(['30.30'])
 })
 
-test('a sent quotation opens for its customer while it is approved', async () => {
+test('a quotation’s link opens for the customer while the quotation is approved', async () => {
   const customer = await testServer.signIn('new')
   await bring('saveQuotationList', { list: [{ ...quote, quoNo: 'S1' }] })
   const [{ quoId }] = (await findQuote('S1')).list
@@ -104,7 +104,7 @@ test('a sent quotation opens for its customer while it is approved', async () =>
   expect((await customer('/jxc/quo/getInfo', { quoId })).state).toBe('noMember')
 })
 
-test('a team is made once, by its administrator’s company alone', async () => {
+test('a team sent twice is created once, and only in a company of its administrator', async () => {
   expect((await lin('/jxc/team/create', { teamName: '仓库' })).state).toBe('error')
   const member = { userId: sun.userId, permitActs: ['quo_approve'] }
   const team = { teamId: undefined, teamName: '二号仓', adminId: lin.userId, ifEnableVat: 'Y', memberList: [member] }
@@ -113,7 +113,7 @@ test('a team is made once, by its administrator’s company alone', async () => 
   expect((await bring('saveTeam', team)).obj).toEqual(obj)
   expect((await sun('/jxc/team/getInfo', obj)).obj).toMatchObject({ permitActs: ['quo_approve'], ifEnableVat: 'Y' })
 
-  // Where nobody has to approve quotations, approval holds none back.
+  // If the team's quotations need no approval, even an approved one can be deleted.
   await bring('saveQuotationList', { ...obj, list: [{ ...quote, cusNo: '1', cusName: '老王', ifApprove: 'Y' }] })
   const [{ quoId }] = (await lin('/jxc/quo/getList', obj)).obj.list
   expect((await lin('/jxc/quo/delete', { quoId })).state).toBe('success')
@@ -145,11 +145,11 @@ test.each([
     '报价单“Q1”的业务员不在团队中',
     'error',
   ],
-])('%s brings nothing', async (_, call, sent, msg, state) => {
+])('%s is refused', async (_, call, sent, msg, state) => {
   expect(await bring(call, sent)).toMatchObject({ state, msg })
 })
 
-test('without a key in the settings nobody may call', async () => {
+test('without a key in the settings, all calls are refused', async () => {
   settings.inventoryKey = ''
   expect((await bring('getCustomerList', { key: '' })).state).toBe('noPermit')
   settings.inventoryKey = key

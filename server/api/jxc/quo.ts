@@ -31,7 +31,7 @@ const ofRecord = ({ quoId }: { quoId: string }) => eq(quotation.quoId, quoId)
 
 export const getInfo = query(reader, {}, async ({ db, record }) => (await readQuotation(db, ofRecord(record)))!)
 
-/** For whoever was sent the quotation, member or not, while it is approved. */
+/** Opens an approved quotation by its link, for people outside the team, too. */
 export const getInfoByGuid = query(
   signedIn,
   { teamId: fields.id, guid: fields.requiredText('报价单') },

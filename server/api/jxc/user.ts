@@ -5,7 +5,7 @@ import { miniProgramOf } from '../../external/customerService'
 interface MenuEntry {
   name: string
   path: string
-  /** The form for a new document. */
+  /** Page with the form for a new document. */
   addPath?: string
   type?: 'report'
 }
@@ -24,6 +24,6 @@ export const getPermitActMenuForWeb = query(anyMember, {}, async (): Promise<Men
       ...(miniProgramOf('jxcbuyer') ? [{ name: '网店', path: '/jxc/shop/main' }] : []),
     ],
   },
-  // The app leaves it out, but takes a menu of one group for that of somebody without any rights.
+  // The app doesn't show this group. But it takes a menu with only one group for that of a member without any rights.
   { name: '系统设置', children: [{ name: '基础资料', path: '/jxc/base/main' }] },
 ])

@@ -4,7 +4,7 @@ import { sentThings } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
-/** There are 5 drills and 100 sheets of sandpaper; these can't be borrowed. */
+/** Ids of 5 drills and 100 sheets of sandpaper. The sandpaper can't be borrowed, only taken for good. */
 let drill: string, paper: string
 
 beforeEach(async () => {
@@ -20,7 +20,7 @@ async function read(lendId: string) {
   return { ...obj, asOf }
 }
 
-/** Takes a step as the page does: with the request as it was read, and what was changed in it. */
+/** Takes a step as the page does: sends the whole request with these changes. */
 async function step(caller: Caller, path: string, lendId: string, qty?: object, more = {}) {
   const record = await read(lendId)
   const itemList = record.itemList.map((line: object) => ({ ...line, ...qty }))
@@ -65,13 +65,13 @@ test('goods leave the stock when they are handed out, and what comes back is cou
   expect(await stockOf(drill)).toEqual(['5', '0'])
 })
 
-test('the home of a small workshop counts what waits, and its lists what is out', async () => {
+test('the home page counts requests by their next step, and lists show goods that are lent out', async () => {
   const shop = (await lin('/lend/team/create', { teamName: '小工坊' })).obj.teamId
   const add = async (prodName: string) =>
     (await lin('/lend/prod/create', { teamId: shop, prodName, prodType: 'ALL', initQty: 20 })).obj.prodId as string
   const [saw, glue] = [await add('电锯'), await add('胶水')]
   const day = (offset: number) => addDays(today(), offset)
-  /** Goes as far as the last of the steps. */
+  /** Makes a request and takes it through all these steps. */
   const request = async (
     ifNeedReturn: 'Y' | 'N',
     prodId: string,
@@ -116,7 +116,7 @@ test('the home of a small workshop counts what waits, and its lists what is out'
   ])
   const quantities = ({ list }: { list: { lendQty: string }[] }) => list.map(({ lendQty }) => lendQty)
   expect(quantities(await ask('/lend/lend/getNoReturnItemList'))).toEqual(['3', '4', '5'])
-  // Who brings it back today is in time.
+  // Goods due today aren't overdue yet.
   expect(quantities(await ask('/lend/lend/getOverdueItemList'))).toEqual(['3'])
 })
 
@@ -126,7 +126,7 @@ test.each([
   { way: 'taken back', before: ['approve', 'take'], steps: ['still', 'still'] },
   { way: 'edited and approved', before: [], steps: ['update', 'approve'] },
   { way: 'deleted and approved', before: [], steps: ['delete', 'approve'] },
-])('of two who act at once one learns what has happened: $way', async ({ before, steps }) => {
+])('if two people act at once, one is refused and learns why: $way', async ({ before, steps }) => {
   const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 2 }])).obj
   for (const path of before) await step(zhao, path, lendId)
   const record = await read(lendId)
@@ -138,7 +138,7 @@ test.each([
   expect(replies.find(({ state }) => state === 'error')!.msg).toMatch(/已被更新，现在是“..+”|刚刚被修改过|已被删除/)
 })
 
-test('a refused request is asked for anew by editing it, and nobody edits what was approved', async () => {
+test('changing a refused request submits it again, and borrowers can’t change an approved one', async () => {
   const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 2 }])).obj
   await step(zhao, 'reject', lendId, {}, { approveRemark: '太多' })
   expect(await read(lendId)).toMatchObject({ lendStatus: '已拒绝', approveRemark: '太多' })
@@ -161,7 +161,7 @@ test('a refused request is asked for anew by editing it, and nobody edits what w
   expect((await zhao('/lend/lend/delete', { lendId })).state).toBe('success')
 })
 
-test('a request of which some goods were approved at nothing can still be changed', async () => {
+test('a request can still be changed if some of its goods were approved with quantity 0', async () => {
   const lines = [drill, paper].map((prodId) => ({ prodId, lendQty: 2 }))
   const { lendId } = (await ask(sun, lines, { ifNeedReturn: 'N' })).obj
   const itemList = [lines[0]!, { ...lines[1]!, lendQty: 0 }]
@@ -172,7 +172,7 @@ test('a request of which some goods were approved at nothing can still be change
   expect((await change([itemList[1]!])).msg).toBe('“砂纸”的数量必须大于0')
 })
 
-test('the team says whether more may be asked for, and handed out, than is there', async () => {
+test('the team decides whether more goods may be requested than are in stock', async () => {
   const five = [{ prodId: drill, lendQty: 5 }]
   expect((await ask(sun, [{ prodId: drill, lendQty: 6 }])).msg).toBe('“电钻”库存数量不足，现有5件')
   const [first, second] = [(await ask(sun, five)).obj.lendId, (await ask(zhou, five)).obj.lendId]
@@ -185,7 +185,7 @@ test('the team says whether more may be asked for, and handed out, than is there
   await lin('/lend/team/updateIfEnableNegativeStockApply', { teamId, ifEnableNegativeStockApply: 'N' })
 })
 
-test('what comes in another day can’t be handed out today', async () => {
+test('goods that arrive on a later day can’t be handed out today', async () => {
   const arrival = { teamId, inDate: addDays(today(), 9), itemList: [{ prodId: drill, qty: 10, price: 1 }] }
   expect((await lin('/lend/stockin/create', arrival)).state).toBe('success')
   const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 6 }])).obj
@@ -195,7 +195,7 @@ test('what comes in another day can’t be handed out today', async () => {
   expect((await step(zhao, 'take', lendId)).state).toBe('success')
 })
 
-test('a request that can’t be right is refused', async () => {
+test('invalid requests are refused', async () => {
   const line = { prodId: drill, lendQty: 1 }
   for (const [itemList, more, message] of [
     [[], {}, '请选择物品'],
@@ -209,7 +209,7 @@ test('a request that can’t be right is refused', async () => {
   }
 })
 
-test('whoever borrows is offered what can be borrowed, whoever takes for good what may stay away', async () => {
+test('people see goods that can be borrowed or, to take them for good, goods that needn’t come back', async () => {
   await lin('/lend/prod/create', { teamId, prodName: '样机', prodType: 'LEND' })
   const offered = async (prodType: string) => {
     const { list } = (await sun('/lend/prod/getList', { teamId, prodType, rows: 3 })).obj
@@ -219,7 +219,7 @@ test('whoever borrows is offered what can be borrowed, whoever takes for good wh
   expect((await offered('FORDRAW')).slice(0, 2)).toEqual(['砂纸', '电钻'])
 })
 
-test('ordinary members see and ask for nothing but their own', async () => {
+test('ordinary members see only their own requests, and can’t request for others', async () => {
   const { lendId } = (await ask(sun, [{ prodId: drill, lendQty: 1 }], { lendUserId: zhou.userId })).obj
   expect(await read(lendId)).toMatchObject({ lendUserId: sun.userId })
   expect((await zhou('/lend/lend/getInfo', { lendId })).state).toBe('noPermit')

@@ -85,7 +85,7 @@ export const getOverdueItemList = query(anyMember, fields.paging, async ({ db, .
 }))
 
 const content = {
-  /** Only supervisors ask for somebody else. */
+  /** The borrower. Only supervisors can choose somebody else. */
   lendUserId: fields.optionalId,
   startDate: fields.optionalDate('借用开始日期'),
   endDate: fields.optionalDate('借用结束日期'),
@@ -134,13 +134,16 @@ async function headOf(
   return { lendUserId, remark, startDate: start, endDate: endDate || null }
 }
 
-/** Ends the call unless the team has these goods, gives them out in this way, and has enough where it must. */
+/**
+ * Refuses goods that the team doesn't have or doesn't give out in this way, and quantities above the stock if the team
+ * forbids them.
+ */
 async function checkLines(
   db: Database,
   { team }: Membership,
   ifNeedReturn: Lend['ifNeedReturn'],
   itemList: Content['itemList'],
-  /** Goods that may stay in the request without being handed out. */
+  /** Goods that were approved with quantity 0, and may keep it. */
   maybeNothing: readonly string[] = [],
 ) {
   const wanted = new Map(itemList.map(({ prodId, lendQty }) => [prodId, lendQty]))
@@ -174,14 +177,14 @@ const goodsIn = async (db: Database, { lendId }: Lend) => (await linesOf(db, len
 const anyRequest = recordGuard(lend, 'lendId', supervisor)
 const anybody = { isApplicant: true, isSupervisor: true, isAdministrator: true }
 
-/** Two people never take the same step. */
+/** Refuses a step that somebody else has taken already, or that the caller may not take. */
 function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
   const { record, member } = membership
   const isApplicant = record.lendUserId === member.userId
   if (!lendActions(record.lendStatus, anybody).includes(act))
     refuse(`该记录已被更新，现在是“${record.lendStatus}”，请查看后再操作`)
   const viewer = { isApplicant, isSupervisor: isSupervisor(membership), isAdministrator: isAdministrator(membership) }
-  // Whoever asks for goods may change that only until it is approved.
+  // Borrowers may change their request only until it is approved.
   if (!lendActions(record.lendStatus, viewer).includes(act)) {
     refuseAccess(isApplicant ? `该记录现在是“${record.lendStatus}”，您不能再操作` : '')
   }
@@ -202,7 +205,7 @@ export const update = overwrite(owned, content, async ({ db, afterwards, ...cont
     body.itemList,
     approvedAtNothing.map(({ prodId }) => prodId),
   )
-  // What was refused is asked for anew.
+  // Changing a refused request submits it again.
   const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
   const wasRefused = record.lendStatus === '已拒绝'
   await change(db, record, { ...head, ...(wasRefused && asksAnew) })
@@ -255,7 +258,7 @@ export const reject = command(
   },
 )
 
-/** The goods leave the stock. */
+/** Hands out the goods, which leave the stock. */
 export const take = command(
   anyRequest,
   { lendRemark: fields.text('说明', 500) },
@@ -269,7 +272,7 @@ export const take = command(
   },
 )
 
-/** Goods come back. `returnQty` is all that has come back so far; the request stays open while some are missing. */
+/** Takes goods back. `returnQty` is the total returned so far; the request stays open while some are missing. */
 export const still = command(
   anyRequest,
   {

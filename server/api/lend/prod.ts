@@ -5,7 +5,7 @@ import { anyMember } from '../../calls/guards'
 import { goodsFilters, goodsSorting, pageOfGoods } from '../../domain/goods/goods'
 import { unreturned } from '../../domain/goods/stock'
 
-/** Goods with what is there of them, and what is out and still to come back. */
+/** Goods with the quantity in stock and the quantity lent out. */
 export const getStockList = query(
   anyMember,
   { ...goodsFilters, ...goodsSorting, ...fields.paging },

@@ -12,7 +12,7 @@ const list = async (asked: object) =>
     ({ subject }: { subject: string }) => subject,
   )
 
-test('who has read a notice is told to supervisors alone; others may read it by its link', async () => {
+test('only supervisors see who has read a notice; everybody with its link may read it', async () => {
   const needReadUserList = [{ userId: zhao.userId }, { userId: sun.userId }]
   const noticeId = await publish({
     subject: '停电',
@@ -48,7 +48,7 @@ test('nobody is reminded to read what they wrote', async () => {
   expect([readUserList, noReadUserList]).toMatchObject([[{ userName: '林小满' }], [{ userName: '孙芒种' }]])
 })
 
-test('the list is read page by page, pinned ones first, by a part of the subject and by category', async () => {
+test('the list shows pinned notices first, and can be searched by subject and category', async () => {
   const type = (await lin('/notice/noticetype/create', { teamId, noticeTypeId: '', noticeType: '盘点' })).obj
   for (let number = 10; number < 33; number++) {
     await publish({ subject: `盘点 No.${number}`, noticeType: number % 2 ? '盘点' : '' })
@@ -70,7 +70,7 @@ test('the list is read page by page, pinned ones first, by a part of the subject
   expect(await list({ noticeType: '月末盘点' })).toHaveLength(12)
 })
 
-test('a linked form is known by the name that it has now, and no more once it is deleted', async () => {
+test('a notice shows its linked form by the current name, and no link once the form is deleted', async () => {
   const [formTeam] = (await lin('/form/team/getList')).obj
   expect((await outsider('/form/team/getList')).obj).toEqual([])
   const [form] = (await lin('/form/form/getList', { teamId: formTeam.teamId, rows: 1000 })).obj.list

@@ -40,7 +40,7 @@ export const getList = query(
 )
 
 const linked = anyoneWithLinkTo(notice, 'noticeId')
-/** Reading changes nothing of the notice: a whole team may open it at once, and nobody waits for the others. */
+/** Doesn't lock the notice, unlike the guards of other commands: a whole team may open it at once. */
 const reader = {
   ...linked,
   neverReplaysReply: true,
@@ -50,7 +50,7 @@ const reader = {
   },
 } satisfies Guard<typeof linked.fields, unknown>
 
-/** Members who open a notice have read it. Who else has is told to those who may remind them. */
+/** Marks the notice as read by the caller. Only supervisors see who else has read it. */
 export const getInfo = command(reader, olderComments, async ({ db, opened, team, member }, { beforeReplyId }) => {
   const { readerIds, creatorId, linkFormId, ...shown } = opened
   const isMember = member?.ifValue === 'Y'
@@ -89,7 +89,7 @@ const asRow = ({ needReadUserList, linkFormId, fileList: _, ...written }: Conten
   readerIds: needReadUserList.map(({ userId }) => userId),
 })
 
-/** People link forms of their own teams. */
+/** Refuses a form that belongs to none of the person's teams. */
 async function requireForm(db: Database, formId: string, userId: string) {
   const isOwn = and(eq(customForm.formId, formId), eq(teamMember.userId, userId), eq(teamMember.ifValue, 'Y'))
   const [found] = await db
@@ -116,7 +116,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
     .returning()
   await attachFiles(db, teamId, created!.noticeId, body.fileList)
   await openPictures(db, teamId, body.detail)
-  // Nobody is reminded to read what they wrote.
+  // Counts the author as a reader: otherwise they would be reminded to read their own notice.
   await noteReading(db, created!, member.userId)
   return saved({ noticeId: created!.noticeId })
 })
@@ -125,7 +125,7 @@ const managed = recordGuard(notice, 'noticeId', supervisor)
 
 export const update = overwrite(managed, content, async ({ db, record, member }, body) => {
   const { linkFormId } = body
-  // What a colleague has linked stays.
+  // An unchanged link stays: a colleague may have linked a form of another team.
   if (linkFormId && linkFormId !== record.linkFormId) await requireForm(db, linkFormId, member.userId)
   await requireReaders(db, record.teamId, body)
   await db

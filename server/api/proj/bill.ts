@@ -29,8 +29,8 @@ export const update = overwrite(billEditor, { billName }, async ({ db, record },
 })
 
 /**
- * Takes the order and nothing else from the list: of two people who sort at once the later one is right, and what
- * somebody added or deleted meanwhile stays so. New items come last.
+ * Saves only the order: items that others have added or deleted meanwhile stay so, and new ones come last. If two
+ * people sort at once, the later order wins.
  */
 export const updateSortId = overwrite(
   taskEditor,

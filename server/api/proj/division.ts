@@ -19,7 +19,7 @@ export const update = overwrite(divisionManager, { divisionName }, async ({ db, 
   return saved()
 })
 
-/** With its tasks. */
+/** Deletes a division with its tasks. */
 const remove = command(divisionManager, {}, async ({ db, record, member }) => {
   const { projectId, divisionId, divisionName } = record
   await deleteTasks(db, eq(projectTask.divisionId, divisionId))

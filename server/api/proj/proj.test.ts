@@ -8,7 +8,7 @@ import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('proj')
 
-/** Calls that must succeed. */
+/** Calls an endpoint, and throws if it refuses. */
 async function ask(caller: Caller, path: string, body: object) {
   const { state, msg, obj } = await caller(`/proj/${path}`, body)
   if (state !== 'success') throw new Error(`${path}: ${state} ${msg}`)
@@ -28,7 +28,7 @@ async function start(projectName: string, members: Caller[] = []) {
   return { projectId, divisionId, taskId }
 }
 
-test('a private project shows in nothing that others can ask for', async () => {
+test('a private project appears in no reply to people who aren’t in it', async () => {
   const secret = '收购隔壁店'
   const { projectId, divisionId, taskId } = await start(secret, [zhou])
   await ask(sun, 'reply/create', { taskId, detail: `${secret}的价格` })
@@ -65,7 +65,7 @@ test('a private project shows in nothing that others can ask for', async () => {
   expect((await everything(outsider)).found).toBe(true)
   await ask(sun, 'project/setPrivate', { projectId })
   const refused = Array(7).fill('noPermit')
-  // 赵立春 is a supervisor, and still not in the project.
+  // 赵立春 is a supervisor, but not in the project.
   expect(await everything(zhao)).toEqual({
     states: ['success', 'success', 'noPermit', 'noPermit', 'noPermit', 'success', ...refused, 'noPermit'],
     found: false,
@@ -78,13 +78,13 @@ test('a private project shows in nothing that others can ask for', async () => {
   const copy = await ask(sun, 'project/copy', { projectId, projectName: `${secret}（二）`, ifCopyTask: 'Y' })
   expect((await zhao('/proj/project/getFullInfo', copy)).state, 'the copy of a private project').toBe('noPermit')
 
-  // Nor does the administrator's right to delete comments reach into it, by whatever name.
+  // The administrator can't delete comments in a private project either, whichever name of the endpoint they use.
   const [{ replyId }] = (await ask(sun, 'reply/getInfoList', { taskId })).slice(-1)
   for (const path of ['reply', 'recReply', 'applyReply']) {
     expect((await lin(`/proj/${path}/delete`, { replyId })).state, path).toBe('noPermit')
   }
 
-  // Who has left the project hears nothing more of it, though they are still in the task.
+  // Members who have left the project are no longer notified, though the task still lists them.
   await ask(sun, 'project/updateMember', { projectId, memberUserIds: '' })
   const [task] = await testServer.db.select().from(projectTask).where(eq(projectTask.taskId, taskId))
   expect(await work.documents.task.groups!['所有人']!(testServer.db, task)).toEqual([sun.userId])
@@ -92,7 +92,7 @@ test('a private project shows in nothing that others can ask for', async () => {
   const handOver = await sun('/proj/task/updateOwner', { taskId, ownerUserId: zhao.userId })
   expect(handOver.msg).toBe('这是私有项目，请先将该成员加入项目')
 
-  // While it has no owner, supervisors may find it a new one.
+  // If the owner has left the team, supervisors may open the project to choose a new one.
   const opens = async () => (await zhao('/proj/project/getInfo', { projectId })).state
   await ask(lin, 'user/setUnValue', { teamId, userId: sun.userId })
   expect(await opens()).toBe('success')
@@ -100,7 +100,7 @@ test('a private project shows in nothing that others can ask for', async () => {
   expect(await opens()).toBe('noPermit')
 })
 
-test('people with the link read and comment, and members add tasks and no more', async () => {
+test('people with the link can read and comment, and members of the team can also add tasks', async () => {
   const { projectId, divisionId, taskId } = await start('公开的项目')
   const outcomes = async (caller: Caller) => {
     const calls: [string, object][] = [
@@ -122,12 +122,12 @@ test('people with the link read and comment, and members add tasks and no more',
   expect(task.replyList.map(({ userName }: { userName: string }) => userName)).toEqual(['郑新来', '周白露'])
   expect(permit).toEqual({ ifCanEdit: 'N', ifMember: 'N' })
 
-  // What goes on in the team as a whole is not for them.
+  // People outside the team get no figures about the whole team.
   expect((await outsider('/proj/report/getTaskOwnList', { teamId })).state).toBe('noPermit')
   expect((await testServer.stranger('/proj/task/getFullInfo', { taskId })).state).toBe('sessionTimeout')
 })
 
-test('copies are whole and stand on their own, in however wide a circle they are made', async () => {
+test('copies of projects and templates are complete, and stay when the original is deleted', async () => {
   const { projectId, taskId } = await start('样板房', [zhou])
   await ask(sun, 'bill/create', { taskId, billName: '量尺寸' })
   await ask(sun, 'bill/create', { taskId, billName: '拍照' })
@@ -139,7 +139,7 @@ test('copies are whole and stand on their own, in however wide a circle they are
   const again = { templateId: template.projectId, projectId: '', projectName: '样板房', ...withPeople }
   const copy = await ask(zhou, 'project/copy', again)
   await ask(zhou, 'project/copy', { projectId: copy.projectId, projectName: '模板', ifTemplate: 'Y', ...withPeople })
-  // Every member looks after templates.
+  // Every member may change and delete templates.
   await ask(zhou, 'project/delete', { projectId: template.projectId })
   await ask(sun, 'project/delete', { projectId })
 
@@ -169,7 +169,7 @@ test('copies are whole and stand on their own, in however wide a circle they are
   expect(await boardOf(zhou, bare.projectId)).toEqual([])
 })
 
-test('a project begins with the board of a template that comes with the system', async () => {
+test('a project made from a template of the system starts with its divisions and tasks', async () => {
   const [template] = await ask(zhou, 'template/getList', {})
   const { detail } = await ask(zhou, 'project/getInfo', { projectId: template.projectId })
   const begin = { projectId: template.projectId, projectName: '展会', detail, memberUserIds: '', ifCopyTask: 'Y' }
@@ -197,7 +197,7 @@ test('two people sort a checklist at once, and no item is lost', async () => {
   ])
 })
 
-test('a task finds no place in a deleted division, and goes with its own', async () => {
+test('deleting a division deletes its tasks, and new ones can’t be added to it', async () => {
   const { projectId, divisionId, taskId } = await start('拆掉的分组')
   await ask(sun, 'division/delete', { divisionId })
   const late = await zhou('/proj/task/create', { projectId, divisionId, taskName: '来晚了' })
@@ -208,7 +208,7 @@ test('a task finds no place in a deleted division, and goes with its own', async
   expect((await sun('/proj/task/getFullInfo', { taskId })).state).toBe('error')
 })
 
-test('reports tell what was done in time', async () => {
+test('reports count which tasks were finished in time', async () => {
   const { projectId, divisionId, taskId } = await start('统计')
   const dueOn = (taskId: string, days: number) =>
     ask(sun, 'task/updateDueDate', { taskId, dueDate: addDays(today(), days) })
@@ -227,7 +227,7 @@ test('reports tell what was done in time', async () => {
   ])
 })
 
-test('a task was done on the day on which it was finished, whoever taps again later', async () => {
+test('finishing a task again doesn’t change the day on which it was finished', async () => {
   const { projectId, taskId } = await start('上月的事', [zhou])
   const lastMonth = monthEnd(-1)
   await ask(sun, 'task/updateDueDate', { taskId, dueDate: lastMonth })
@@ -249,11 +249,11 @@ test('a task was done on the day on which it was finished, whoever taps again la
   expect(await figures()).toEqual([before, todays, 0, 0])
   await ask(sun, 'task/setFinish', { taskId })
   expect(await figures()).toEqual([before, todays + 1, 0, 1])
-  // The project's owner has heard once, and never of what they did themselves.
+  // The project's owner was notified once, and not of their own steps.
   expect(sentThings.map(({ to, text }) => to + text.split('\n')[0])).toEqual(['孙芒种周白露完成了任务“上月的事的任务”'])
 })
 
-test('the lists count what stands in each project, and show the last word on each task', async () => {
+test('lists show the number of tasks of each project and the latest comment on each task', async () => {
   const { projectId, divisionId, taskId } = await start('清单里的项目')
   await ask(sun, 'task/create', { projectId, divisionId, taskName: '还没做' })
   await ask(sun, 'task/setFinish', { taskId })

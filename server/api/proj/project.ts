@@ -25,7 +25,7 @@ import { project, projectBill, projectDivision, projectTask } from '../../tables
 const tasksOf = (isWanted?: SQL) =>
   sql<number>`(select count(*)::int from ${projectTask} where ${and(eq(projectTask.projectId, project.projectId), isWanted)})`
 
-/** Pinned ones first, then as they were last worked on. */
+/** Pinned projects first, then the latest edited. */
 export const getList = query(
   anyMember,
   {
@@ -72,7 +72,7 @@ async function described(db: Database, record: Project) {
   }
 }
 
-/** Whoever may see the project, and everybody for the templates that come with the system. */
+/** Admits everybody who may see the project. Templates that come with the system are open to all. */
 const projectOrTemplate: Guard<typeof projectReader.fields, { record: Project }> = {
   ...projectReader,
   async admit(db, call, body) {
@@ -83,7 +83,7 @@ const projectOrTemplate: Guard<typeof projectReader.fields, { record: Project }>
 
 export const getInfo = query(projectOrTemplate, {}, ({ db, record }) => described(db, record))
 
-/** With its board. */
+/** The project with its divisions and tasks. */
 export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visitor }) => {
   const { projectId } = record
   const bills = (isWanted?: SQL) =>
@@ -116,7 +116,7 @@ export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visi
     permit: {
       ifMember: yesNo(isMember(visitor)),
       ifCanManage: yesNo(managesProject(record, visitor)),
-      /** Without them, supervisors may open a private project. */
+      /** If the owner has left the team, supervisors may open a private project. */
       ifOwnerLeft: yesNo(!(await peopleOf(db, record.teamId, [record.ownerUserId])).length),
     },
   }
@@ -139,8 +139,8 @@ export const create = command(
 )
 
 /**
- * The project or template to copy; pages that only know of a template name it as such. One that comes with the system
- * is copied into the team that is named beside it.
+ * The project or template to copy, sent as `projectId` or `templateId`. A template that comes with the system belongs
+ * to no team, so the request must name the new project's `teamId`.
  */
 const copied: Guard<
   Record<'projectId' | 'templateId' | 'teamId', typeof fields.optionalId>,
@@ -156,7 +156,7 @@ const copied: Guard<
   },
 }
 
-/** What is left out is as in the source. */
+/** Fields that are left out are copied, too. */
 export const copy = command(
   copied,
   {
@@ -178,7 +178,7 @@ export const copy = command(
         detail: given.detail ?? from.detail,
         memberUserIds: given.memberUserIds ?? from.memberUserIds,
         ifTemplate: given.ifTemplate,
-        // Templates are for everybody to start from.
+        // Templates are never private: every member may start from them.
         ifPrivate: given.ifTemplate === 'Y' ? 'N' : from.ifPrivate,
       })
       .returning()
@@ -194,7 +194,7 @@ export const copy = command(
 const update = (db: Database, { projectId }: Project, values: Partial<Project>) =>
   db.update(project).set(values).where(eq(project.projectId, projectId))
 
-/** One of a pair of calls that turn something in a project on and off. */
+/** An endpoint that sets these values. `what` describes the edit in lists of projects. */
 const turn = (values: Partial<Project>, what?: string) =>
   command(projectManager, {}, async ({ db, record, member }) => {
     await update(db, record, values)

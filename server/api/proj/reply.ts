@@ -10,7 +10,7 @@ import { account } from '../../tables/people'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
-/** The comments on all tasks of a project, newest first. Once a page holds as much as a reply may, texts are shortened. */
+/** Comments on all tasks of a project, newest first. Texts are shortened once the reply gets too long. */
 export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
   const asked = db
     .select(getTableColumns(comment))
@@ -35,7 +35,7 @@ export const getList = query(projectReader, fields.paging, async ({ db, record }
   }
 })
 
-/** By all who may open the task, people outside the team included. */
+/** Everybody who may open the task can comment on it, people outside the team included. */
 export const create = command(
   taskReader,
   commentContent,

@@ -15,7 +15,7 @@ const isLate = sql`coalesce(${projectTask.finishedAt}::date > ${projectTask.dueD
 const many = (isCounted?: SQL) =>
   isCounted ? sql<number>`(count(*) filter (where ${isCounted}))::int` : sql<number>`count(*)::int`
 
-/** The member's own tasks. */
+/** Numbers of the caller's own tasks, open and finished. */
 export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) => {
   const finishedIn = (name: PeriodName) => {
     const { startDate, endDate } = period(name)
@@ -38,17 +38,17 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
       and(
         tasksVisibleTo(db, membership),
         eq(projectTask.ownerUserId, membership.member.userId),
-        // None of the periods begins earlier.
+        // Earlier tasks count in none of these periods.
         or(isOpen, gte(projectTask.finishedAt, period('上月').startDate)),
       ),
     )
   return counts!
 })
 
-/** Who has left stays in the figures. */
+/** Reports include former members. */
 const isOfTeam = ({ team }: Visitor) => eq(teamMember.teamId, team.teamId)
 
-/** Projects that the caller may open, by who is responsible for them. */
+/** Numbers of projects by owner, of those that the caller may open. */
 export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
   db
     .select({
@@ -66,7 +66,7 @@ export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
 )
 
 const scope = { projectId: fields.optionalId }
-/** People outside the team see what belongs to a project that they may open, and nothing of the team as a whole. */
+/** People outside the team get reports on a project that they may open, but none on the whole team. */
 const readsScope = narrowed(
   {
     ...anyoneWithTeamLink,
@@ -80,7 +80,7 @@ const readsScope = narrowed(
   async ({ projectId, ...visitor }, db) => (projectId ? maySeeProject(db, visitor, projectId) : isMember(visitor)),
 )
 
-/** `userIds` is the list of those to whom a task counts. */
+/** Counts tasks by member. `userIds` is the SQL list of the members for whom a task counts. */
 const taskCounts = (userIds: SQL) =>
   query(readsScope, {}, ({ db, projectId, ...visitor }) =>
     db
@@ -126,7 +126,7 @@ function commentCounts<Columns extends Record<string, SQL<number>>>(
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
 }
 
-/** Comments by month. */
+/** Numbers of comments by member and month. */
 export const getReplyList = query(
   readsScope,
   { year: fields.wholeNumber('年份', 2000, 2999) },

@@ -28,12 +28,12 @@ import { namesOf, peopleOf } from '../../domain/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 
-/** Rows show the beginning of a comment. */
+/** SQL for the latest comment on a task: its date, or the beginning of its text. */
 const lastReply = (column: typeof comment.detail | typeof comment.replyDate) =>
   sql<string>`coalesce((select left(${column}::text, 200) from ${comment} where ${eq(comment.docId, projectTask.taskId)}
     order by ${comment.replyId} desc limit 1), '')`
 
-/** Open ones first, the most pressing on top. */
+/** A list of tasks: open ones first, the most urgent on top. */
 const listed = (isWanted: (membership: Membership) => SQL | undefined) =>
   query(anyMember, fields.paging, async ({ db, ...membership }, { page, rows }) => {
     const { taskId, projectId, taskName, ifFinish, priority, dueDate } = projectTask
@@ -91,7 +91,8 @@ export const create = command(
   { divisionId: fields.chosenId('请选择分组'), taskName, ownerUserId: fields.optionalId, priority },
   async ({ db, record, member }, { divisionId, taskName, priority, ownerUserId = member.userId }) => {
     const { teamId, projectId } = record
-    // Whoever deletes the division at this moment deletes this task too, or is found to have done so.
+    // Locks the division: if somebody deletes it at the same moment, the new task is deleted with it or this call is
+    // refused.
     const [division] = await db
       .select()
       .from(projectDivision)
@@ -120,10 +121,10 @@ async function change(
   return saved()
 }
 
-/** The project's owner hears of it. */
+/** Finishes or reopens a task, and notifies the project's owner. */
 const finish = (ifFinish: 'Y' | 'N') =>
   command(taskEditor, {}, async ({ db, record, afterwards, ...membership }) => {
-    // A second tap, or a colleague's, doesn't move the day on which it was done.
+    // A second tap must not change the day on which the task was finished.
     if (record.ifFinish === ifFinish) return saved(null, '设置成功')
     const finishedAt = ifFinish === 'Y' ? (sql`localtimestamp` as unknown as string) : null
     const what = ifFinish === 'Y' ? '完成了' : '重新打开了'
@@ -180,7 +181,7 @@ export const updateMember = overwrite(
   taskEditor,
   { memberUserIds: fields.ids },
   async ({ db, record, ...membership }, { memberUserIds }) => {
-    // Who was in it before may stay, though the project may have become private since.
+    // Present members may stay, even if the project has become private since.
     const added = memberUserIds.filter((userId) => !record.memberUserIds.includes(userId))
     await requireAdmitted(db, record, added)
     return change(db, record, membership, { memberUserIds }, '调整了成员：')

@@ -9,7 +9,7 @@ import { payroll, payslip } from '../../tables/salary'
 
 const isDestroyedAfterReading = (team: Team) => settingsOf(team).ifEnableDestroyAfterRead === 'Y'
 
-/** The slips that were sent to the caller, newest first. */
+/** Payslips that were sent to the caller, newest first. */
 export const getItemList = query(anyMember, fields.paging, async ({ db, team, member }, { page, rows }) => {
   const list = await db
     .select({
@@ -36,15 +36,15 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
   return { list }
 })
 
-/** Once a slip was recalled, not even a reply that was kept for a repeated call tells what is in it. */
+/** Refuses recalled payslips, even if a repeated call got the payslip before. */
 const ownSlip = narrowed(recordGuard(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
   if (record.userId !== member.userId) refuseAccess('您无权查看')
   return record.ifSend === 'Y' || refuseGone('您无权查看')
 })
 
 /**
- * One's own slip, which counts as read from now on. Where slips are destroyed after reading, only a repeat of the
- * same call gets it again: its reply may have been lost on the way.
+ * The caller's payslip, which counts as read from now on. If the team destroys payslips after reading, only a repeated
+ * call gets it again, in case the first reply was lost.
  */
 export const getItemInfo = command(ownSlip, {}, async ({ db, team, record }) => {
   if (record.readDate && isDestroyedAfterReading(team)) refuseGone('工资条已阅后即焚，不能再次查看')

@@ -23,7 +23,7 @@ const own = async (who: Caller, payId: string) =>
 const read = (who: Caller, itemId: string, more: object = {}) =>
   who('/salary/mySalary/getItemInfo', { itemId, ...more })
 
-test('a slip is its owner’s alone, from when it was sent until it is recalled', async () => {
+test('a payslip opens only for its owner, from sending until recall', async () => {
   const uploaded = await upload('十一月', [slip(sun.userId, '孙芒种', '5,200.5'), slip('', '临时工', '800')])
   const { payId } = uploaded.obj
   const [{ itemId }, { itemId: unmatched }] = await linesOf(payId)
@@ -36,7 +36,7 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
   await lin('/salary/teamSalary/sendAll', { payId })
   expect((await linesOf(payId)).map(({ ifSend }: { ifSend: string }) => ifSend)).toEqual(['Y', 'N'])
 
-  // Those who manage it may look, which isn't the owner's reading.
+  // A supervisor's look doesn't mark the payslip as read.
   expect((await lin('/salary/teamSalary/getItemInfo', { itemId })).obj.payAmt).toBe('5200.50')
   expect((await read(lin, itemId)).msg).toBe('您无权查看')
   expect((await read(zhou, itemId)).msg).toBe('您无权查看')
@@ -56,7 +56,7 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
   expect(await own(sun, payId)).toEqual([])
   expect(await read(sun, itemId, { formId: 'read' })).toMatchObject({ state: 'error', obj: null })
 
-  // Corrected and sent again, it is news to its owner.
+  // A payslip that is recalled and sent again counts as unread.
   for (const [recall, id] of [
     ['recallSend', { itemId }],
     ['recallSendAll', { payId }],
@@ -69,7 +69,7 @@ test('a slip is its owner’s alone, from when it was sent until it is recalled'
   }
 })
 
-test('where slips are destroyed after reading, only a lost reply is repeated', async () => {
+test('if payslips are destroyed after reading, only a repeated call gets one again', async () => {
   const { obj } = await upload('十二月', [slip(sun.userId, '孙芒种', '5000')])
   await lin('/salary/teamSalary/sendAll', obj)
   await lin('/salary/team/updateIfEnableDestroyAfterRead', { teamId, ifEnableDestroyAfterRead: 'Y' })
@@ -81,7 +81,7 @@ test('where slips are destroyed after reading, only a lost reply is repeated', a
   expect(await own(sun, obj.payId)).toEqual([])
 })
 
-test('a sheet replaces the one of its name until somebody was sent theirs', async () => {
+test('a pay sheet replaces one of the same name until a payslip has been sent', async () => {
   const sheet = [slip(zhou.userId, '周白露', '4000')]
   await upload('一月', [slip(zhou.userId, '周白露', '40000')])
   const { obj } = await upload('一月', sheet)
@@ -100,7 +100,7 @@ test('a sheet replaces the one of its name until somebody was sent theirs', asyn
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })
 })
 
-test('a payroll stays within reach for twelve months, and is never taken for next year’s', async () => {
+test('a payroll stays listed for twelve months, and next year’s doesn’t replace it', async () => {
   const sheet = [slip(sun.userId, '孙芒种', '5000')]
   const { obj } = await upload('年底', sheet)
   await lin('/salary/teamSalary/sendAll', obj)
@@ -125,7 +125,7 @@ test('a payroll stays within reach for twelve months, and is never taken for nex
   const { obj: nextYears } = await upload('年底', sheet)
   expect(await listed(year)).toContain(anew.payId)
 
-  // Now there are two "年底", which their dates tell apart, also for those whose list shows one at a time.
+  // Now there are two payrolls "年底". Lists show their dates to tell them apart, even if a page has only one of them.
   for (const { payId } of [anew, nextYears]) await lin('/salary/teamSalary/sendAll', { payId })
   const dates = async (who: Caller, path: string) =>
     (await who(path, { teamId, year, rows: 1 })).obj.list.map(({ createDate }: { createDate: string }) => createDate)
@@ -143,7 +143,7 @@ test.each([
   ['no name', () => [slip('', '', '1')]],
   ['a cell too few', () => [{ userId: '', cells: ['孙芒种', ''] }]],
   ['ten thousand people', () => Array.from({ length: 10_000 }, () => slip('', '孙芒种', '1'))],
-])('a sheet with %s is not kept', async (_, lines) => {
+])('a pay sheet with %s is refused', async (_, lines) => {
   expect((await upload('坏', lines())).state).toBe('error')
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
   expect(list.map(({ payName }: { payName: string }) => payName)).not.toContain('坏')

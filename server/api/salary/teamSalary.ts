@@ -17,8 +17,8 @@ import { teamMember } from '../../tables/teams'
 const monthsAgo = (months: number) => dayjs().subtract(months, 'month').format('YYYY-MM-DD')
 
 /**
- * Those of a year. This year's go back twelve months: in January December's wages are paid. On a phone the year may have
- * begun already.
+ * Payrolls uploaded in a year. The current year goes back twelve months, because December's wages are paid in January.
+ * A phone may ask for the new year before it begins here.
  */
 const uploadedIn = (year: number) =>
   and(
@@ -49,15 +49,18 @@ export const getMainList = query(
   },
 )
 
-/** A "1月工资" of last year is another one, though payday may come some days earlier this year. */
+/**
+ * Payrolls with this name. Those older than eleven months don't count: "1月工资" of last year is another one, though
+ * payday may come some days earlier this year.
+ */
 const called = (teamId: string, payName: string) =>
   and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), gte(payroll.createDate, monthsAgo(11)))
 
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
 /**
- * The unsent sheet of this name that the caller shouldn't replace without being asked: a colleague's, or the caller's own
- * if it pays other people. Older phones name no people, and only ask about colleagues' sheets.
+ * Finds an unsent pay sheet with this name that the caller shouldn't replace unasked: a colleague's, or their own if it
+ * pays other people. Older phones send no names, and only ask about colleagues' sheets.
  */
 export const getColleaguesSheet = query(
   supervisor,
@@ -118,7 +121,7 @@ export const getItemList = query(
 
 const line = recordGuard(payslip, 'itemId', supervisor)
 
-/** The whole line, which stays unread. */
+/** The whole payslip, without marking it as read. */
 export const getItemInfo = query(line, {}, ({ db, record }) => wholeSlip(db, record))
 
 const recalled = { ifSend: 'N', readDate: null } as const
@@ -134,7 +137,7 @@ export const recallSend = command(line, {}, async ({ db, record }) => {
   return saved(null, '撤回成功')
 })
 
-/** Those who are no members can't be sent theirs. */
+/** Sends all payslips except those of people who aren't members. */
 export const sendAll = command(ofTeam, {}, async ({ db, record }) => {
   const sent = await db
     .update(payslip)
@@ -181,7 +184,7 @@ const sheet = {
   ),
 }
 
-/** Keeps a pay sheet. It takes the place of one of the same name of which nobody has been sent anything. */
+/** Saves a pay sheet. Replaces one of the same name if none of its payslips has been sent. */
 export const create = command(supervisor, sheet, async ({ db, team, member }, body) => {
   const { teamId } = team
   const { payName, userNameField, payAmtField, titles, lines } = body

@@ -6,7 +6,7 @@ import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('star')
 
-/** A team in which nobody has given a flower. */
+/** The tests begin without any flowers. */
 beforeAll(async () => {
   await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
   await lin('/star/team/updateMonthStarQty', { teamId, qty: 0 })
@@ -15,7 +15,7 @@ beforeAll(async () => {
 const give = (from: Caller, to: Caller, more: object = {}) =>
   from('/star/star/send', { teamId, receiverId: to.userId, reason: '谢谢', ifRealName: 'Y', ...more })
 
-/** Everything that tells of flowers. */
+/** Replies of all endpoints that show or count flowers. */
 async function allThatIsToldTo(caller: Caller, starId: string) {
   const people = [lin, zhao, sun, zhou, wu].map(({ userId }) => userId)
   const ofMembers = ['star/getReceiveStarListByMember', 'star/getSendStarListByMember', 'team/getMemberInfo']
@@ -32,13 +32,13 @@ async function allThatIsToldTo(caller: Caller, starId: string) {
   for (const [path, body] of asked) {
     const reply = await caller(`/star/${path}`, { teamId, ...body })
     expect(reply.state).toBe('success')
-    // How far the database had come counts every write of everybody.
+    // `asOf` changes with every write, whoever made it.
     replies.push({ ...reply, asOf: undefined })
   }
   return replies
 }
 
-test('nothing that others are told depends on who gave an anonymous flower', async () => {
+test('no reply to others depends on who gave an anonymous flower', async () => {
   await give(zhou, sun, { ifRealName: 'N' })
   const [{ starId }] = (await wu('/star/star/getTrackListByTeam', { teamId })).rows
   const heard = async () => ({
@@ -52,19 +52,19 @@ test('nothing that others are told depends on who gave an anonymous flower', asy
   expect(before.giver).toMatchObject({ senderId: zhou.userId })
   expect((await zhou('/star/team/getMemberInfo', { teamId, userId: zhou.userId })).sendStarQty).toBe(1)
 
-  // As if the manager had given it, who is one of the others.
+  // Even if the administrator had given the flower, others would get the same replies.
   await testServer.db.update(flower).set({ senderId: lin.userId }).where(eq(flower.starId, starId))
   expect((await heard()).others).toEqual(before.others)
 })
 
-test('of flowers given at once, only as many arrive as the month has left', async () => {
+test('flowers given at once can’t exceed the month’s limit', async () => {
   await lin('/star/team/updateMonthStarQty', { teamId, qty: 2 })
   expect((await give(wu, zhao)).state).toBe('success')
   const replies = await Promise.all([sun, zhou, zhao].map((receiver) => give(wu, receiver, { ifRealName: 'N' })))
   expect(replies.map(({ msg }) => msg).sort()).toEqual(['本月送花数已达到上限', '本月送花数已达到上限', '送花成功'])
   expect(await wu('/star/star/getUserSendStarQty', { teamId })).toMatchObject({ obj: 2, monthStarQty: 2 })
 
-  // Another month has flowers of its own.
+  // Flowers of last month don't count towards this month's limit.
   await testServer.db
     .update(flower)
     .set({ sendDate: sql`date_trunc('month', localtimestamp) - interval '1 second'` })
@@ -77,11 +77,11 @@ test.each([
   ['oneself', () => give(wu, wu), '收花人不能是自己'],
   ['a stranger', async () => give(wu, await testServer.signIn('new')), '该用户已不是团队成员'],
   ['a long story', () => give(wu, sun, { reason: '好'.repeat(201) }), '送花原因不能超过200个字'],
-])('no flower for %s', async (_, send, msg) => {
+])('a flower for %s is refused', async (_, send, msg) => {
   expect(await send()).toMatchObject({ state: 'error', msg })
 })
 
-test('members with as many flowers share a place, and everybody finds their own', async () => {
+test('members with the same number of flowers share a rank, and all members see their own rank', async () => {
   await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
   for (const [from, to] of [
     [wu, zhao],
@@ -100,12 +100,12 @@ test('members with as many flowers share a place, and everybody finds their own'
   expect((await wu('/star/team/getRankList', { teamId, period: '累计' })).own).toBeUndefined()
   expect((await wu('/star/team/getRankList', { teamId, period: '上月' })).rows).toEqual([])
 
-  // Nobody moves up because somebody leaves.
+  // A member who leaves keeps their rank, so nobody moves up.
   await lin('/star/user/setUnValue', { teamId, userId: sun.userId })
   expect((await zhou('/star/team/getRankList', { teamId, period: '本月' })).own.rank).toBe(3)
 })
 
-test('a month and a year hold their last evening, and nothing of the next morning', async () => {
+test('a month and a year include their last evening, but not the next morning', async () => {
   await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
   const received: [Caller, string][] = [
     [sun, `${monthEnd(-1)} 23:59:59`],
@@ -120,7 +120,7 @@ test('a month and a year hold their last evening, and nothing of the next mornin
     .values(received.map(([{ userId: receiverId }, sendDate]) => ({ ...given, receiverId, sendDate })))
   const ranked = async (period: string) =>
     (await zhou('/star/team/getRankList', { teamId, period })).rows.map(({ userName, qty }: any) => userName + qty)
-  // Of those with as many, who got there first.
+  // If numbers are equal, whoever reached theirs first comes first.
   expect([await ranked('上月'), await ranked('本月')]).toEqual([['周白露1', '孙芒种1'], ['赵立春1']])
   const ofYear = async (year: number) => (await zhou('/star/report/getReceiveQtyListByYear', { teamId, year })).obj
   expect((await ofYear(2023))[0]).toMatchObject({ userName: '孙芒种', total: 1, m12: 1 })

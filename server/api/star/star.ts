@@ -16,7 +16,7 @@ export const send = command(
     if (receiverId === senderId) refuse('收花人不能是自己')
     const receiver = await findMembership(db, teamId, receiverId)
     if (receiver?.member?.ifValue !== 'Y') refuse('该用户已不是团队成员')
-    // One flower of a member waits for the other: two at once can't both be the last of the month.
+    // Locks the sender's membership: two flowers at once could otherwise exceed the month's limit.
     await requireMember(db, team, senderId)
     const quota = Number(settingsOf(team).monthStarQty)
     if (quota && (await countSentThisMonth(db, teamId, senderId)) >= quota) refuse('本月送花数已达到上限')

@@ -15,11 +15,11 @@ export const getRankList = query(
   async ({ db, ...membership }, { period, pageIndex, pageRows }) => {
     const { userId } = membership.member
     const rows = await rankMembers(db, membership, period)
-      // Of those with as many, who got there first.
+      // If numbers are equal, whoever reached theirs first comes first.
       .orderBy(desc(sql`count(*)`), sql`max(${flower.sendDate})`, sql`max(${flower.starId})`)
       .limit(pageRows)
       .offset((pageIndex - 1) * pageRows)
-    /** The caller's own row, wherever in the ranking it is; none without a flower. */
+    /** The caller's own row, even if it isn't on this page; undefined without a flower. */
     const own = await findRank(db, membership, period, userId)
     return new Answer(null, '', { userId, rows, own })
   },
@@ -39,7 +39,7 @@ export const getMemberInfo = query(
       avatarUrl: member.smallAvatarUrl,
       rank: place?.rank,
       receiveStarQty: await db.$count(flower, and(ofTeam, eq(flower.receiverId, userId))),
-      /** As many as the caller finds in the list of them. */
+      /** Leaves out anonymous flowers, as the list of sent flowers does. */
       sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), hasKnownSender(membership))),
     })
   },

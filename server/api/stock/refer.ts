@@ -6,7 +6,7 @@ import { refuse } from '../../calls/refusal'
 import { contains } from '../../database/sqlText'
 import { partner, stockNote } from '../../tables/goods'
 
-/** Whoever writes notes chooses partners for them. */
+/** Also open to members who write stock notes: they choose a partner there. */
 const reader = permit('refer_read', 'stockin_add', 'stockin_edit', 'stockout_add', 'stockout_edit')
 
 export const getList = query(

@@ -19,7 +19,7 @@ export const getStockRecList = query(
   ({ db, team }, wanted) => stockMoves(db, team, wanted),
 )
 
-/** The same for one of the goods, through all time and, for pages that don't ask for more, at once. */
+/** Stock movements of one item since the beginning. Without `rows`, up to 1000 at once. */
 export const getStockRecListByProd = query(
   recordGuard(goods, 'prodId', reader),
   { page: fields.paging.page, rows: v.optional(fields.wholeNumber('每页行数', 1, 1000), 1000) },
@@ -27,11 +27,11 @@ export const getStockRecListByProd = query(
 )
 
 const stockQty = sql`coalesce(${stockTotal.qty}, 0)`
-/** The goods of which more, or less, is there than the team wants. */
+/** Conditions for goods whose stock is above or below the team's limits. */
 const beyondLimits = { highWarn: gt(stockQty, goods.highQty), lowWarn: lt(stockQty, goods.lowQty) }
 const inUse = ({ teamId }: Team) => and(eq(goods.teamId, teamId), eq(goods.ifValue, 'Y'))
 
-/** Every home asks this; who may not read stock figures is told of none. */
+/** Every member's home page calls this. Without the right to read stock reports, both numbers are 0. */
 export const getStockWarnCount = query(anyMember, {}, async ({ db, team, member }) => {
   const mayRead = permitsOf({ team, member }).includes('stockreport_read')
   if (!mayRead || settingsOf(team).ifEnableStockWarn !== 'Y') return { highWarn: 0, lowWarn: 0 }
@@ -57,7 +57,7 @@ export const getStockWarnList = query(
           unit: goods.unit,
           stockQty: plainNumber(stockQty),
         },
-        // Beside each row, since adding up all stock a second time takes as long as the first.
+        // Counted in the same query: a second one would have to add up all stock again.
         total: sql<number>`(count(*) over ())::int`,
       })
       .from(goods)

@@ -13,7 +13,7 @@ import { requireMember } from '../../domain/members'
 import { nextCode } from '../../domain/numbering'
 import { charge, customer, customerLevel, sale } from '../../tables/vip'
 
-/** Who sells, ships or charges cards picks members too. */
+/** Also open to staff who sell, ship or charge cards: they choose customers there. */
 const reader = permit('cus_read', 'sale_read', 'charge_read', 'sd_read')
 
 export const getList = query(reader, { keyword: fields.text('搜索内容'), ...fields.paging }, ({ db, team }, asked) =>
@@ -51,14 +51,14 @@ const content = {
 }
 type Content = Record<'cusNo' | 'mobile' | 'birthday', string> & { levelId?: string; salesId?: string }
 
-/** Numbers were once kept as they were typed, with blanks and all. */
+/** Compares only digits: older numbers are stored as they were typed, with blanks or "+86". */
 function isPhone(column: PgColumn, number: string) {
   const digits = number.replace(/\D/g, '')
   const kept = sql`regexp_replace(translate(${column}, '０１２３４５６７８９', '0123456789'), '\\D', '', 'g')`
   return digits ? inArray(kept, [digits, `86${digits}`, `0086${digits}`]) : eq(column, number)
 }
 
-/** What a form holds as the table keeps it. */
+/** Checks a form and converts it to a table row. */
 async function asRow<Body extends Content>(
   db: Database,
   team: Team,
@@ -72,7 +72,7 @@ async function asRow<Body extends Content>(
     const [level] = await db.select().from(customerLevel).where(isThere).for('share')
     if (!level) refuse('所选会员级别不存在或已被删除，请重新选择', 'levelId')
   }
-  // A colleague who has left goes on looking after the member until somebody else does.
+  // A salesperson who has left the team may stay, but not be chosen anew.
   if (salesId && salesId !== before?.salesId) await requireMember(db, team, salesId)
   const findAnother = async (isSame: SQL) => {
     const another = and(eq(customer.teamId, teamId), isSame, before && ne(customer.cusId, before.cusId))
@@ -84,7 +84,7 @@ async function asRow<Body extends Content>(
   const mobile = hasKeptNumber ? before.mobile : body.mobile
   const sameMobile = mobile && !hasKeptNumber && (await findAnother(isPhone(customer.mobile, mobile)))
   if (sameNo) refuse(`编号“${body.cusNo}”已用于“${sameNo.cusName}”`, 'cusNo')
-  // By this number members find their own record.
+  // Customers find their own record by this number, so it must be unique.
   if (sameMobile) refuse(`手机号“${body.mobile}”已用于“${sameMobile.cusName}”`, 'mobile')
   return { ...body, mobile, levelId, salesId, birthday: birthday || null }
 }

@@ -18,7 +18,7 @@ const asked = { ...documentFilters, ...fields.paging }
 const seller = permit('sale_read')
 const cashier = permit('charge_read')
 
-/** Each report has its own word for the amount of a row. */
+/** Adds each row's amount under the name that this report's page reads. */
 const named = <Row extends { amount: string }, Name extends string>(
   { list, amt }: { list: Row[]; amt: string },
   name: Name,

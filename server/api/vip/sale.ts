@@ -27,7 +27,7 @@ import { repayment, sale } from '../../tables/vip'
 const reader = permit('sale_read')
 const editor = permit('sale_edit')
 
-/** One page of the sales that match, with what all of them come to. */
+/** One page of the sales that match, with the totals of all that match. */
 export const getListWithItem = query(
   reader,
   { ...documentFilters, ifSd: fields.yesNoOrBoth, ifRec: fields.yesNoOrBoth, ...documentPaging },
@@ -52,12 +52,12 @@ export const getListWithItem = query(
   },
 )
 
-/** Who ships an order reads it too. */
+/** Also open to staff who ship orders. */
 export const getInfo = query(recordGuard(sale, 'saleId', permit('sale_read', 'sd_edit')), {}, ({ db, record }) =>
   readSale(db, eq(sale.saleId, record.saleId)),
 )
 
-/** For colleagues who were sent the sale. */
+/** Opens a sale by its link, for members with the right to read sales. */
 export const getInfoByGuid = query(reader, { saleGuid: fields.requiredText('单据') }, ({ db, team }, { saleGuid }) =>
   readSale(db, and(eq(sale.saleGuid, saleGuid), eq(sale.teamId, team.teamId))),
 )
@@ -83,13 +83,13 @@ export const create = command(
 
 const owned = recordGuard(sale, 'saleId', editor)
 
-/** Whom the sale was to, when and of what kind never changes. */
+/** Changes a sale, but not its customer, date and kind. */
 export const update = overwrite(owned, saleContent, async ({ db, team, record }, body) => {
   await updateSale(db, team, record, body)
   return saved()
 })
 
-/** Takes what the member still owes, or returns what was paid too much. */
+/** Saves a payment for the sale or, with a negative amount, the return of what was paid too much. */
 export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') }, async (context, { recAmt }) => {
   const { db, record, member } = context
   const { saleId, teamId, arAmt } = record

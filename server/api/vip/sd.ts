@@ -18,7 +18,7 @@ const filters = {
   recMobile: fields.text('收货人电话'),
 }
 
-/** Who sees a sale sees how it was shipped. */
+/** Also open to staff who may only read sales. */
 export const getList = query(
   permit('sd_read', 'sale_read'),
   { ...filters, ...fields.paging },
@@ -46,7 +46,7 @@ export const getList = query(
 
 export const getInfo = query(recordGuard(shipment, 'sdId', permit('sd_read')), {}, async ({ db, record }) => {
   const lines = await readLines(db, eq(saleLine.sdId, record.sdId))
-  // Without what says that they are shipped: their own shipment shows them all.
+  // Without `sdQty`, by which pages leave out shipped goods: a shipment must show all of its goods.
   return { ...record, itemList: lines.map(({ sdQty: _, ...line }) => line) }
 })
 
@@ -73,7 +73,7 @@ export const create = command(
   },
 )
 
-/** What has left, when and by which parcel never changes. */
+/** Changes the receiver and the remark. The goods, the date and the parcel's number stay. */
 export const update = overwrite(
   recordGuard(shipment, 'sdId', permit('sd_edit')),
   receiver,
@@ -83,7 +83,7 @@ export const update = overwrite(
   },
 )
 
-/** Its lines wait for a shipment again. */
+/** Deletes a shipment. Its goods wait to be shipped again. */
 const remove = command(recordGuard(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
   const { sdId, saleId } = record
   await touchSale(db, saleId)

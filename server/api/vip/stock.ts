@@ -12,7 +12,7 @@ import { saleLine } from '../../tables/vip'
 
 const reader = permit('stockreport_read')
 
-/** What is there of each of the goods, those of which nothing is there included. */
+/** Stock of all goods, including those that are sold out. */
 export const getStockList = query(
   reader,
   { ...goodsFilters, ...fields.paging },
@@ -28,7 +28,7 @@ export const getStockRecList = query(
   ({ db, team }, wanted) => stockMoves(db, team, wanted),
 )
 
-/** What of these goods can still be promised by whoever sells: orders that wait to be shipped have a claim on them. */
+/** Quantity that can still be sold: the stock without the goods of unshipped orders. */
 export const getAvailable = query(recordGuard(goods, 'prodId'), {}, async ({ db, record: { teamId, prodId } }) => {
   const [stock] = await withStock(db, teamId, [{ prodId }])
   const isToShip = and(eq(saleLine.ifSo, 'Y'), isNull(saleLine.sdId))

@@ -27,7 +27,7 @@ const chargeTimes = async (cusId: string, ...lines: [prodId: string, qty: unknow
     })
   ).chargeId
 
-test('members have numbers, levels and phones of their own, and “散客” stands for all others', async () => {
+test('customers can’t share a number or a phone, and “散客” stands for all non-members', async () => {
   const { levelId } = await obj('/vip/cuslevel/create', { sortId: 1, levelName: '金卡', disRate: '0.9' })
   expect(await msg('/vip/cuslevel/create', { sortId: 2, levelName: '错', disRate: '1.5' })).toBe('折扣率不能大于1')
   expect(await msg('/vip/cuslevel/create', { sortId: 2, levelName: '错', disRate: '88%' })).toBe(
@@ -59,7 +59,7 @@ test('members have numbers, levels and phones of their own, and “散客” sta
   expect((await sun('/vip/cus/getList', { teamId })).state).toBe('noMember')
 })
 
-test('a phone number is one member’s however it is written, and was written in former times', async () => {
+test('a phone number belongs to one customer, however it is written or was stored earlier', async () => {
   const cusId = await addMember('赵敏', { mobile: '+86 138-0000-0021', recMobile: '0571-88001122-801' })
   const { mobile, recMobile } = await obj('/vip/cus/getInfo', { cusId })
   expect([mobile, recMobile]).toEqual(['13800000021', '0571-88001122-801'])
@@ -73,7 +73,7 @@ test('a phone number is one member’s however it is written, and was written in
   expect((await obj('/vip/cus/getInfo', { cusId })).mobile).toBe('１38 0000 0021')
 })
 
-test('cards hold what was charged, and the server reckons what uses of services cost', async () => {
+test('cards hold what was charged, and the server computes the price of prepaid services', async () => {
   const cusId = await addMember('韩梅梅')
   const haircut = await addGoods('理发', { ifGoods: 'N', stdPrice: '30' })
   const chargeId = await chargeCard(cusId, '1,200.50')
@@ -102,7 +102,7 @@ test('cards hold what was charged, and the server reckons what uses of services 
 const card = (cusId: string) => obj('/vip/cus/getInfo', { cusId })
 const stockOf = async (prodNo: string) => (await obj('/vip/prod/getInfoByProdNo', { prodNo })).stockQty
 
-test('the member’s level decides the price, and a missing one is never nothing', async () => {
+test('the customer’s level decides the price; without a price for the level, its discount applies', async () => {
   const { levelId } = await obj('/vip/cuslevel/create', { sortId: 5, levelName: '银卡', disRate: '0.95' })
   const form = { prodName: '香皂', prodNo: 'soap', stdPrice: '10' }
   const { prodId } = await obj('/vip/prod/create', { ...form, [`${levelId}_price`]: '8.8' })
@@ -126,7 +126,7 @@ test('the member’s level decides the price, and a missing one is never nothing
   expect(itemList).toMatchObject([{ stdPrice: '9.5', [`${levelId}_price`]: '9.5', amt: '9.50' }])
 })
 
-test('a sale is paid by card and cash, owes the rest, and is corrected and deleted without a trace', async () => {
+test('a sale is paid by card, by cash and later; deleting it restores the card and the stock', async () => {
   const cusId = await addMember('张伟')
   const chargeId = await chargeCard(cusId, '100')
   const tea = await addGoods('茶叶', { prodNo: 'tea', initQty: 5, unit: '盒', stdPrice: '58' })
@@ -176,7 +176,7 @@ test('a sale is paid by card and cash, owes the rest, and is corrected and delet
   await obj('/vip/charge/delete', { chargeId })
 })
 
-test('uses of services that were paid ahead are spent, and no more than there are', async () => {
+test('prepaid services can be used as often as they were paid for, and no more', async () => {
   const cusId = await addMember('刘洋')
   const wash = await addGoods('洗车', { ifGoods: 'N', stdPrice: '40' })
   const chargeId = await chargeTimes(cusId, [wash, 5, '30'])
@@ -197,7 +197,7 @@ test('uses of services that were paid ahead are spent, and no more than there ar
   expect((await card(cusId)).balTimes).toBe('5')
 })
 
-test('whoever buys without being a member is “散客”, and what can’t be right isn’t sold', async () => {
+test('a sale without a customer belongs to “散客”, and invalid sales are refused', async () => {
   const pen = await addGoods('笔', { initQty: 100 })
   const sell = (more: object) => ({ bizType: 'amt', itemList: [{ prodId: pen, qty: 1, stdPrice: 2 }], ...more })
   const { saleId } = await obj('/vip/sale/create', sell({ recAmt: 2 }))
@@ -220,7 +220,7 @@ test('whoever buys without being a member is “散客”, and what can’t be r
   }
   expect(await msg('/vip/sale/create', sell({ cusId: '1' }))).toContain('会员不存在')
 
-  // Goods that were disabled while a form was open stay on what was sold before.
+  // Disabled goods can't be sold any more, but stay in sales made before.
   await obj('/vip/prod/updateIfValue', { prodIds: pen, ifValue: 'N' })
   expect(await msg('/vip/sale/create', sell({}))).toBe('“笔”已禁用，请先从单据中删除')
   expect(await msg('/vip/sale/update', { saleId, itemList: [{ ...line, qty: 3 }] })).toBe('保存成功')

@@ -34,7 +34,7 @@ async function newShop() {
   }
 }
 
-test('the evening’s figures are those that one reckons by hand', async () => {
+test('a day’s figures agree with a calculation by hand', async () => {
   const { tea, cup, massage, wang } = await newShop()
   const buy = [
     { prodId: tea, qty: 10, price: '30' },
@@ -109,7 +109,7 @@ test('the evening’s figures are those that one reckons by hand', async () => {
   expect(await obj('/vip/charge/getListWithItem', period)).toMatchObject({ chargeAmt: '1300.00' })
 })
 
-test('what was sold and charged yesterday is none of today’s figures, but is still owed', async () => {
+test('yesterday’s sales and charges don’t count today, except for unpaid sales', async () => {
   const { massage, wang } = await newShop()
   const yesterday = addDays(today(), -1)
   const itemList = [{ prodId: massage, qty: 2, stdPrice: '90' }]
@@ -123,7 +123,7 @@ test('what was sold and charged yesterday is none of today’s figures, but is s
   expect([await soldOn(yesterday), await soldOn(today())]).toEqual(['180.00', '0.00'])
 })
 
-test('cash that was noted by mistake counts on no day once the sale is corrected', async () => {
+test('a payment entered by mistake counts on no day once the sale is corrected', async () => {
   const { tea } = await newShop()
   await obj('/vip/prod/update', { prodId: tea, prodName: '茶', initQty: 9 })
   const before = addDays(today(), -2)
@@ -139,7 +139,7 @@ test('cash that was noted by mistake counts on no day once the sale is corrected
   expect(await takings()).toEqual(['销售200.00元，收款40.00元', undefined])
 })
 
-test('what left is worth the same in both reports, whatever it was sold for', async () => {
+test('both stock reports value outgoing goods at cost, whatever they were sold for', async () => {
   const { tea, cup } = await newShop()
   const buy = (prodId: string, qty: number, price: string, inDate = '') =>
     obj('/vip/stockin/create', { inDate, itemList: [{ prodId, qty, price }] })
@@ -149,14 +149,14 @@ test('what left is worth the same in both reports, whatever it was sold for', as
   await obj('/vip/sale/create', { bizType: 'amt', itemList: [{ prodId: tea, qty: 2, stdPrice: '58' }] })
   await obj('/vip/stockout/create', { itemList: [{ prodId: cup, qty: 1, price: '99' }] })
   const wanted = { startDate: addDays(today(), -30), endDate: today() }
-  // Ten of tea cost 35 each: eight are worth 280. There were 150 and came 200.
+  // In: tea for 200 and a cup for 5. Out: two of tea at their average cost of 35, and the cup.
   const figures = { inQty: '6', inAmt: '205.00', outQty: '3', outAmt: '75.00' }
   expect(await obj('/vip/report/getStockReport', wanted)).toMatchObject(figures)
   expect(await obj('/vip/stock/getStockRecList', wanted)).toMatchObject(figures)
   expect(await obj('/vip/stock/getStockRecList', { ...wanted, prodId: cup })).toMatchObject({ outAmt: '5.00' })
 })
 
-test('an order leaves the stock when it is shipped, each line once, services never', async () => {
+test('goods leave the stock when their order is shipped, each line only once', async () => {
   const { tea, cup, massage, wang } = await newShop()
   await obj('/vip/stockin/create', { itemList: [{ prodId: tea, qty: 5, price: '30' }] })
   const line = (prodId: string, qty: number) => ({ prodId, qty, stdPrice: '10' })
@@ -187,7 +187,7 @@ test('an order leaves the stock when it is shipped, each line once, services nev
   const moves = (await obj('/vip/stock/getStockRecList', { prodId: tea })).list
   expect(moves).toMatchObject([{ recType: 'out', refName: '王芳', qty: '2' }, { recType: 'in' }])
 
-  // What has left can't be changed any more; the rest of the order can.
+  // Shipped goods can't be changed any more; the rest of the order can.
   const change = (...itemList: object[]) => msg('/vip/sale/update', { saleId, itemList })
   expect(await change(line(tea, 3), line(massage, 1))).toBe('“茶”已发货，不能删除或修改数量')
   expect(await change(line(tea, 2))).toBe('“推拿”已发货，不能删除或修改数量')
@@ -203,7 +203,7 @@ test('an order leaves the stock when it is shipped, each line once, services nev
   await obj('/vip/sale/delete', { saleId })
 })
 
-test('two counters that want the last piece, or the same card, at the same moment: one gets it', async () => {
+test('if two counters sell the last piece, or use the same card, at the same moment, only one succeeds', async () => {
   const { tea, massage, wang } = await newShop()
   await obj('/vip/stockin/create', { itemList: [{ prodId: tea, qty: 1, price: '30' }] })
   await obj('/vip/charge/create', { cusId: wang, chargeType: 'amt', chargeAmt: '100' })
@@ -226,7 +226,7 @@ test('two counters that want the last piece, or the same card, at the same momen
   expect((await obj('/vip/cus/getInfo', { cusId: wang })).balAmt).toBe('5.00')
 })
 
-test('the shop front keeps its slides, and nothing that isn’t one', async () => {
+test('settings of the shop front are saved, and invalid slides refused', async () => {
   await newShop()
   await obj('/vip/team/updateStdFreight', { stdFreight: '12.5' })
   await obj('/vip/team/updateNotice', { notice: '周一休息' })

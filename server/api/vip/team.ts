@@ -29,7 +29,7 @@ export const updateNotice = overwrite(administrator, { notice: fields.text('公�
   return saved()
 })
 
-/** A list or an object, which pages send as JSON text. */
+/** JSON text from the page, parsed and checked. */
 const json = <Schema extends v.GenericSchema>(schema: Schema, message: string) =>
   v.pipe(
     v.string(message),
@@ -53,7 +53,7 @@ export const updateCarousel = overwrite(
   administrator,
   { carousel: json(slides, '轮播图不正确') },
   async ({ db, team }, { teamId, carousel }) => {
-    // A slide whose goods were deleted since doesn't keep the others from being changed.
+    // Checks only new slides: one whose goods were deleted must not keep people from changing the others.
     const isNew = ({ prodId }: { prodId: string }) => !team.shopFront.carouselObj?.some((old) => old.prodId === prodId)
     const newGoods = carousel.filter(isNew).map(({ prodId }) => prodId)
     await lockGoods(db, team, newGoods)
@@ -78,7 +78,7 @@ export const updateProdListShow = overwrite(
   },
 )
 
-/** The code of the members' shop, as an address that holds the picture itself. */
+/** QR code of the members' shop, as a data URL. */
 export const getShopCode = outsideTransaction(anyMember, {}, async ({ team }) => {
   const { type, bytes } = await shopCode(team.teamId)
   return `data:${type};base64,${Buffer.from(bytes).toString('base64')}`

@@ -11,7 +11,10 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: awa
 
 const item = v.object({ fieldId: fields.optionalId, fieldName: fields.text('项目名称', 50) })
 
-/** The whole list in its new order. What is missing is asked for no longer, and stays in the reports that have it. */
+/**
+ * Saves the whole list in its order. Items that are left out disappear from new reports, but stay in those that have
+ * them.
+ */
 export const save = overwrite(
   administrator,
   { fieldList: v.pipe(v.array(item, '数据项目不正确'), v.maxLength(50, '数据项目不能超过50个')) },

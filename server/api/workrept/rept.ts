@@ -40,7 +40,7 @@ import { workReport, workReportItem } from '../../tables/workrept'
 
 type WorkReport = typeof workReport.$inferSelect
 
-/** The caller's own periods, with the gaps. */
+/** The caller's reports by period, including periods without a report. */
 export const getMyList = query(anyMember, listedReports, async ({ db, ...membership }, asked) => ({
   recs: await reportsByPeriod(db, membership, { ...asked, creatorId: membership.member.userId }),
 }))
@@ -60,7 +60,7 @@ const search = {
   ...fields.paging,
 }
 
-/** What the caller may read of the team's reports, the latest first. */
+/** Reports of the team that the caller may read, latest first. */
 export const getList = query(anyMember, search, ({ db, ...membership }, asked) => findReports(db, membership, asked))
 
 export const getMyListByKeyword = query(anyMember, search, ({ db, ...membership }, asked) =>
@@ -93,7 +93,7 @@ export const getTodayInfo = query(anyMember, {}, ({ db, team }) => countReports(
 
 export const getInfo = query(reportReader, {}, ({ db, record, member }) => wholeReport(db, record, member.userId))
 
-/** For those to whom the author has forwarded the report, who need not be in the team. */
+/** Opens a report by the link that its author has forwarded, for people outside the team, too. */
 export const getInfoByGuid = query(
   signedIn,
   { guid: fields.requiredText('编号'), ...olderComments },
@@ -107,13 +107,13 @@ export const getInfoByGuid = query(
       ...(await wholeReport(db, record!, userId)),
       ...(beforeReplyId && { replyList: await commentsOn(db, [record!.recId], beforeReplyId) }),
       ifMember: isMember ? ('Y' as const) : ('N' as const),
-      /** May like and comment. */
+      /** Whether the caller may like and comment. */
       ifReader: isMember && (await mayRead(db, { team, member }, record!)) ? ('Y' as const) : ('N' as const),
     }
   },
 )
 
-/** Whom the caller's last report of this type went to, without those who have left since. */
+/** Recipients of the caller's last report of this type, without those who have left since. */
 export const getLastInfo = query(anyMember, { reptType }, async ({ db, team, member }, { reptType }) => {
   const isOwn = and(eq(workReport.teamId, team.teamId), eq(workReport.creatorId, member.userId))
   const [last] = await db
@@ -213,7 +213,7 @@ function requireOpen(team: Team, { endDate }: WorkReport) {
   if (!isOpenForEditing(endDate, Number(settingsOf(team).allowDelayDay))) refuse(closedForEditing)
 }
 
-/** A draft may hold items that were taken from the template since, but none of another team. */
+/** Refuses items of other teams. A draft may still hold items that have been removed from the template. */
 async function requireItems(db: Database, teamId: string, values: WorkReport['dataList']) {
   const fieldIds = [...new Set(values.map(({ fieldId }) => fieldId))]
   const ofTeam = and(eq(workReportItem.teamId, teamId), inArray(workReportItem.fieldId, fieldIds))

@@ -36,7 +36,7 @@ test('a report is read by its author, its recipients and supervisors alone', asy
   expect((await wu('/workrept/rept/getMyListByKeyword', mine)).obj.list).toMatchObject([{ recId }])
   expect((await sun('/workrept/rept/getMyListByKeyword', mine)).obj.list).toEqual([])
 
-  // The author hands it on to whom they like; nobody else can.
+  // Only the author gets the id by which the report can be forwarded.
   const { guid } = (await wu('/workrept/rept/getInfo', { recId })).obj
   expect((await sun('/workrept/rept/getInfo', { recId })).obj.guid).toBe('')
   const forwarded = (await outsider('/workrept/rept/getInfoByGuid', { guid })).obj
@@ -44,7 +44,7 @@ test('a report is read by its author, its recipients and supervisors alone', asy
   expect((await zhou('/workrept/rept/getInfoByGuid', { guid })).obj).toMatchObject({ ifMember: 'Y', ifReader: 'N' })
 })
 
-test('there is one report for a period, and none for what is no period', async () => {
+test('there is only one report for a period, and invalid dates are refused', async () => {
   const twice = await Promise.all([write(wu, 61), write(wu, 61)])
   expect(twice.map(({ state }) => state).sort()).toEqual(['error', 'success'])
   expect((await write(wu, 0, { reptDate: '2025年2月30日' })).msg).toBe('报告日期不正确')
@@ -64,7 +64,7 @@ test('a report can be changed and deleted by its author, until the time is up', 
   expect((await wu('/workrept/rept/getInfo', { recId: late })).state).toBe('error')
 })
 
-test('the next report goes to those of the last one who are still there', async () => {
+test('the next report starts with the last one’s recipients who are still in the team', async () => {
   const ids = [sun.userId, zhao.userId].join()
   await write(wu, 90, { toUserId: sun.userId, copyToUserIds: ids, push: 'TO' })
   await lin('/workrept/user/setUnValue', { teamId, userId: sun.userId })
@@ -74,7 +74,7 @@ test('the next report goes to those of the last one who are still there', async 
   expect(obj.toUser).toBeUndefined()
 })
 
-test('a report is announced once to those whom its author wants to be told, and never to the author', async () => {
+test('a report notifies the recipients whom its author chooses, each once, and never the author', async () => {
   const told = () =>
     sentThings
       .splice(0)
@@ -94,7 +94,7 @@ test('a report is announced once to those whom its author wants to be told, and 
   expect(told()).toEqual(['周白露,林小满'])
 })
 
-test('the day counts what was written on it, and who still owes its report', async () => {
+test('today’s figures count the reports written today and the members whose report is missing', async () => {
   const { obj: team } = await lin('/workrept/team/create', { teamName: '新团队' })
   const day = async () => (await lin('/workrept/rept/getTodayInfo', team)).obj
   expect(await day()).toEqual({ writtenQty: 0, missingQty: 1 })
@@ -107,13 +107,14 @@ test('the day counts what was written on it, and who still owes its report', asy
   expect(await day()).toEqual({ writtenQty: 1, missingQty: 0 })
 })
 
-test('data items are counted by person, out of the reports that one may read', async () => {
+test('data items are added up by person, from reports that the caller may read', async () => {
   const { list: before } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
   await lin('/workrept/dataTemplate/save', { teamId, fieldList: [{ fieldName: '电话' }, before[0]] })
   const { list: items } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
   expect(items).toEqual([{ fieldId: expect.any(String), fieldName: '电话' }, before[0]])
 
-  // In a month without reports of the other tests. A draft may still have an item that the template has lost.
+  // Uses a month without reports of the other tests. A report may still hold an item that was removed from the
+  // template.
   const entered = [
     { fieldId: items[0].fieldId, value: '1,000.5' },
     { fieldId: before[1].fieldId, value: '7' },
