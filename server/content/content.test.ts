@@ -19,7 +19,7 @@ test('every product is introduced, and no text belongs to a product that isn’t
   expect(named.filter((name) => name !== 'shared' && !isProduct(name))).toEqual([])
 })
 
-test('a slip in a text is told with its file', () => {
+test('an error in a text names its file', () => {
   expect(readText('a.md', '编号：7\r\n标题: 1:1\r\n\r\n**好**', ['编号', '标题'])).toMatchObject({
     heading: { 编号: '7', 标题: '1:1' },
     html: '<p><strong>好</strong></p>\n',

@@ -4,7 +4,7 @@ import { settings } from '../settings'
 import { readExam, type Question } from './exams'
 import { readText } from './textFile'
 
-/** What people read in the app and nobody edits there. README.md in this folder tells how to write it. */
+/** Texts that people read in the app but can't edit there. README.md in this folder says how to write them. */
 
 const nameOf = (path: string) => /([^/]+)\.md$/.exec(path)![1]!
 
@@ -21,7 +21,7 @@ export const introductions: Readonly<Record<string, string>> = Object.fromEntrie
 
 const feedbackFiles = import.meta.glob<string>('./feedback/*.md', { query: '?raw', import: 'default', eager: true })
 
-/** What users have said of a product: a line each, "- 王女士：对账方便多了". */
+/** Users' opinions on each product, a line each: "- 王女士：对账方便多了". */
 export const feedback: Readonly<Record<string, { imgUrl: string; posterName: string; detail: string }[]>> =
   Object.fromEntries(
     Object.entries(feedbackFiles).map(([path, text]) => [

@@ -7,11 +7,11 @@ import type { ProductWork } from './types'
 const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(minute / 1440))} ${timeOf(minute)}`
 
 export default {
-  /** Who leaves after a report stands in the next one. */
+  /** People who leave work after a report was sent appear in the next one. */
   async dailyReport(db, team, entered) {
     const since = timeAt(team, entered.since)
     const until = timeAt(team, entered.until)
-    // A night shift belongs to the day before.
+    // Starts a day earlier: a night shift counts for the day on which it began.
     const members = await memberDays(db, team, { startDate: dateBefore(since), endDate: until.slice(0, 10) })
     const records = members.map(({ days }) =>
       days.flatMap(({ recDate, slots }) =>

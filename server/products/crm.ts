@@ -12,7 +12,7 @@ import { documentKind, type ProductWork } from './types'
 
 const status = (sysStatus: string, ...names: string[]) => ({ list: 'crm/cusstatus', details: { sysStatus }, names })
 
-/** What most sales go through, one status for each of the system's stages. */
+/** First statuses of customers, one for each sales stage of the system, and first levels. */
 const firstEntries = [
   status('阶段一', '初步接触'),
   status('阶段二', '需求确认'),
@@ -62,7 +62,7 @@ export default {
       [`新增${cusLabel}`, customers, '个'],
       ['新增线索', leads, '个'],
       ['跟进', acts, '次'],
-      // While the team is bound to an inventory, its deals are there.
+      // Teams bound to an inventory team enter their deals there.
       ...(jxcTeamId ? [] : [['签单', deals, '笔'] as const]),
     ] as const
     if (figures.some(([, count]) => count)) return figures.map((figure) => figure.join('')).join('，')

@@ -6,7 +6,7 @@ const files = import.meta.glob<ProductWork>(['./*.ts', '!./index.ts', '!./types.
   import: 'default',
 })
 
-/** By product. One without a file here has no work beside its calls. */
+/** By product id. Products without a file in this folder only have endpoints. */
 export const productWork: Readonly<Partial<Record<ProjectId, ProductWork>>> = Object.fromEntries(
   Object.entries(files).map(([file, work]) => [file.replace(/^\.\/|\.ts$/g, ''), work]),
 )

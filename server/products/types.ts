@@ -3,21 +3,21 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Membership, Team } from '../calls/guards'
 import type { Database } from '../database'
 
-/** What was entered from the first moment on and before the second, by the server's clock. */
+/** Period from `since` up to, but without, `until`, by the server's clock. */
 export interface Entered {
   since: string
   until: string
 }
 
-/** What the server does for a product beside answering its calls. */
+/** Everything that the server does for a product beside its endpoints. */
 export interface ProductWork {
-  /** What a new team starts with. */
+  /** Adds the records with which a new team starts. */
   addFirstRecords?(db: Database, teamId: string): Promise<unknown>
-  /** What its teams are told of what was entered since the last report; nothing for a quiet day. */
+  /** Text of the team's daily report on this period; undefined if nothing happened. */
   dailyReport?(db: Database, team: Team, entered: Entered): Promise<string | undefined>
-  /** What a member who has subscribed to its reports is told of it; nothing for a quiet day. */
+  /** Text of the daily report for a member who has subscribed to it; undefined if nothing happened. */
   subscribedReport?(db: Database, membership: Membership, entered: Entered): Promise<string | undefined>
-  /** What people comment on and like, by the `docType` of their calls. */
+  /** Documents that people can comment on and like, by the `docType` of the requests. */
   documents?: Readonly<Record<string, DocumentKind>>
 }
 
@@ -25,13 +25,13 @@ export interface DocumentKind<Row = any> {
   table: PgTable
   /** The table's field with the document's id. */
   id: string
-  /** Whether this member of its team may see the document; every member may when left out. */
+  /** Whether the member may see the document. If this is left out, every member of the team may. */
   maySee?(db: Database, membership: Membership, document: Row): boolean | Promise<boolean>
-  /** What it is called where people are told of it. */
+  /** The document's title in notices. */
   title?(document: Row): string
-  /** The page that shows it. */
+  /** Address of the page that shows the document. */
   page(document: Row): string
-  /** What stands for several people after an "@", and who they are. */
+  /** Groups that people can mention with "@", such as "所有人", and the user ids of their members. */
   groups?: Record<string, (db: Database, document: Row) => Promise<string[]>>
 }
 
