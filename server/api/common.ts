@@ -12,7 +12,7 @@ export const getMomentShareList = query(signedIn, {}, async () =>
   offeredProducts.map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
 )
 
-/** Picture of a bar code, to be scanned or printed. */
+/** The code as a picture, to be shown to a scanner or printed. */
 export const getBarCode = view(anyone, { code: fields.requiredText('编码', longestCode) }, (_context, { code }) =>
   barCodePicture(code),
 )

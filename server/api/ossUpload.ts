@@ -30,7 +30,7 @@ export const getSignature = command(
   async ({ db, userId, call }, { teamId, fileName, fileSize }) => {
     const found = await findOwnMembership(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
-    // Outsiders fill in a form team's public forms, pictures included.
+    // People outside a form team may add pictures to its public forms.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
     // Small files count as a megabyte, so that nobody can upload huge numbers of them.
     await useAllowance(db, call, Math.max(fileSize, megabyte))

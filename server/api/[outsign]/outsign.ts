@@ -50,7 +50,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
 const detail = fields.text('备注', 10_000)
 const coordinate = (label: string, most: 90 | 180) => v.pipe(fields.degrees(label, most), v.transform(String))
 
-/** The phone says where, the server when. */
+/** Signs in at the position that the phone sends. The server adds the time. */
 export const create = command(
   anyMember,
   {

@@ -162,7 +162,7 @@ export const exit = command(anyMember, {}, async ({ db, afterwards, team, member
   afterwards(await noticeOfStandIn(db, team, member.userId))
 })
 
-/** Disables a member, who can only come back with the administrator's consent. */
+/** Disables a member, who then comes back only when the administrator says so. */
 export const setUnValue = overwrite(
   administrator,
   { userId: fields.id },
@@ -221,7 +221,7 @@ async function grant(db: Database, team: Team, userId: string, permits: string) 
   return saved()
 }
 
-/** Members of another team of the caller, each with whether they are in this team, too. */
+/** Members of another team of the caller's, whatever its product, and whether they are in this one. */
 export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },

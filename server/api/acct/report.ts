@@ -44,7 +44,7 @@ function monthly(sign = sql`1`) {
   return { total: sumOf(`<> ''`), ...(ofMonths as Record<`m${(typeof months)[number]}`, ReturnType<typeof sumOf>>) }
 }
 
-/** Income and expenses by account, both positive: of the first level or below `pId`, in all or for one auxiliary item. */
+/** Income and expenses by account, both positive: the first level or below `pId`, in all or for one auxiliary item. */
 export const getExpense = query(
   anyMember,
   {

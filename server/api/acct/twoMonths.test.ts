@@ -22,7 +22,7 @@ async function ask(path: string, body: object = {}) {
   return obj
 }
 
-/** Amounts by account number: positive for debit, negative for credit. */
+/** Credit is written as a minus. */
 type Lines = Record<string, number>
 const linesOf = (lines: Lines, more = {}) =>
   Object.entries(lines).map(([acId, amount]) => ({
@@ -46,7 +46,7 @@ async function close(period: string) {
   await ask('settle/settle')
 }
 
-/** Amounts on the balance sheet by name, without empty lines. */
+/** The lines with an amount, by their names. */
 async function sheet(period: string) {
   const rows: Record<string, string>[] = await ask('report/getBalancesheet', { period })
   const lines = rows.flatMap((row) => [

@@ -12,7 +12,7 @@ async function findPerson(db: Database, userId: string) {
   return person ?? refuse('没有这个用户，请核对用户ID')
 }
 
-/** Name of the future owner, so that staff notice a mistyped id before they create the company. */
+/** Who would own the company, so that a mistyped id shows before anything is made. */
 export const getOwner = query(staff, { userId: fields.id }, ({ db }, { userId }) => findPerson(db, userId))
 
 /** Makes a company for a person, who can file new teams under it from then on. */

@@ -45,7 +45,7 @@ async function apply(approvers: string, more: object = {}) {
 }
 const read = async (applyId: string) => (await lin('/appr/apply/getInfo', { applyId })).obj
 
-/** Status of the application with its current approver, then the result of each step. */
+/** Where the application stands: its status, whose step is open, and the results so far. */
 async function standing(applyId: string) {
   const { applyStatus, currentApproverName, approveList } = await read(applyId)
   const results = approveList.map((step: any) => step.approverName[0] + step.approveResult)
@@ -65,7 +65,7 @@ const steps: Record<string, (applyId: string) => [path: string, body?: object]> 
   修改: () => ['applyApprove/update', contentFor('zhao wu')],
 }
 
-/** Takes steps such as "zhao同意". A step with "!" must be refused. */
+/** Takes steps such as "zhao同意"; "zhou同意!" must be refused. */
 async function take(applyId: string, way: string) {
   for (const step of way.split(' ').filter(Boolean)) {
     const [, who, act, isRefused] = /^([a-z]+)(..)(!?)$/.exec(step)!

@@ -82,7 +82,7 @@ export const getInfo = query(
   {
     ifForm: v.optional(fields.yesNo, 'N'),
     mainList: fieldValues,
-    /** Set while an approver corrects this application. */
+    /** The application that its approver is changing. */
     applyId: fields.optionalId,
     optionVersionId: applicationContent.optionVersionId,
   },

@@ -5,7 +5,7 @@ const { lin, sun, teamId } = await openSampleTeam('attend')
 
 afterEach(() => vi.useRealTimers())
 
-/** Sets the server's clock. */
+/** Turns the server's clock. */
 const at = (moment: string) => vi.useFakeTimers({ now: new Date(`${moment}+08:00`), toFake: ['Date'] })
 const here = { gpsJd: '121.4737', gpsWd: '31.2304' }
 const clock = (person: Caller, way: 'In' | 'Out', more: object = here) =>
@@ -68,7 +68,7 @@ test('clocking is refused far from the team’s places and on other WIFI network
 
 test('days off are the usual ones until the team changes them', async () => {
   const daysOff = async (year: number) => (await sun('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')
-  // The Saturday after the October holidays is a working day.
+  // The Saturday after the holidays of October is worked.
   expect(await daysOff(2025)).toEqual(expect.arrayContaining(['10-08', '10-12']))
   expect(await daysOff(2025)).not.toContain('10-11')
   await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })

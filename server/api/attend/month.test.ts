@@ -66,7 +66,7 @@ test('a month’s figures of a small team agree with a count by hand', async () 
   const trip = await apply('外出', march(20))
   await apply('加班', march(22))
   await apply('病假', march(26), {}, 'reject')
-  // A supervisor adds a day to the trip afterwards.
+  // The trip took a day longer, which a supervisor enters afterwards.
   const longer = { bukaId: trip, startDate: march(20), startAmPm: 'am', endDate: march(21), endAmPm: 'pm' }
   expect((await sun('/attend/buka/updateTime', longer)).state).toBe('noPermit')
   expect((await zhao('/attend/buka/updateTime', longer)).state).toBe('success')
@@ -161,7 +161,7 @@ test('former members appear in the months in which they worked, and no clocks ar
     const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
     return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
   }
-  // In the team's time zone it is still 31 May.
+  // Where the team is, it is still yesterday.
   turnClock('2031-06-01', '07:00')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
   await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })

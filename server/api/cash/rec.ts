@@ -132,7 +132,7 @@ export const getBalanceList = query(anyMember, { date: fields.optionalDate('日�
     .orderBy(asc(dictionaryEntry.entryId))
 })
 
-/** Income and expenses of the period by category, largest first. */
+/** Where the period's money came from and went to, largest first. */
 export const getAmountByType = query(
   anyMember,
   { beginDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') },

@@ -16,7 +16,7 @@ const opened = {
 
 /**
  * QR code to join the team, to open one of its pages (type "url"), or to enter its members' shop (type "vipBuyer").
- * People who have only the link may pass it on, too.
+ * People outside the team get it, too, to share a form.
  */
 export const getWxaCode = view(
   anyoneWithTeamLink,

@@ -79,7 +79,7 @@ const inspection = {
   fileList,
 }
 
-/** Deleted points too: somebody may be standing there with the form filled in. */
+/** Also takes inspections of deleted points: somebody may have the form filled in already. */
 export const create = command(
   recordGuard(checkPoint, 'pointId'),
   inspection,

@@ -44,7 +44,7 @@ export const getList = query(
   },
 )
 
-/** Deleted points too: their inspections lead here. */
+/** Also returns deleted points: their inspections still link to them. */
 export const getInfo = query(recordGuard(checkPoint, 'pointId'), {}, async ({ record }) => record)
 
 /** The point whose code was scanned, or typed without regard to capital letters. */

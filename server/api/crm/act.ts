@@ -24,8 +24,8 @@ const actType = v.optional(
 )
 
 /**
- * Follow-ups of the caller and of colleagues whose work they may see. With `cusId` or `opptId`, all follow-ups of that
- * record.
+ * Follow-ups of the caller and of colleagues whose work they may see. With `cusId` or `opptId`, all follow-ups on that
+ * record, if the caller may see it.
  */
 export const getList = query(
   anyMember,

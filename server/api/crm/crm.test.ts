@@ -161,7 +161,7 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   await save([null as unknown as object], [fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   expect((await infoOf(cusId)).valueList).toEqual([{ fieldId, value: 'HT-1' }])
-  // A page that knows the removed field doesn't bring it back; a page loaded after the removal may add it again.
+  // A page loaded before the removal doesn't bring the field back; a page loaded afterwards may add it again.
   await save([...stale, added], [...idsOf(stale), fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   await save([...stale, added])
@@ -194,7 +194,7 @@ test('records follow a replaced option of a team’s own field only if the perso
 test('renaming a status updates the records, and their days in it go on counting', async () => {
   const { obj } = await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })
   const [alert] = obj.list
-  // A day more when midnight has passed since the samples were made.
+  // 35 days if midnight has passed since the sample records were made.
   const reason = /^已在“初步接触”(34|35)天，规定14天内推进$/
   expect(alert).toMatchObject({ cusName: '蓝鲸健身', remindReason: expect.stringMatching(reason) })
   expect((await sun('/crm/salesProcess/getAlertQty', { teamId })).obj).toBe(obj.list.length)
@@ -233,7 +233,7 @@ test('binding another team needs the code that was sent to its administrator', a
   const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
   expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: outsider.userId })).msg).toBe('该业务员不在进销存团队中')
   expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
-  // Colleagues who copy at the same moment are proposed the same number: only one may use it.
+  // Colleagues who copy at the same moment were proposed the same number.
   const atOnce = { cusNo: await proposedNumber(), cusName: '又一家' }
   const [ofSun, ofZhou] = await Promise.all([create(sun, 'cus'), create(zhou, 'cus')])
   const replies = await Promise.all([
@@ -246,7 +246,7 @@ test('binding another team needs the code that was sent to its administrator', a
   await sun('/crm/cus/updateJxcCus', { cusId, jxcCusId: list[0].cusId })
   const orders = await sun('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })
   expect(orders.obj).toMatchObject({ list: [{ soNo: 'SO0002' }, { soNo: 'SO0001' }], soTaxAmt: '3380.50' })
-  // Linking a customer of one's own to a colleague's inventory customer would reveal the colleague's orders.
+  // Linking to a colleague's inventory customer is refused: this would reveal the colleague's orders.
   const link = { cusId: await create(zhou, 'cus'), jxcCusId: list[0].cusId }
   expect((await zhou('/crm/cus/updateJxcCus', link)).msg).toContain('同事已关联')
   expect((await zhou('/crm/bindJxc/getSoListWithItem', { teamId, cusId: list[0].cusId })).state).toBe('noPermit')

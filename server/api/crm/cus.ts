@@ -142,7 +142,7 @@ export const sendBack = command(
   },
 )
 
-// The endpoints from here on concern the inventory team to which this team is bound.
+// What follows is about the inventory team to which this team is bound.
 
 /** Members of the bound inventory team; none without such a team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {

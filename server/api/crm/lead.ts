@@ -61,7 +61,7 @@ export const sendBack = command(
   },
 )
 
-/** Turns the lead into a customer, which keeps its contacts, comments and history. */
+/** Makes the lead a customer, with all that was noted about it. */
 export const changeToCus = command(
   recordEditor,
   {

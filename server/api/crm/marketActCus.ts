@@ -41,7 +41,7 @@ export const getInfo = query(anyActivity, { cusId: fields.id }, async ({ db }, {
   return found ?? refuseGone()
 })
 
-/** Customers visible to the caller, each with whether they take part already. */
+/** The customers whom the caller sees, each with whether it takes part already. */
 export const getCusList = query(
   anyMember,
   { actId: fields.id, keyword: recordFilters.keyword, ...fields.paging },
@@ -80,7 +80,7 @@ export const create = command(
   },
 )
 
-/** Refuses members who neither added this participant nor may change the activity. */
+/** An entry is changed by whoever entered it, and by those who may change the activity. */
 async function requireEntry(db: Database, record: Activity, membership: Membership, cusId: string) {
   const [entry] = await db.select().from(crmMarketCus).where(entryOf(record.actId, cusId)).for('update')
   if (!entry) refuseGone()

@@ -9,8 +9,7 @@ const winRate = v.pipe(
 )
 
 /**
- * Stages of opportunities. An opportunity copies the name and chance of its stage, and keeps them when the stage
- * changes.
+ * Stages of opportunities. An opportunity copies its stage's name and chance, and keeps them if the stage is edited.
  */
 const { getCountedList, create, update, remove } = dictionary({
   list: 'crm/opptStatus',

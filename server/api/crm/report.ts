@@ -86,7 +86,7 @@ const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报:
 >
 const reportTypes = Object.keys(periodOf) as (keyof typeof periodOf)[]
 
-/** The caller's work in a period as text, for their work report. */
+/** What the caller has done in a period, in words for their work report. */
 export const getInfoByReptType = query(
   anyMember,
   { reptType: v.picklist(reportTypes, '报告类型不正确') },

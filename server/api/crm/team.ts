@@ -11,7 +11,7 @@ import { team as teams } from '../../tables/teams'
 interface BoundTeams {
   jxcTeamId?: string
   jxcTeamName?: string
-  /** "N" if the team was dissolved. */
+  /** "N" once the team was dissolved. */
   jxcTeamIfValue?: string
   workreptTeamId?: string
   workreptTeamName?: string

@@ -11,7 +11,7 @@ export const getStatByProject = query(anyone, { projectId }, async (_, { project
   project: { projectId, projectName: products[projectId]!.title },
 }))
 
-/** Help posts about one product, and those about all products. */
+/** The questions about one product, those about all products among them. */
 export const getListByProject = query(anyone, { projectId }, async (_, { projectId }) => ({
   list: helpPosts
     .filter(({ folder }) => folder === projectId || folder === 'shared')

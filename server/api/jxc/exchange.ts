@@ -107,7 +107,7 @@ const salesOf = (kind: 'so' | 'sd', label: string) =>
 export const saveOrderList = salesOf('so', '销售订单')
 export const saveDeliveryList = salesOf('sd', '销售出库单')
 
-/** Deletes documents, by number, that the other program has deleted. */
+/** Documents that the other program has deleted, by their numbers. */
 const remove = command(
   inventoryProgram,
   { ...ofTeam, quotations: numbers, orders: numbers, deliveries: numbers },

@@ -20,7 +20,7 @@ async function read(lendId: string) {
   return { ...obj, asOf }
 }
 
-/** Takes a step as the page does: sends the whole request with these changes. */
+/** Takes a step as the page does: with the request as it was read, and what was changed in it. */
 async function step(caller: Caller, path: string, lendId: string, qty?: object, more = {}) {
   const record = await read(lendId)
   const itemList = record.itemList.map((line: object) => ({ ...line, ...qty }))

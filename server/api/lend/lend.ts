@@ -85,7 +85,7 @@ export const getOverdueItemList = query(anyMember, fields.paging, async ({ db, .
 }))
 
 const content = {
-  /** The borrower. Only supervisors can choose somebody else. */
+  /** Only supervisors ask for somebody else. */
   lendUserId: fields.optionalId,
   startDate: fields.optionalDate('借用开始日期'),
   endDate: fields.optionalDate('借用结束日期'),
@@ -258,7 +258,7 @@ export const reject = command(
   },
 )
 
-/** Hands out the goods, which leave the stock. */
+/** The goods leave the stock. */
 export const take = command(
   anyRequest,
   { lendRemark: fields.text('说明', 500) },
@@ -272,7 +272,7 @@ export const take = command(
   },
 )
 
-/** Takes goods back. `returnQty` is the total returned so far; the request stays open while some are missing. */
+/** Goods come back. `returnQty` is all that has come back so far; the request stays open while some are missing. */
 export const still = command(
   anyRequest,
   {

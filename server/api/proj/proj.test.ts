@@ -65,7 +65,7 @@ test('a private project appears in no reply to people who aren’t in it', async
   expect((await everything(outsider)).found).toBe(true)
   await ask(sun, 'project/setPrivate', { projectId })
   const refused = Array(7).fill('noPermit')
-  // 赵立春 is a supervisor, but not in the project.
+  // 赵立春 is a supervisor, and still not in the project.
   expect(await everything(zhao)).toEqual({
     states: ['success', 'success', 'noPermit', 'noPermit', 'noPermit', 'success', ...refused, 'noPermit'],
     found: false,

@@ -10,7 +10,7 @@ import { account } from '../../tables/people'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
-/** Comments on all tasks of a project, newest first. Texts are shortened once the reply gets too long. */
+/** The comments on all tasks of a project, newest first. Once a page holds as much as a reply may, texts are shortened. */
 export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
   const asked = db
     .select(getTableColumns(comment))

@@ -48,7 +48,7 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
 /** Reports include former members. */
 const isOfTeam = ({ team }: Visitor) => eq(teamMember.teamId, team.teamId)
 
-/** Numbers of projects by owner, of those that the caller may open. */
+/** Projects that the caller may open, by who is responsible for them. */
 export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
   db
     .select({

@@ -17,8 +17,8 @@ import { teamMember } from '../../tables/teams'
 const monthsAgo = (months: number) => dayjs().subtract(months, 'month').format('YYYY-MM-DD')
 
 /**
- * Payrolls uploaded in a year. The current year goes back twelve months, because December's wages are paid in January.
- * A phone may ask for the new year before it begins here.
+ * Payrolls uploaded in a year. The current year, or the next one if a phone's clock is ahead, goes back twelve months:
+ * December's wages are paid in January.
  */
 const uploadedIn = (year: number) =>
   and(
@@ -59,8 +59,8 @@ const called = (teamId: string, payName: string) =>
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
 /**
- * Finds an unsent pay sheet with this name that the caller shouldn't replace unasked: a colleague's, or their own if it
- * pays other people. Older phones send no names, and only ask about colleagues' sheets.
+ * The unsent sheet of this name that the caller shouldn't replace without being asked: a colleague's, or the caller's own
+ * if it pays other people. Older phones name no people, and only ask about colleagues' sheets.
  */
 export const getColleaguesSheet = query(
   supervisor,

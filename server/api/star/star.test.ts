@@ -6,7 +6,7 @@ import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('star')
 
-/** The tests begin without any flowers. */
+/** A team in which nobody has given a flower. */
 beforeAll(async () => {
   await testServer.db.delete(flower).where(eq(flower.teamId, teamId))
   await lin('/star/team/updateMonthStarQty', { teamId, qty: 0 })

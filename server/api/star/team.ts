@@ -19,7 +19,7 @@ export const getRankList = query(
       .orderBy(desc(sql`count(*)`), sql`max(${flower.sendDate})`, sql`max(${flower.starId})`)
       .limit(pageRows)
       .offset((pageIndex - 1) * pageRows)
-    /** The caller's own row, even if it isn't on this page; undefined without a flower. */
+    /** The caller's own row, wherever in the ranking it is; none without a flower. */
     const own = await findRank(db, membership, period, userId)
     return new Answer(null, '', { userId, rows, own })
   },

@@ -29,7 +29,7 @@ export const updateNotice = overwrite(administrator, { notice: fields.text('å…¬å
   return saved()
 })
 
-/** JSON text from the page, parsed and checked. */
+/** A list or an object, which pages send as JSON text. */
 const json = <Schema extends v.GenericSchema>(schema: Schema, message: string) =>
   v.pipe(
     v.string(message),
