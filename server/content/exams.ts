@@ -3,7 +3,7 @@ type Letter = (typeof letters)[number]
 
 export interface Question extends Partial<Record<Letter, string>> {
   question: string
-  /** Whether the question has one right answer or several. */
+  /** Whether one answer is right or several. */
   one_many: 'one' | 'many'
   /** The letters of the right answers, in their order. */
   answer: string

@@ -9,7 +9,7 @@ export interface Entered {
   until: string
 }
 
-/** Everything that the server does for a product beside its endpoints. */
+/** What the server does for a product beside answering its calls. */
 export interface ProductWork {
   /** Adds the records with which a new team starts. */
   addFirstRecords?(db: Database, teamId: string): Promise<unknown>
