@@ -90,11 +90,11 @@ export const updateSort = overwrite(
       .where(and(eq(category.teamId, team.teamId), inArray(category.catId, sent)))
       .orderBy(asc(category.catId))
       .for('update')
-    const places = known.map(({ sort }) => sort).sort((one, other) => Number(one) - Number(other))
+    const sortValues = known.map(({ sort }) => sort).sort((one, other) => Number(one) - Number(other))
     const order = [...new Set(sent)].flatMap((catId) => known.find((each) => each.catId === catId) ?? [])
     for (const [index, { catId, sort }] of order.entries()) {
-      if (sort !== places[index])
-        await db.update(category).set({ sort: places[index] }).where(eq(category.catId, catId))
+      if (sort !== sortValues[index])
+        await db.update(category).set({ sort: sortValues[index] }).where(eq(category.catId, catId))
     }
     return saved()
   },

@@ -34,13 +34,13 @@ export const getList = query(anyMember, asked, async ({ db, team }, { acType, ke
 export const getNewAc = query(anyMember, { pId: accountNumber }, async ({ db, team: { teamId } }, { pId }) => {
   const above = await findAccount(db, teamId, pId)
   const [last] = await db
-    .select({ place: sql<number>`coalesce(max(substr(${acctAccount.acId}, ${pId.length + 1})::bigint), 0)::int` })
+    .select({ position: sql<number>`coalesce(max(substr(${acctAccount.acId}, ${pId.length + 1})::bigint), 0)::int` })
     .from(acctAccount)
     .where(and(eq(acctAccount.teamId, teamId), eq(acctAccount.pId, pId)))
   return {
     pId,
     pName: above.acName,
-    selfId: placeNumber(last!.place + 1),
+    selfId: placeNumber(last!.position + 1),
     selfName: '',
     ifCanAdd: (await isBooked(db, teamId, pId)) ? ('N' as const) : ('Y' as const),
   }

@@ -25,14 +25,14 @@ export const getInfo = query(anyMember, {}, async ({ db, team }) => {
 
 export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team: { teamId }, member }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
-  await decideOnBooks(db, teamId, nowPeriod)
+  await refuseOutdatedBooks(db, teamId, nowPeriod)
   await carryProfit(db, teamId, nowPeriod, member.userId)
   return saved(null, '生成成功')
 })
 
 export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { nowPeriod } = await lockBooks(db, teamId)
-  await decideOnBooks(db, teamId, nowPeriod)
+  await refuseOutdatedBooks(db, teamId, nowPeriod)
   const profit = await profitToCarry(db, teamId, nowPeriod)
   // Carrying the profit comes first: this makes another voucher that needs approval.
   const steps = [
@@ -50,7 +50,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
 /** Opens the previous month again. */
 export const settleBack = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
-  await decideOnBooks(db, teamId, nowPeriod)
+  await refuseOutdatedBooks(db, teamId, nowPeriod)
   if (nowPeriod <= startPeriod) refuse('当前期间是启用期间，没有可以反结账的期间')
   await openPeriod(db, teamId, monthFrom(nowPeriod, -1))
   return saved(null, '反结帐成功')
@@ -60,7 +60,7 @@ export const settleBack = command(permit('settle'), {}, async ({ db, team: { tea
  * Writes the open month and its totals unchanged. The outdated check then refuses the call if vouchers have changed
  * since the page was loaded.
  */
-async function decideOnBooks(db: Database, teamId: string, nowPeriod: string) {
+async function refuseOutdatedBooks(db: Database, teamId: string, nowPeriod: string) {
   await openPeriod(db, teamId, nowPeriod)
   await db
     .update(acctTotal)

@@ -4,7 +4,7 @@ import { permit } from '../../calls/guards'
 import { changeSettings } from '../../domain/teamRecord'
 
 /** An endpoint that sets whether voucher lines name auxiliary items of one type. */
-const switching = <Flag extends string>(flag: Flag) =>
+const settingSwitch = <Flag extends string>(flag: Flag) =>
   command(
     permit('assit_admin'),
     { [flag]: fields.yesNo } as Record<Flag, typeof fields.yesNo>,
@@ -13,6 +13,6 @@ const switching = <Flag extends string>(flag: Flag) =>
       return saved()
     },
   )
-export const updateIfEnableProject = switching('ifEnableProject')
-export const updateIfEnableDept = switching('ifEnableDept')
-export const updateIfEnableClerk = switching('ifEnableClerk')
+export const updateIfEnableProject = settingSwitch('ifEnableProject')
+export const updateIfEnableDept = settingSwitch('ifEnableDept')
+export const updateIfEnableClerk = settingSwitch('ifEnableClerk')

@@ -26,12 +26,12 @@ export const getMyApproveList = query(anyMember, applicationFilter, ({ db, team,
 
 const { approver } = flowGuards(recordGuard(apprApply, 'applyId'), ({ applyId }) => applyId)
 /** Fields of every decision. `stepId` is the step that the page shows. */
-const answer = { stepId: fields.optionalId, remark: fields.text('审批理由', 500) }
+const decisionFields = { stepId: fields.optionalId, remark: fields.text('审批理由', 500) }
 
 const decision = (act: Decision) =>
   command(
     approver,
-    { ...answer, signFileId: fields.text('签名') },
+    { ...decisionFields, signFileId: fields.text('签名') },
     async ({ db, afterwards, record, ...membership }, { applyId, ...body }) => {
       const { ifNeedSign } = await formOf(db, record.formId)
       if (act === 'allow' && ifNeedSign === 'Y' && !body.signFileId) refuse('您还没有签名')
@@ -46,7 +46,7 @@ export const back = decision('back')
 
 export const forward = command(
   approver,
-  { ...answer, forwardUserId: fields.id },
+  { ...decisionFields, forwardUserId: fields.id },
   async ({ db, afterwards, record, ...membership }, body) => {
     await forwardStep(db, membership, record.applyId, body)
     afterwards(await noticeOfApplication(db, membership, record.applyId))

@@ -48,14 +48,14 @@ test('a month’s totals of a small shop agree with a calculation by hand', asyn
   const { acId: bank } = await ask('/cash/ac/create', { acName: '对公账户' })
   const { typeId: sales } = await ask('/cash/type/create', { inOut: 'in', typeName: '零售' })
   const { typeId: rent } = await ask('/cash/type/create', { inOut: 'out', typeName: '店租' })
-  const note = (recDate: string, inOut: string, amount: string, acId: string, typeId = '') =>
+  const addOn = (recDate: string, inOut: string, amount: string, acId: string, typeId = '') =>
     ask('/cash/rec/create', { recDate, inOut, amount, acId, typeId })
-  await note('2026-02-28', 'in', '500', till, sales)
-  await note('2026-03-01', 'in', '12,300.50', bank, sales)
-  await note('2026-03-10', 'out', '4000', bank, rent)
-  await note('2026-03-15', 'in', '860', till)
-  const { recId } = await note('2026-03-31', 'out', '199.99', till)
-  await note('2026-04-01', 'out', '300', till, rent)
+  await addOn('2026-02-28', 'in', '500', till, sales)
+  await addOn('2026-03-01', 'in', '12,300.50', bank, sales)
+  await addOn('2026-03-10', 'out', '4000', bank, rent)
+  await addOn('2026-03-15', 'in', '860', till)
+  const { recId } = await addOn('2026-03-31', 'out', '199.99', till)
+  await addOn('2026-04-01', 'out', '300', till, rent)
 
   const balances = async (date = '') => {
     const accounts: Record<'acId' | 'balance', string>[] = await ask('/cash/rec/getBalanceList', { date })

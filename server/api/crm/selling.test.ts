@@ -133,7 +133,7 @@ describe('reminders that are due', () => {
       lastTriedAt: sql`${reminder.lastTriedAt} - ${time}::interval`,
     })
   /** Sends due reminders from two servers at once, and returns the notices. */
-  async function told() {
+  async function sendDue() {
     const before = [...sentThings]
     await Promise.all([sendReminders(db), sendReminders(db)])
     const sent = sentThings.filter((each) => !before.includes(each))
@@ -143,15 +143,15 @@ describe('reminders that are due', () => {
 
   test('reach their owner once, and again when they are moved', async () => {
     const remindId = await create('带样品')
-    expect(await told()).toEqual([])
+    expect(await sendDue()).toEqual([])
     await timePasses(remindId)
-    expect(await told()).toEqual(['孙芒种: 提醒：带样品'])
+    expect(await sendDue()).toEqual(['孙芒种: 提醒：带样品'])
     await sinceLastTry('10 minutes')
-    expect(await told()).toEqual([])
+    expect(await sendDue()).toEqual([])
     await sun('/crm/remind/update', { remindId, detail: '带新样品', remindDate: later })
-    expect(await told()).toEqual([])
+    expect(await sendDue()).toEqual([])
     await timePasses(remindId)
-    expect(await told()).toEqual(['孙芒种: 提醒：带新样品'])
+    expect(await sendDue()).toEqual(['孙芒种: 提醒：带新样品'])
 
     const left = async () => (await sun('/crm/remind/getTodayQty', { teamId })).obj
     expect(await left()).toBe(1)
@@ -167,25 +167,25 @@ describe('reminders that are due', () => {
     const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
     const failing = { address: 'http://127.0.0.1:1', secret: 'secret' }
     settings.notices = failing
-    expect(await told()).toEqual([])
+    expect(await sendDue()).toEqual([])
     settings.notices = notices
     // No retry yet: another server may still be waiting for the gateway's reply.
-    expect(await told()).toEqual([])
+    expect(await sendDue()).toEqual([])
     await sun('/crm/remind/setFinish', { remindId: finished })
     await sun('/crm/remind/update', { remindId: moved, detail: '改期了', remindDate: later })
     await sun('/crm/remind/delete', { remindId: deleted })
     await sinceLastTry('10 minutes')
-    expect(await told()).toEqual(['孙芒种: 提醒：试吃'])
+    expect(await sendDue()).toEqual(['孙芒种: 提醒：试吃'])
     await timePasses(moved!)
-    expect(await told()).toEqual(['孙芒种: 提醒：改期了'])
+    expect(await sendDue()).toEqual(['孙芒种: 提醒：改期了'])
 
     await timePasses(await create('太久了'))
     settings.notices = failing
-    await told()
+    await sendDue()
     await db.update(reminder).set({ firstTriedAt: sql`localtimestamp - interval '25 hours'` })
     settings.notices = notices
     await sinceLastTry('10 minutes')
-    expect(await told()).toEqual([])
+    expect(await sendDue()).toEqual([])
     complaint.mockRestore()
   })
 
@@ -194,7 +194,7 @@ describe('reminders that are due', () => {
     for (const day of days) await timePasses(await create(`${day}的${'长'.repeat(3000)}`), `${day} 15:00:00`)
     await timePasses(await create('周露的', zhou), `${days[0]} 09:30:00`)
     await timePasses(await create('今天的'))
-    const [ofZhou, ofSun, ofToday, ...others] = await told()
+    const [ofZhou, ofSun, ofToday, ...others] = await sendDue()
     expect(others).toEqual([])
     expect(ofToday).toBe('孙芒种: 提醒：今天的')
     expect(ofZhou).toBe(`周白露: 您错过了1条提醒：${spokenDate(days[0]!)} 09:30 周露的`)

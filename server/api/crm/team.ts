@@ -45,16 +45,16 @@ export const updateCusLabel = overwrite(
 )
 
 /** An endpoint that turns a setting on or off. The request's field has the setting's name. */
-const switching = <Flag extends string>(flag: Flag) =>
+const settingSwitch = <Flag extends string>(flag: Flag) =>
   command(administrator, { [flag]: fields.yesNo } as Record<Flag, typeof fields.yesNo>, async ({ db, team }, body) => {
     const changed = { [flag]: (body as unknown as Record<Flag, string>)[flag] }
     await changeSettings(db, team, changed)
     return changed
   })
-export const updateIfEnablePublicLead = switching('ifEnablePublicLead')
-export const updateIfFreeClainLead = switching('ifFreeClainLead')
-export const updateIfEnablePublicCus = switching('ifEnablePublicCus')
-export const updateIfFreeClainCus = switching('ifFreeClainCus')
+export const updateIfEnablePublicLead = settingSwitch('ifEnablePublicLead')
+export const updateIfFreeClainLead = settingSwitch('ifFreeClainLead')
+export const updateIfEnablePublicCus = settingSwitch('ifEnablePublicCus')
+export const updateIfFreeClainCus = settingSwitch('ifFreeClainCus')
 
 const statuses = eq(dictionaryEntry.list, 'crm/cusstatus')
 const noRule: ProcessRule = { ifEnableSaleProcess: 'N', alertDay: '', setPublicDay: '' }

@@ -74,7 +74,7 @@ export const create = command(
       .returning()
     if (made) {
       await addToLog(db, made, userId, '上传')
-      afterwards(await tellOfUpload(db, membership, made))
+      afterwards(await noticeOfUpload(db, membership, made))
     }
     // A repeated call finds the file in this folder already, which is fine.
     else if (!(await db.$count(cabinetItem, isHere))) refuse('文件已在文件柜的其他文件夹中')
@@ -83,7 +83,7 @@ export const create = command(
 )
 
 /** Notifies people once of several uploads: pictures are sent one by one. */
-async function tellOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
+async function noticeOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
   const { userId, userName } = membership.member
   const isEarlier = and(
     eq(cabinetItem.rootId, rootId),

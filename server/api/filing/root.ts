@@ -20,7 +20,7 @@ const permissions = {
 }
 
 /** Drops people who have left the team. */
-const keptIds = async (db: Database, teamId: string, userIds: 'all' | string[]) =>
+const membersAmong = async (db: Database, teamId: string, userIds: 'all' | string[]) =>
   userIds === everybody ? [everybody] : (await peopleOf(db, teamId, userIds)).map(({ userId }) => userId)
 
 export const create = command(
@@ -32,8 +32,8 @@ export const create = command(
       .insert(cabinetRoot)
       .values({
         ...{ teamId, rootType, rootName, ownerId: member.userId },
-        readerIds: isShared ? await keptIds(db, teamId, sent.readerIds) : [],
-        editorIds: isShared ? await keptIds(db, teamId, sent.editorIds) : [],
+        readerIds: isShared ? await membersAmong(db, teamId, sent.readerIds) : [],
+        editorIds: isShared ? await membersAmong(db, teamId, sent.editorIds) : [],
         noticeAfterUpload: isShared ? sent.noticeAfterUpload : '',
       })
       .returning()
@@ -72,8 +72,8 @@ export const updatePermit = overwrite(
       .set({
         rootName,
         ...(isShared && {
-          readerIds: await keptIds(db, teamId, readerIds),
-          editorIds: await keptIds(db, teamId, editorIds),
+          readerIds: await membersAmong(db, teamId, readerIds),
+          editorIds: await membersAmong(db, teamId, editorIds),
           noticeAfterUpload,
         }),
       })

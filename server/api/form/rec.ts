@@ -39,10 +39,10 @@ export const getList = query(
     const found = await recordsFound(db, form, visitor, filter)
     const parts = readRecords(db, found, rows, (page - 1) * rows)
     const records = await joinParts(parts, ({ fieldValues }) => fieldValues)
-    const seen = fieldsSeen(form, rightsOn(form, visitor))
+    const visibleFields = fieldsSeen(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
       /** One property for each field, named by the field's id. */
-      ...(Object.fromEntries(seen.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
+      ...(Object.fromEntries(visibleFields.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
       ...record,
     }))
     return { list, total: await countFound(db, form, visitor, filter, found) }

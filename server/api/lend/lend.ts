@@ -144,16 +144,16 @@ async function checkLines(
   ifNeedReturn: Lend['ifNeedReturn'],
   itemList: Content['itemList'],
   /** Goods that were approved with quantity 0, and may keep it. */
-  maybeNothing: readonly string[] = [],
+  mayBeZero: readonly string[] = [],
 ) {
   const wanted = new Map(itemList.map(({ prodId, lendQty }) => [prodId, lendQty]))
   if (wanted.size < itemList.length) refuse('同一物品不能重复添加，请合并成一行')
   const found = await withStock(db, team.teamId, await lockGoods(db, team, [...wanted.keys()]))
-  const isNothing = itemList.every(({ lendQty }) => lendQty === '0')
+  const isAllZero = itemList.every(({ lendQty }) => lendQty === '0')
   const otherWay = ifNeedReturn === 'Y' ? 'DRAW' : 'LEND'
   for (const { prodId, prodName, prodType, unit, stockQty } of found) {
     const lendQty = wanted.get(prodId)!
-    if (lendQty === '0' && maybeNothing.includes(prodId) && !isNothing) continue
+    if (lendQty === '0' && mayBeZero.includes(prodId) && !isAllZero) continue
     if (!lendQty || compare(lendQty, '0') <= 0) refuse(`“${prodName}”的数量必须大于0`)
     if (prodType === otherWay) refuse(`“${prodName}”${ifNeedReturn === 'Y' ? '仅限领用' : '仅限借用'}`)
     if (settingsOf(team).ifEnableNegativeStockApply !== 'Y' && compare(lendQty, stockQty) > 0) {
@@ -197,13 +197,13 @@ export const update = overwrite(owned, content, async ({ db, afterwards, ...cont
   const { record } = context
   requireAct(context, 'edit')
   const head = await headOf(db, context, record, body)
-  const approvedAtNothing = (await linesOf(db, record.lendId)).filter(({ lendQty }) => lendQty === '0')
+  const approvedAtZero = (await linesOf(db, record.lendId)).filter(({ lendQty }) => lendQty === '0')
   await checkLines(
     db,
     context,
     record.ifNeedReturn,
     body.itemList,
-    approvedAtNothing.map(({ prodId }) => prodId),
+    approvedAtZero.map(({ prodId }) => prodId),
   )
   // Changing a refused request submits it again.
   const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const

@@ -6,11 +6,11 @@ import { billEditor, taskEditor } from '../../domain/proj/projects'
 import { projectBill } from '../../tables/proj'
 
 const billName = fields.requiredText('清单名称')
-const places = (taskId: string) => eq(projectBill.taskId, taskId)
+const isOfTask = (taskId: string) => eq(projectBill.taskId, taskId)
 
 export const create = command(taskEditor, { billName }, async ({ db, record }, { billName }) => {
   const { teamId, taskId } = record
-  const position = sql<number>`(select coalesce(max(${projectBill.position}), 0) + 1 from ${projectBill} where ${places(taskId)})`
+  const position = sql<number>`(select coalesce(max(${projectBill.position}), 0) + 1 from ${projectBill} where ${isOfTask(taskId)})`
   await db.insert(projectBill).values({ teamId, taskId, billName, position })
   return saved()
 })
@@ -37,18 +37,20 @@ export const updateSortId = overwrite(
   { billList: v.pipe(v.array(v.object({ billId: fields.id }), '清单不正确'), v.maxLength(1000, '清单太长')) },
   async ({ db, record: { taskId } }, { billList }) => {
     const order = billList.map(({ billId }) => billId)
-    const place = sql`array_position(${sql.param(order)}::bigint[], ${projectBill.billId})`
-    const isSent = sql`${place} is not null`
+    const newPosition = sql`array_position(${sql.param(order)}::bigint[], ${projectBill.billId})`
+    const isSent = sql`${newPosition} is not null`
     await db
       .update(projectBill)
-      .set({ position: sql`case when ${isSent} then ${place} else ${order.length} + ${projectBill.position} end` })
-      .where(places(taskId))
+      .set({
+        position: sql`case when ${isSent} then ${newPosition} else ${order.length} + ${projectBill.position} end`,
+      })
+      .where(isOfTask(taskId))
     return saved()
   },
 )
 
 const remove = command(billEditor, {}, async ({ db, record }) => {
-  await db.delete(projectBill).where(and(places(record.taskId), eq(projectBill.billId, record.billId)))
+  await db.delete(projectBill).where(and(isOfTask(record.taskId), eq(projectBill.billId, record.billId)))
   return deleted()
 })
 export { remove as delete }

@@ -53,7 +53,7 @@ export const getMainList = query(
  * Payrolls with this name. Those older than eleven months don't count: "1月工资" of last year is another one, though
  * payday may come some days earlier this year.
  */
-const called = (teamId: string, payName: string) =>
+const hasName = (teamId: string, payName: string) =>
   and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), gte(payroll.createDate, monthsAgo(11)))
 
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
@@ -80,7 +80,7 @@ export const getColleaguesSheet = query(
       })
       .from(payroll)
       .innerJoin(teamMember, and(eq(teamMember.teamId, payroll.teamId), eq(teamMember.userId, payroll.creatorId)))
-      .where(and(called(teamId, payName), eq(sentFrom(db), 0)))
+      .where(and(hasName(teamId, payName), eq(sentFrom(db), 0)))
     const isOwn = ({ creatorId }: { creatorId: string }) => creatorId === member.userId
     const found = unsent.find((sheet) => !isOwn(sheet) || (userNames && !paySame(sheet.userNames, userNames)))
     if (!found) return null
@@ -225,7 +225,7 @@ async function replaceUnsent(db: Database, teamId: string, payName: string) {
   const former = await db
     .select({ payId: payroll.payId, sent: sentFrom(db) })
     .from(payroll)
-    .where(called(teamId, payName))
+    .where(hasName(teamId, payName))
   if (former.some(({ sent }) => sent)) refuse('同名的工资表已经发送，请先撤回，或者换一个名称', 'payName')
   const payIds = former.map(({ payId }) => payId)
   await db.delete(payslip).where(inArray(payslip.payId, payIds))

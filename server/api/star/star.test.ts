@@ -16,7 +16,7 @@ const give = (from: Caller, to: Caller, more: object = {}) =>
   from('/star/star/send', { teamId, receiverId: to.userId, reason: '谢谢', ifRealName: 'Y', ...more })
 
 /** Replies of all endpoints that show or count flowers. */
-async function allThatIsToldTo(caller: Caller, starId: string) {
+async function repliesAboutFlowers(caller: Caller, starId: string) {
   const people = [lin, zhao, sun, zhou, wu].map(({ userId }) => userId)
   const ofMembers = ['star/getReceiveStarListByMember', 'star/getSendStarListByMember', 'team/getMemberInfo']
   const year = new Date().getFullYear()
@@ -42,7 +42,7 @@ test('no reply to others depends on who gave an anonymous flower', async () => {
   await give(zhou, sun, { ifRealName: 'N' })
   const [{ starId }] = (await wu('/star/star/getTrackListByTeam', { teamId })).rows
   const heard = async () => ({
-    others: await Promise.all([zhao, sun, wu].map((caller) => allThatIsToldTo(caller, starId))),
+    others: await Promise.all([zhao, sun, wu].map((caller) => repliesAboutFlowers(caller, starId))),
     administrator: await lin('/star/star/getInfo', { starId }),
     giver: await zhou('/star/star/getInfo', { starId }),
   })

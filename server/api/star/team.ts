@@ -32,12 +32,12 @@ export const getMemberInfo = query(
     const [member] = await selectMembers(db).where(memberRow(teamId, userId))
     if (!member) refuse('该用户不是团队成员')
     const ofTeam = eq(flower.teamId, teamId)
-    const place = await findRank(db, membership, '累计', userId)
+    const ranked = await findRank(db, membership, '累计', userId)
     return new Answer(null, '', {
       userId,
       userName: member.userName,
       avatarUrl: member.smallAvatarUrl,
-      rank: place?.rank,
+      rank: ranked?.rank,
       receiveStarQty: await db.$count(flower, and(ofTeam, eq(flower.receiverId, userId))),
       /** Leaves out anonymous flowers, as the list of sent flowers does. */
       sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), hasKnownSender(membership))),

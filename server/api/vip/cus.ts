@@ -54,8 +54,8 @@ type Content = Record<'cusNo' | 'mobile' | 'birthday', string> & { levelId?: str
 /** Compares only digits: older numbers are stored as they were typed, with blanks or "+86". */
 function isPhone(column: PgColumn, number: string) {
   const digits = number.replace(/\D/g, '')
-  const kept = sql`regexp_replace(translate(${column}, '０１２３４５６７８９', '0123456789'), '\\D', '', 'g')`
-  return digits ? inArray(kept, [digits, `86${digits}`, `0086${digits}`]) : eq(column, number)
+  const storedDigits = sql`regexp_replace(translate(${column}, '０１２３４５６７８９', '0123456789'), '\\D', '', 'g')`
+  return digits ? inArray(storedDigits, [digits, `86${digits}`, `0086${digits}`]) : eq(column, number)
 }
 
 /** Checks a form and converts it to a table row. */

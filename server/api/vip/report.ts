@@ -19,34 +19,34 @@ const seller = permit('sale_read')
 const cashier = permit('charge_read')
 
 /** Adds each row's amount under the name that this report's page reads. */
-const named = <Row extends { amount: string }, Name extends string>(
+const withAmountAs = <Row extends { amount: string }, Name extends string>(
   { list, amt }: { list: Row[]; amt: string },
   name: Name,
 ) => ({ list: list.map((row) => ({ ...row, [name]: row.amount }) as Row & Record<Name, string>), amt })
 
 export const getProdSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  named(await salesByGoods(db, team, 'amount', wanted), 'saleAmt'),
+  withAmountAs(await salesByGoods(db, team, 'amount', wanted), 'saleAmt'),
 )
 export const getCusSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  named(await salesByCustomer(db, team, 'amount', wanted), 'saleAmt'),
+  withAmountAs(await salesByCustomer(db, team, 'amount', wanted), 'saleAmt'),
 )
 export const getSalesSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  named(await salesBySales(db, team, 'amount', wanted), 'saleAmt'),
+  withAmountAs(await salesBySales(db, team, 'amount', wanted), 'saleAmt'),
 )
 
 export const getProdMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  named(await salesByGoods(db, team, 'margin', wanted), 'marginAmt'),
+  withAmountAs(await salesByGoods(db, team, 'margin', wanted), 'marginAmt'),
 )
 export const getCusMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  named(await salesByCustomer(db, team, 'margin', wanted), 'marginAmt'),
+  withAmountAs(await salesByCustomer(db, team, 'margin', wanted), 'marginAmt'),
 )
 export const getSalesMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  named(await salesBySales(db, team, 'margin', wanted), 'marginAmt'),
+  withAmountAs(await salesBySales(db, team, 'margin', wanted), 'marginAmt'),
 )
 
 export const getCusChargeAmt = query(cashier, asked, async ({ db, team }, wanted) =>
-  named(await timesChargesByCustomer(db, team, wanted), 'chargeAmt'),
+  withAmountAs(await timesChargesByCustomer(db, team, wanted), 'chargeAmt'),
 )
 export const getSalesChargeAmt = query(cashier, asked, async ({ db, team }, wanted) =>
-  named(await chargesBySales(db, team, wanted), 'chargeAmt'),
+  withAmountAs(await chargesBySales(db, team, wanted), 'chargeAmt'),
 )
