@@ -1,23 +1,23 @@
 import { hasPage, type Query } from '../shell/stack'
 import type { useTeam } from '../utils/useTeam'
 
-/** A way into a team's pages. */
+/** A link to a page of a team. */
 export interface Entry {
   text: string
-  /** Where it leads, or what it does instead. */
+  /** Path of the page, or a function that runs instead. */
   page: string | (() => unknown)
   query?: Query
-  /** A page that adds one more of what the entry leads to, and who may. */
+  /** Page for adding a record, opened by a separate button, and the right that it requires. */
   add?: { page: string; permit: string }
-  /** Who sees it; everybody when left out. */
+  /** Right that members need to see the entry. */
   permit?: string
   /** Team switches of which one must be on. */
   flags?: readonly string[]
-  /** What the guided tour says of it. */
+  /** Text for the entry in the guided tour. */
   tour?: string
 }
 
-/** Leaves out those whose page isn't there, or isn't for this member. */
+/** Returns the entries without those whose page doesn't exist or that this member can't use. */
 export const entriesFor = <E extends Entry>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
   entries.filter(
     ({ permit, flags, page }) =>

@@ -1,6 +1,6 @@
 import { lazyView } from '../shell/lazyParts'
 
-/** Writes formatted text. */
+/** The editor for formatted text, loaded when it is first shown. */
 export const RichTextEditor = lazyView(() => import('./RichTextEditor.vue'), {
   height: 'calc(50vh + 45px)',
   isField: true,

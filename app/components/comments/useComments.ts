@@ -4,7 +4,7 @@ import { request } from '@/app/utils/request'
 import { useLoaded } from '@/app/utils/useLoaded'
 import { productOf } from '@/app/utils/useTeam'
 
-/** What is said of a record, for `<CommentThread v-bind="comments" />`. */
+/** Loads the comments on a record, for `<CommentThread v-bind="comments" />`. */
 export function useComments(docType: string, docId: string) {
   const projectId = productOf(useFrame().page)
   const document = { docType, docId }

@@ -3,15 +3,15 @@ import { useRequestState } from '@/app/utils/requestState'
 
 interface Listed {
   replyId: string
-  /** There are others before this one. */
+  /** There are older comments than this one. */
   hasOlder: boolean
 }
 
 const isBefore = (one: Listed, other: Listed) => Number(one.replyId) < Number(other.replyId)
 
 /**
- * The comments of a thread: `newest`, which its page loads and refreshes, below the older ones that the person has asked
- * for. `load` gives those before a comment.
+ * Adds older comments above `newest`, which the page loads and refreshes itself. `load` returns the comments before a
+ * given one.
  */
 export function useOlderComments<Entry extends Listed>(
   newest: () => readonly Entry[] | undefined,
@@ -25,14 +25,14 @@ export function useOlderComments<Entry extends Listed>(
     return ask(
       () => load(replyId),
       (found) => {
-        // Colleagues have written or deleted meanwhile: there would be a gap.
+        // The first comment has changed meanwhile, so `found` would leave a gap before it.
         if (shown.value[0]?.replyId !== replyId) return loadMore()
         older.rows = [...found, ...older.rows]
       },
     )
   }
 
-  /** Asks again for the older ones, down to the last that is shown: colleagues may have deleted some. */
+  /** Reloads all older comments that are shown, because colleagues may have deleted some. */
   async function loadShown() {
     const oldest = older.rows[0]!
     let rows: readonly Entry[] = []
@@ -47,7 +47,7 @@ export function useOlderComments<Entry extends Listed>(
 
   watch(newest, (now, before = []) => {
     if (!older.rows.length || !now) return
-    // New comments push others out of the newest. They stay in sight until the answer has come.
+    // New comments push some out of `newest`. Show these as older ones until `loadShown` has finished.
     older.rows = [...older.rows, ...before].filter((comment) => now[0] && isBefore(comment, now[0]))
     if (older.rows.length) void ask(loadShown, (rows) => (older.rows = rows))
   })
@@ -55,7 +55,7 @@ export function useOlderComments<Entry extends Listed>(
   return {
     shown,
     hasOlder: computed(() => !!shown.value[0]?.hasOlder),
-    /** For a tap on what stands above the first comment, which stays in sight below those that come. */
+    /** Handles a tap on "显示更多": adds older comments, and scrolls so that the former first comment stays in view. */
     async showOlder({ currentTarget }: Event) {
       const first = (currentTarget as Element).nextElementSibling
       await loadMore()

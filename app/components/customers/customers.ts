@@ -1,10 +1,10 @@
 import { pickFrom } from '@/app/utils/pickFrom'
 import type { ObjOf } from '@/app/utils/request'
 
-/** One whom the store knows by name and card. */
+/** A registered customer (会员) of a store. */
 export type Customer = ObjOf<'/vip/cus/getInfo'>
 
-/** Lets the person choose one of the store's members. */
+/** Opens a list of the store's customers and returns the chosen one. */
 export const pickCustomer = () => pickFrom<Customer>('/vip/cus/pick')
 
 export type Receiver = Pick<Customer, 'recManName' | 'recMobile' | 'recAddress'>

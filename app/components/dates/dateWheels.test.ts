@@ -15,17 +15,17 @@ it.each<[DateUnit, text: string, opensOn: string]>([
   ['minute', '', '2024-02-29 10:00'],
   ['day', '2023-02-30', '2024-02-29'],
   ['day', '不限', '2024-02-29'],
-])('opens the wheels for a %s on "%s" at %s', (unit, text, opensOn) => {
+])('the wheels for a %s open "%s" at %s', (unit, text, opensOn) => {
   expect(fromWheels(toWheels(text, unit, now))).toBe(opensOn)
 })
 
 it.each([
   ['2024-02-29T22:59', '2024-02-29 23:00'],
   ['2024-02-29T23:00', '2024-03-01 00:00'],
-])('offers at %s the next full hour, %s', (now, offered) => {
+])('at %s, empty wheels open at the next full hour, %s', (now, offered) => {
   expect(fromWheels(toWheels('', 'minute', new Date(now)))).toBe(offered)
 })
 
-it('opens on today until midnight', () => {
+it('empty wheels open at the current day until midnight', () => {
   expect(fromWheels(toWheels('', 'day', new Date('2024-02-29T23:30')))).toBe('2024-02-29')
 })

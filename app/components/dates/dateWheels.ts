@@ -4,7 +4,10 @@ import { formatDate } from '@/rules/dates'
 const patterns = { year: 'YYYY', month: 'YYYY-MM', day: 'YYYY-MM-DD', minute: 'YYYY-MM-DD HH:mm' }
 export type DateUnit = keyof typeof patterns
 
-/** Where the wheels stand: on the given text, or, when it is empty or no date, on today or the next full hour. */
+/**
+ * Returns the position of each wheel for a date. If `text` is empty or no date, that is today or, with minutes, the
+ * next full hour.
+ */
 export function toWheels(text: string, unit: DateUnit, now: string | Date = new Date()): string[] {
   const known = formatDate(text, patterns[unit])
   const isKnown = known && text.startsWith(known)
@@ -21,7 +24,7 @@ export function fromWheels(wheels: readonly string[]) {
 
 const daysIn = ([year, month]: readonly string[]) => dayjs(`${year}-${month}-01`).daysInMonth()
 
-/** The last day of the month in place of one that it hasn't got. */
+/** Replaces a day that the month doesn't have by the month's last day. */
 export const withinMonth = (wheels: readonly string[]) =>
   wheels.map((value, index) => (index === 2 && Number(value) > daysIn(wheels) ? String(daysIn(wheels)) : value))
 
@@ -37,7 +40,7 @@ const [years, months, hours, halfHours] = [
   column(0, 30, '分', 30),
 ]
 
-/** What the wheels for a moment offer, with as many days as the month has where they stand. */
+/** Columns of the wheels for a date with time. The number of days depends on the chosen month. */
 export const momentColumns = (wheels: readonly string[]) => [
   years,
   months,

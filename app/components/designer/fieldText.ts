@@ -1,6 +1,6 @@
 import type { DefinedField } from '@/rules/definedFields'
 
-/** A field of a form in words, for whoever chooses between two designs of it. */
+/** Describes a field of a form in words, for people who choose between two versions of it. */
 export function fieldText({ fieldName, fieldData, ifRequire, ifPrivate }: DefinedField) {
   const told = [ifRequire === 'Y' && '必填', ifPrivate === 'Y' && '隐藏', fieldData].filter(Boolean)
   return fieldName + (told.length ? `（${told.join('，')}）` : '')

@@ -5,14 +5,14 @@ import { deleteRow } from '@/app/utils/useSave'
 
 type Acts = Readonly<Record<string, () => unknown>>
 
-/** What can be done with each form of a team; `changed` runs afterwards. */
+/** Returns the actions for a form by name. `changed` runs after each of them. */
 export function formActions(
   projectId: 'appr' | 'form',
   { formId, ifValue }: { formId: string; ifValue: string },
   changed: () => unknown,
 ): Acts {
   async function turn(busyText: string, act: 'setValue' | 'setUnValue') {
-    // Whatever a colleague has changed in the form.
+    // An empty `asOf` skips the check for other people's changes: none of them is overwritten here.
     const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${act}`, { formId, asOf: '' }))
     toast(msg)
     changed()
@@ -25,7 +25,7 @@ export function formActions(
   }
 }
 
-/** Lets the person choose one of these, and does it. */
+/** Lets the person choose one of the actions, and runs it. */
 export async function offer(acts: Acts) {
   const chosen = await choose(...Object.keys(acts))
   if (chosen) acts[chosen]!()

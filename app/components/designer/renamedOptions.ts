@@ -11,9 +11,8 @@ interface Reply {
 }
 
 /**
- * Sends a design where records may hold options that were written over: asks whether these have only got another name, and
- * lets the form be saved again with the answers. Who changes their mind goes on designing, and is asked anew, as is whoever
- * the server has refused: it might accept another answer.
+ * Returns a function that sends a form's design. If records use options that were replaced, it asks whether each was
+ * renamed, and saves again with the answers.
  */
 export function askingWhichRenamed(saveAgain: () => Promise<void>) {
   let answers: Answer[] = []
@@ -31,6 +30,7 @@ export function askingWhichRenamed(saveAgain: () => Promise<void>) {
 
   return async function send<Sent extends Reply>(request: (answers: Answer[]) => Promise<Sent>) {
     const reply = await request(answers).catch((error) => {
+      // The server may accept other answers: ask again with the next try.
       if (error instanceof HandledError && error.reason === 'error') forgetAnswers()
       throw error
     })

@@ -11,50 +11,56 @@ import { useTeam } from '@/app/utils/useTeam'
 
 type Team = ReturnType<typeof useTeam>
 
-/** A flat list of names that a team keeps, with the words that its endpoints and pages have for it. */
+/** Describes a list of names that a team maintains, such as its units: the endpoints, and the texts on its pages. */
 export interface Dictionary<Word extends string = string> {
-  /** Its endpoints are below this path. */
+  /** Path of the endpoints: "/stock/unit". */
   path: string
-  /** Names of an entry's fields. */
+  /** Names of the fields with an entry's id and its name. */
   id: Word
   name: Word
-  /** What one entry is called. */
+  /** Word for an entry: "单位". */
   noun: string
-  /** Title of the list and of the form, and what the button adds, where they say more than the noun. */
+  /** Title of the list and of the form, and the word after "新增" on the button; `noun` by default. */
   title?: string
-  /** Title of the page on which one is picked, where it isn't "选择" and the noun. */
+  /** Title of the picker; "选择" and `noun` by default. */
   pickerTitle?: string
-  /** What the button that adds one says after "新增", where that isn't the title. */
+  /** Word after "新增" on the button; `title` by default. */
   adds?: string
   placeholder?: string
-  /** A second field: chosen from a sheet, where a new entry has the first choice, or a number with its unit. */
+  /** A second field of an entry: one of `choices`, the first by default, or a number with its unit. */
   detail?: { name: Word; label: string } & ({ choices: readonly string[] } | { unit: string })
-  /** For a list in parts, a tab each: the word for a part in calls and addresses, and the titles by part. */
+  /**
+   * Parts of the list, each with a tab. `word` is the name of the request field and query parameter for the part,
+   * `tabs` has the titles.
+   */
   parts?: { word: string; tabs: Readonly<Record<string, string>>; colors: Readonly<Record<string, string>> }
   mayChange(team: Team): boolean
-  /** Who may add entries, where others may as well. */
+  /** Returns whether the person may add entries; `mayChange` by default. */
   mayAdd?(team: Team): boolean
   /** The endpoint that gives the entries; "getList" when left out. */
   list?: string
   /** The endpoint that changes an entry; "update" when left out. */
   update?: string
-  /** For a list without ids: what the call that changes an entry names its old and its new name. */
+  /** For lists without ids: names of the request fields with the old and the new name of an entry. */
   renaming?: { from: string; to: string }
   /** Where an entry can be deleted: on its row, in the menu that a tap on the row opens, or in its form. */
   deletedOn: readonly ('row' | 'menu' | 'form')[]
-  /** May hold fields of the team record: "{cusLabel}". */
+  /** Question before an entry is deleted. It may contain fields of the team record: "{cusLabel}". */
   deleteQuestion?: string
-  /** Asked in the menu of a row, where that has words of its own. */
+  /** Question before an entry is deleted from the menu of its row. */
   menuQuestion?: string
-  /** In the box that narrows the list; there is none without it. */
+  /** Placeholder of the search box. Without it, there is no search. */
   searchHint?: string
-  /** What the search calls the name, where it has another word for it. */
+  /** Name of the request field for the search text; that of the entry's name by default. */
   soughtAs?: string
   /** Several are picked at once, and handed back as names with commas between. */
   picksSeveral?: boolean
-  /** The form of a new entry offers to go on with the next one. */
+  /** Offers "保存并继续" in the form for a new entry. */
   goesOn?: boolean
-  /** Fields of the entry picked last with which a new record starts. */
+  /**
+   * Fields that records copy from the chosen entry, first the one that identifies it. New records start with those of
+   * the last choice.
+   */
   remembers?: readonly Word[]
 }
 
@@ -63,7 +69,7 @@ export type Entry = Readonly<Record<string, string>>
 type RowOf<Obj> = Obj extends readonly (infer Row)[] ? Row : Obj extends { list: readonly (infer Row)[] } ? Row : never
 type WordOf<Path extends string> = keyof RowOf<ObjOf<`${Path}/getList`>> & string
 
-/** Describes the list whose endpoints are below `path`. They decide which words there are. */
+/** Creates a `Dictionary`. TypeScript accepts only the field names that the endpoints below `path` have. */
 export const dictionary = <Path extends string>(
   path: Path,
   settings: Omit<Dictionary<WordOf<Path>>, 'path'>,
@@ -74,13 +80,13 @@ export const detailOf = ({ detail }: Dictionary, entry: Entry) =>
 
 interface Wanted {
   teamId: string
-  /** Of a list in parts. */
+  /** Part of the list, if it has several. */
   part?: string
-  /** What their fields hold. */
+  /** Field values by which to search. */
   like?: Entry
 }
 
-/** A page of the entries, or all of them. */
+/** Loads a page of the entries or, without `paging`, all of them. */
 export async function loadEntries(
   { path, parts, list = 'getList' }: Dictionary,
   { teamId, part, like }: Wanted,
@@ -92,18 +98,18 @@ export async function loadEntries(
   return { obj: (Array.isArray(obj) ? { list: obj } : obj) as { list: readonly Entry[]; total?: number } }
 }
 
-/** The entry whose id, or whatever else tells it from others, is this one; none where it has gone. */
+/** Returns the entry whose fields equal `like`, or undefined if there is none any more. */
 export async function findEntry(
   dictionary: Dictionary,
   { like, ...wanted }: Wanted & { like: Entry },
   options?: RequestOptions,
 ) {
   const { obj } = await loadEntries(dictionary, { ...wanted, like }, undefined, options)
-  // Some lists only look for a part of a name, or give all that there is.
+  // Some endpoints find names that only contain the text, or ignore `like` and return all entries.
   return obj.list.find((entry) => Object.entries(like).every(([word, value]) => entry[word] === value))
 }
 
-/** The entry that the query names, as it is now. */
+/** Loads the entry whose id is in the query. Throws if it was deleted. */
 export async function loadEntry(dictionary: Dictionary, query: Entry) {
   const { id, parts } = dictionary
   const part = parts && query[parts.word]
@@ -112,7 +118,7 @@ export async function loadEntry(dictionary: Dictionary, query: Entry) {
   return { obj }
 }
 
-/** What there is to see and to do on the pages of a list. */
+/** State and actions that the list and the picker of a dictionary have in common. */
 export function useDictionary(dictionary: Dictionary) {
   const { path, id, name, parts, soughtAs = name } = dictionary
   const team = useTeam()
@@ -148,20 +154,20 @@ export function useDictionary(dictionary: Dictionary) {
   }
 }
 
-/** The parts of a list are remembered apart: "inTypeId", "outTypeId". */
+/** Key for storing the last choice. Each part of a list has its own: "inTypeId", "outTypeId". */
 const keyOf = (word: string, part = '') => (part ? part + word[0]!.toUpperCase() + word.slice(1) : word)
 
-/** What a record takes from an entry, or from none. */
+/** Returns the fields that a record copies from an entry, or empty ones without an entry. */
 export const remembered = ({ remembers = [] }: Dictionary, entry?: Entry) =>
   Object.fromEntries(remembers.map((word) => [word, entry?.[word] ?? '']))
 
-/** What was picked last in the team. */
+/** Returns the fields of the entry that was chosen last in the team on this device. */
 export function lastEntry({ remembers = [] }: Dictionary, teamId: string, part?: string) {
   const picks = lastPicks(teamId)
   return Object.fromEntries(remembers.map((word) => [word, picks[keyOf(word, part)] ?? '']))
 }
 
-/** Lets new records start with this entry, or with none. */
+/** Stores the entry with which new records start. Without `entry`, they start with none. */
 export function rememberEntry({ remembers = [] }: Dictionary, teamId: string, part?: string, entry?: Entry) {
   rememberPicks(teamId, Object.fromEntries(remembers.map((word) => [keyOf(word, part), entry?.[word] ?? ''])))
 }

@@ -36,14 +36,14 @@ const income = categoryFilter('inTypeName')
 const expense = categoryFilter('outTypeName')
 const filters = [keyword, period, sort, income, expense]
 
-it('empties a filter that fills the same member, and no other', () => {
+it('setting a filter empties those that set the same value, and no others', () => {
   const some = { ...nothing, keyword: '面粉', typeId: '1', inTypeName: '销售收入' }
   const filled = fill(some, filters, expense, { typeId: '2', outTypeName: '进货' })
   expect(filled).toEqual({ ...nothing, keyword: '面粉', typeId: '2', outTypeName: '进货' })
   expect(fill(filled, filters, expense, {})).toEqual({ ...nothing, keyword: '面粉' })
 })
 
-it('tells options apart by all that they fill', () => {
+it('an option is chosen only if all its values are set', () => {
   const values = { ...nothing, sort: 'lastActDate', order: 'asc' }
   expect(sort.options.map((option) => isChosen(option, values))).toEqual([false, true])
 })
@@ -56,7 +56,7 @@ it.each<[Partial<Values>, string[]]>([
     { typeId: '2', outTypeName: '进货', sort: 'lastActDate', order: 'desc', keyword: '面粉' },
     ['面粉', '最近联系', '进货'],
   ],
-])('shows for %o the chips %o', (values, chips) => {
+])('the values %o show as the texts %o', (values, chips) => {
   expect(chipsOf(filters, { ...nothing, ...values })).toEqual(chips)
   expect(chipsOf(filters, emptied({ ...nothing, ...values }))).toEqual([])
 })

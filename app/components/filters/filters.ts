@@ -2,38 +2,38 @@ import { formatDate } from '@/rules/dates'
 import type { Query } from '../../shell/stack'
 
 export interface Period {
-  /** One of the nine names; empty for days of one's own. */
+  /** Name of the period, such as "本月"; empty if the days were chosen one by one. */
   selName: string
   startDate: string
   endDate: string
 }
 
-/** What a list is filtered by, all of it text, as the page sends it. An empty text filters nothing. */
+/** Filter values of a list, as they are sent to the server. An empty text filters nothing. */
 export type Values = Record<string, string>
 export const isNarrowed = (values: Readonly<Values>) => Object.values(values).some(Boolean)
 
 type Name<V> = keyof V & string
 
-/**
- * One filter. It fills the members of the page's values that it names; filters that fill the same member
- * exclude each other.
- */
+/** A filter, with the names of the values that it sets. Filters that set the same value exclude each other. */
 export type Filter<V extends Values> =
   | { kind: 'keyword'; name: Name<V>; placeholder: string }
   | { kind: 'text'; title: string; name: Name<V> }
-  /** Typed or scanned. */
+  /** A code, typed or scanned. */
   | { kind: 'code'; title: string; name: Name<V> }
   /** A single day. */
   | { kind: 'date'; title: string; name: Name<V> }
-  /** "Y" while it is on; `chip` tells so beside the other filters. */
+  /** "Y" while it is on. `chip` is the text in the line that shows what is filtered. */
   | { kind: 'switch'; title: string; name: Name<V>; chip: string }
-  /** Fills `selName`, `startDate` and `endDate`. */
+  /** Sets `selName`, `startDate` and `endDate`. */
   | { kind: 'period'; title?: string }
-  /** Fills two members with a first and a last month, as "2024-03". */
+  /** Sets two values to a first and a last month: "2024-03". */
   | { kind: 'months'; title: string; start: Name<V>; end: Name<V> }
-  /** Each option is its text and the members that it fills: { text: '已启用', ifValue: 'Y' }. */
+  /** Each option has a text and the values that it sets: { text: '已启用', ifValue: 'Y' }. */
   | { kind: 'choice'; title: string; columns?: 2 | 3; options: readonly ({ text: string } & Partial<V>)[] }
-  /** Chosen on another page. `takes` says which field of the record fills which member, `shows` which one people read. */
+  /**
+   * A record chosen on another page. `takes` names the record's field for each value, `shows` the value that people
+   * see.
+   */
   | {
       kind: 'page'
       title: string
@@ -69,7 +69,7 @@ export const emptied = <V extends Values>(values: V, names = Object.keys(values)
   ...Object.fromEntries(names.map((name) => [name, ''])),
 })
 
-/** The values after one filter got new ones, or none; what excludes it is empty then. */
+/** Returns the values after `filter` was set to `filling`, with those of the filters that it excludes emptied. */
 export function fill<V extends Values>(
   values: V,
   filters: readonly Filter<V>[],
@@ -81,7 +81,7 @@ export function fill<V extends Values>(
   return { ...emptied(values, rivals.flat()), ...filling }
 }
 
-/** What people read of a filter while it filters something. */
+/** Returns the text that shows what a filter is set to, or an empty one if it filters nothing. */
 function chipOf<V extends Values>(filter: Filter<V>, values: V) {
   switch (filter.kind) {
     case 'period':

@@ -14,13 +14,12 @@ interface Answer {
   formId: string
 }
 
-/** A try to decide, with the ids under which it was sent. */
+/** An attempt to decide, with the form ids under which it was sent. */
 type Tried = Omit<Answer, 'formId'> & { sentAs?: Readonly<Record<string, string>> }
 
 /**
- * What an approver writes and decides about the open step of this application. Whatever comes back, `reload` shows how it
- * stands. After a lost reply that may be the same approver's next step. The next tap still means the former one, so that the
- * server repeats its reply instead of deciding on a step that nobody has looked at.
+ * Sends an approver's decision on the open step, then runs `reload`. If the reply is lost, the next tap repeats the
+ * first attempt, so that it never decides a later step that the approver hasn't seen.
  */
 export function useDecision<Decision extends string>(
   applicationId: string,
@@ -30,7 +29,7 @@ export function useDecision<Decision extends string>(
 ) {
   const teamId = useFrame().page.query.teamId ?? ''
   const unanswered = () => getValue<Record<string, Tried>>(teamId, 'unansweredDecisions') ?? {}
-  /** The first try, until a reply tells what has become of it. The device keeps it for people who restart the app. */
+  /** The first attempt, until a reply shows whether it was saved. The device stores it in case the app is restarted. */
   let first: Tried | undefined = unanswered()[applicationId]
   const answer = reactive({ remark: first?.remark ?? '', signFileId: first?.signFileId ?? '' })
   const ids = formIds(first?.sentAs)
@@ -53,7 +52,7 @@ export function useDecision<Decision extends string>(
         const { stepId, remark } = first!
         const hasMovedOn = stepId !== openStepId()
         keepFirst()
-        // Other words than those of the first try are meant for the next step.
+        // A remark that was changed after the first attempt is meant for the next step.
         if (!hasMovedOn || answer.remark === remark) answer.remark = ''
         reload()
         if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
@@ -69,7 +68,7 @@ export function useDecision<Decision extends string>(
     try {
       await save()
     } catch (error) {
-      // Without a reply, the page is refreshed by itself.
+      // `whileBusy` refreshes the page after a lost reply.
       if (!(error instanceof HandledError && error.reason === 'network')) {
         keepFirst()
         reload()

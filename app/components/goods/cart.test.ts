@@ -4,7 +4,7 @@ import { quantityFault, useCart } from './cart'
 const line = (prodId: string, qty: string) => ({ prodId, qty, price: '1,234.5', remark: '' })
 const milk = { prodId: 'milk', price: '', remark: '' }
 
-test('the document keeps its lines until the cart is taken over, without those of which nothing is left', () => {
+test('a cart leaves the document unchanged, and returns no lines with a quantity of 0', () => {
   const ofDocument = [line('flour', '1,200'), line('sugar', '0.5')]
   const cart = useCart(ofDocument, 2)
   for (let tap = 0; tap < 3; tap++) cart.addOne(milk)
@@ -27,7 +27,7 @@ test.each([
   ['0.00004', 4, undefined],
   ['abc', 4, undefined],
   ['', 2, undefined],
-])('typed %s with %i decimals becomes %s', (typed, decimals, qty) => {
+])('a quantity typed as "%s" with %i decimals becomes %s', (typed, decimals, qty) => {
   expect(useCart([line('flour', typed)], decimals).takeOver()[0]?.qty).toBe(qty)
 })
 
@@ -40,4 +40,4 @@ test.each([
   ['１２', undefined],
   ['0', undefined],
   [' ', undefined],
-])('a quantity of %s gets the answer %s', (typed, fault) => expect(quantityFault(typed, 2)).toBe(fault))
+])('a quantity typed as "%s" gets the message %s', (typed, fault) => expect(quantityFault(typed, 2)).toBe(fault))

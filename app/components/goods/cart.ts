@@ -1,19 +1,22 @@
 import { computed, reactive } from 'vue'
 import { add, compare, parseDecimal, round, sum, tooLong, type Decimal } from '@/rules/decimals'
 
-/** Goods with how many of them, what each costs and what is to be said of them. */
+/** Goods in a cart, with their quantity, price and remark. */
 export interface CartLine {
   prodId: string
-  /** As it was typed, until the cart is taken over. */
+  /** Quantity as typed; `takeOver` turns it into a number. */
   qty: string
   price: string
   remark: string
 }
 
-/** What is no number counts as none. */
+/** Parses a typed number. Returns "0" if it isn't one. */
 export const readNumber = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
 
-/** Returns why a typed quantity can't be taken: it is no number, or too small to be kept. An empty one means none. */
+/**
+ * Returns what is wrong with a typed quantity: it is no number, too large, or rounds to 0. An empty text is valid and
+ * means 0.
+ */
 export function quantityFault(typed: string, decimals = 4) {
   if (!/\S/.test(typed)) return undefined
   const qty = parseDecimal(typed, decimals)
@@ -22,8 +25,7 @@ export function quantityFault(typed: string, decimals = 4) {
 }
 
 /**
- * The goods that a person puts together for a document. It works on copies: whoever goes back without taking it over
- * leaves the document as it was.
+ * A cart for the lines of a document. It works on copies, so that the document changes only when the person confirms.
  */
 export function useCart<Line extends CartLine>(first: readonly Line[], decimals: number) {
   const lines = reactive(first.map((line) => ({ ...line }))) as Line[]
@@ -34,24 +36,24 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
     total: computed(() => sum(lines.map(({ qty }) => readNumber(qty)))),
     find,
     faultOf: ({ qty }: Pick<Line, 'qty'>) => quantityFault(qty, decimals),
-    /** One more of these goods. */
+    /** Adds one piece of these goods. */
     addOne(goods: Omit<Line, 'qty'>) {
       const line = find(goods.prodId)
       if (line) line.qty = add(readNumber(line.qty), '1')
       else lines.push({ ...goods, qty: '1' } as Line)
     },
-    /** One less, down to none; the line stays, for whoever changes their mind. */
+    /** Removes one piece. A line with none left stays in the cart, in case the person changes their mind. */
     takeOne(line: Line) {
       const qty = readNumber(line.qty)
       line.qty = compare(qty, '1') <= 0 ? '0' : add(qty, '-1')
     },
-    /** Puts a line in the place of the one with the same goods. */
+    /** Replaces the line with the same goods, or adds the line. */
     put(line: Line) {
       const index = lines.findIndex(({ prodId }) => prodId === line.prodId)
       lines.splice(index < 0 ? lines.length : index, 1, { ...line })
     },
     clear: () => lines.splice(0),
-    /** What the document gets: every line of which there is something. */
+    /** Returns the lines for the document, without those whose quantity is 0. */
     takeOver: () =>
       lines
         .map((line) => ({ ...line, qty: add(round(readNumber(line.qty), decimals), '0') }))

@@ -3,7 +3,7 @@ import type { Filter } from '@/app/components/filters/filters'
 export const noGoodsFilters = { keyword: '', ifValue: '' as '' | 'Y' | 'N' }
 type Values = typeof noGoodsFilters
 
-/** What lists of goods can be searched by, beside their categories. */
+/** Filters for lists of goods, besides their categories. */
 export const goodsFilters: readonly Filter<Values>[] = [
   { kind: 'keyword', name: 'keyword', placeholder: '搜索商品名称' },
   {

@@ -8,10 +8,10 @@ import { readNumber, type CartLine } from './cart'
 /** Goods as lists show them. */
 export type Goods = ObjOf<'/stock/prod/getList'>['list'][number]
 
-/** Goods that can be chosen for a document; services that a member has paid for ahead say less of themselves. */
+/** Goods that can be chosen for a document. Prepaid services have only some of the fields. */
 export type GoodsRow = Pick<Goods, 'prodId' | 'prodName'> &
   Partial<Goods> & {
-    /** How many uses were bought, and how many are left. */
+    /** For prepaid services: how many uses were bought, and how many are left. */
     chargeTimes?: string
     noUseTimes?: string
   }
@@ -19,11 +19,11 @@ export type GoodsRow = Pick<Goods, 'prodId' | 'prodName'> &
 /** Goods on a document. */
 export type GoodsLine = CartLine &
   GoodsRow & {
-    /** What is left of the list price, such as 0.85. Only what is sold has one. */
+    /** Factor for the list price, such as 0.85 for a discount of 15%. Only sales have it. */
     disRate?: string
-    /** How many of them have been shipped. */
+    /** Quantity that has been shipped. */
     sdQty?: string
-    /** The stock that they were counted against, where the line says what a count has found. */
+    /** Stock in the books when the goods were counted. Only lines that come from a stock count have it. */
     bookQty?: string
   }
 
@@ -38,29 +38,29 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
     .filter(Boolean)
     .join(' ')
 
-/** What a line comes to follows from these. */
+/** Fields from which the amount of a line is calculated. */
 export const amountParts = ['qty', 'price', 'disRate']
 
-/** For forms: whose lines are joined with those of somebody else, goods by goods. */
+/** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
 export const joinedLines = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
   together: [amountParts],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
 })
 
-/** What one of a line's goods costs, and what all of them do. */
+/** Returns a line's unit price and amount, after the discount if there is one. */
 export function worthOf({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
   if (!hasDiscount) return { price, amt: lineAmount(readNumber(price), readNumber(qty)) }
   return priceLine({ qty: readNumber(qty), stdPrice: readNumber(price), disRate: readNumber(disRate) })
 }
 
-/** What is wrong with a line of services that are used, or bought, a number of times. */
+/** Returns a message if a service's number of uses isn't whole. */
 export const partOfUse = ({ prodName, qty }: GoodsLine) =>
   readNumber(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
 
-/** What goods cost for members of a level. */
+/** Returns the price of goods for customers of a level: the level's own, or else the list price. */
 export const levelPrice = (goods: GoodsRow, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
-/** Who may do what with the goods of this product. */
+/** Returns the rights that members need to add, change, delete or pin the goods of a product. */
 export const goodsRightsOf = (projectId: string) => goodsRights[projectId as MemberOf<'goods'>]

@@ -3,12 +3,12 @@ import { pickFrom } from '@/app/utils/pickFrom'
 import { productOf } from '@/app/utils/useTeam'
 import type { GoodsLine } from './goods'
 
-/** Lets the person put together a document's goods, beginning with those that are on it. */
+/** Opens the goods picker with a document's lines in the cart, and returns the new lines. */
 export function pickGoods(lines: readonly GoodsLine[], query: Query = {}, picker = 'pick') {
   const page = currentPage()!
   page.callbacks.goodsSoFar = () => lines
   return pickFrom<GoodsLine[]>(`/${productOf(page)}/prod/${picker}`, query)
 }
 
-/** For the picker: what the document below it holds. */
+/** Returns the lines of the document from which the picker was opened. */
 export const goodsSoFar = () => (callPageBelow('goodsSoFar') ?? []) as GoodsLine[]

@@ -8,15 +8,15 @@ import { useDeletion } from '@/app/utils/useSave'
 import { productOf } from '@/app/utils/useTeam'
 
 interface Settings<Fields> {
-  /** What scanners read. New goods begin with a code that the server proposes. */
+  /** Field with the code that scanners read. For new goods, the server proposes one. */
   code?: keyof Fields & ('barcode' | 'prodNo')
-  /** The query of the form for the next goods, which then follows when new ones are saved. */
+  /** If set, a form for the next goods opens with this query after new ones are saved. */
   nextQuery?: Query
-  /** Whether who adds goods may change them, too. */
+  /** Returns whether the person may change goods after adding them. */
   mayCorrect?: () => boolean
 }
 
-/** Writes goods, and deletes them. `blank` has the fields that the team's product asks for. */
+/** Returns the form for new or existing goods, and a function that deletes them. `blank` has the product's fields. */
 export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Record<string, string> }>(
   blank: Fields,
   { code, nextQuery, mayCorrect }: Settings<Fields> = {},

@@ -2,7 +2,7 @@ import type { Customer } from '@/app/components/customers/customers'
 import { lastPicks } from '@/app/utils/lastPicks'
 import { HandledError, request } from '@/app/utils/request'
 
-/** What a sale takes from the member who buys. */
+/** Returns the fields that a sale copies from its customer. */
 const asBuyer = (member: Customer) => {
   const { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress } = member
   return { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress }
@@ -10,7 +10,7 @@ const asBuyer = (member: Customer) => {
 export type Buyer = ReturnType<typeof asBuyer>
 
 const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
-/** A parcel for one person never goes to the address of another: forms keep these together. */
+/** Fields that forms merge only together: otherwise a parcel for one person could go to another's address. */
 export const receiverParts = Object.keys(noReceiver)
 
 export const noBuyer: Buyer = {
@@ -18,13 +18,13 @@ export const noBuyer: Buyer = {
   ...noReceiver,
 }
 
-/** Prices and services depend on who buys: what was chosen for somebody else is not theirs. */
+/** Changes the customer of a sale and removes its goods, because prices and prepaid services depend on the customer. */
 export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, member: Customer) =>
   Object.assign(sale, asBuyer(member), { itemList: [] })
 
 /**
- * Whom a new sale is for: the member that the page was opened for or, without one, who was last chosen in this store,
- * whose receiver may be another one this time. Nobody when they have been deleted.
+ * Loads the customer of a new sale: `askedFor`, or else the one chosen last in this store, without the receiver.
+ * Returns `noBuyer` if there is none or it was deleted.
  */
 export async function loadBuyer(teamId: string, askedFor?: string) {
   const cusId = askedFor || lastPicks(teamId).cusId

@@ -20,7 +20,7 @@ export const goodsFilter = {
   shows: 'prodName',
 } as const
 
-/** What the store's sales and charges can be searched by. */
+/** Filters for a store's sales and charges. */
 export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
   { kind: 'period' },
   {

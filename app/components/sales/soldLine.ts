@@ -10,11 +10,11 @@ interface Line {
   qty: string
   price: string
   amt: string
-  /** How many of them have been shipped. */
+  /** Quantity that has been shipped. */
   sdQty: string
 }
 
-/** A line of a sale as its page shows it. */
+/** Returns a line of a sale for `RecordLines`. */
 export const soldLine = ({ prodName, prodSpec, unit, imgFileUrl, qty, price, amt, sdQty }: Line): RecordLine => ({
   name: prodName,
   picture: imgFileUrl,

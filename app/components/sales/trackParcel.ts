@@ -2,7 +2,10 @@ import { copy } from '@/app/phone/files'
 import { openMiniProgram } from '@/app/phone/wechat'
 import { toast } from '@/app/shell/busy'
 
-/** Shows where a parcel is. Without the mini program for it, people look its number up themselves. */
+/**
+ * Opens the mini program that tracks parcels. If there is none, copies the parcel's number, so that people can look it
+ * up themselves.
+ */
 export async function trackParcel(expressNo: string) {
   const query = new URLSearchParams({ nu: expressNo, querysource: 'third_xcx' })
   if (await openMiniProgram(`/pages/result/result?${query}`, 'parcels')) return

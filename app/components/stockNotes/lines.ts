@@ -12,7 +12,7 @@ interface Line {
   remark?: string
 }
 
-/** A line of goods as records show it: with its amount, or only with how many there are. */
+/** Returns a line of goods for `RecordLines`: with price and amount, or only with the quantity. */
 export function goodsLine(
   { prodName, prodSpec, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
   showsPrice: boolean,

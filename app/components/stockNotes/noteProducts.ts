@@ -4,31 +4,34 @@ import type { MemberOf } from '@/products/families'
 import type { Direction } from '@/rules/goods'
 
 interface NoteProduct {
-  /** Whether notes say why goods moved, by which people also look for them. Elsewhere they go by their number. */
+  /**
+   * Notes have a type, such as "采购入库", by which people can filter them. Notes without types are identified by their
+   * number.
+   */
   hasTypes?: true
-  /** Whether notes say who brought the goods, or got them. */
+  /** Notes name a business partner: the supplier or the receiver. */
   hasPartner?: true
-  /** What one types to find a note, where there are no types to choose from. */
+  /** Placeholder of the search box, which lists have if notes have no types. */
   searchHint?: string
-  /** How many lines of each note the list shows, and below it what all notes come to. */
+  /** Number of lines that the list shows of each note. If set, the list also shows the total amount of all notes. */
   linesInList?: number
-  /** Whether those who may add no notes see that total, too. */
+  /** Members who can't add notes see the total of all notes, too. */
   totalsForAll?: true
   showsPrice(team: ReturnType<typeof useTeam>): boolean
-  /** What goods cost when they come onto a note by their code. Without it, nothing is scanned. */
+  /** Returns the initial price of scanned goods. Without it, there is no button for scanning. */
   priceOf?(goods: GoodsLine, direction: Direction): string | undefined
-  /** Of quantities. */
+  /** Decimals of quantities. */
   decimals: 2 | 4
-  /** Whether goods go by their number here, not by their size or make. */
+  /** Lines show the goods' number instead of their specification. */
   goodsHaveNumbers?: true
   isPrinted?: true
-  /** Whether only those who edit notes are offered to print and delete them. */
+  /** Only members who can edit notes can also print and delete them. */
   onlyEditorsAct?: true
-  /** Whether the partner can be sent the note by which goods left. */
+  /** An outgoing note can be sent to the business partner. */
   isForwarded?: true
 }
 
-/** What differs from product to product in the notes by which goods come in, or leave. */
+/** Differences between the products' stock notes (入库单 and 出库单). */
 const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
   stock: {
     hasPartner: true,

@@ -34,10 +34,13 @@ const outWords = ({ outId: noteId, outNo: noteNo, outDate: noteDate, outType: no
   ...{ noteId, noteNo, noteDate, noteType },
   ...note,
 })
-/** A note by which goods came in, or left. */
+/** A stock note, by which goods came in (入库单) or went out (出库单). */
 export type Note = ReturnType<typeof inWords>
 
-/** The server's calls about notes of one direction, without the words that each direction has of its own. */
+/**
+ * Returns the requests for notes of one direction. Both directions then have the same field names: `noteId`, not `inId`
+ * or `outId`.
+ */
 export function notesOf(projectId: string, direction: Direction) {
   // All products that have notes share these calls.
   const product = projectId as 'stock'
@@ -83,6 +86,6 @@ export function notePermissions(team: ReturnType<typeof useTeam>, direction: Dir
   }
 }
 
-/** The word for why goods moved; what is in no list any more reads as the usual one. */
+/** Returns the type of a note, or the first of the list if the note's type isn't offered any more. */
 export const typeName = (direction: Direction, noteType: string) =>
   noteTypes[direction].find((name) => name === noteType) ?? noteTypes[direction][0]

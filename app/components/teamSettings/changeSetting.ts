@@ -5,8 +5,8 @@ import type { useTeam } from '@/app/utils/useTeam'
 export type PageTeam = ReturnType<typeof useTeam>
 
 /**
- * Sends a new value under the name that products/ gives, and shows what the server has made of it. It touches no other
- * setting: whatever others have changed in the team meanwhile is no reason to ask.
+ * Saves a team's setting at the endpoint `name`, and updates the page's team from the reply. An empty `asOf` skips the
+ * check for other people's changes, as no other setting is overwritten.
  */
 export const changeSetting = (team: PageTeam, name: string, sent: object, busyText = '设置中...') =>
   whileBusy(busyText, async () => {
@@ -14,6 +14,6 @@ export const changeSetting = (team: PageTeam, name: string, sent: object, busyTe
     team.keep(obj as object)
   })
 
-/** For forms: what the team has set, as the server knows it now. */
+/** Loads the team's current settings, for forms. */
 export const loadSettings = ({ projectId, teamId }: PageTeam) =>
   send(`/${projectId}/team/getInfo`, { teamId }) as Promise<{ obj: Record<string, string> }>
