@@ -2,6 +2,6 @@ import type { DefinedField } from '@/rules/definedFields'
 
 /** Describes a field of a form in words, for people who choose between two versions of it. */
 export function fieldText({ fieldName, fieldData, ifRequire, ifPrivate }: DefinedField) {
-  const told = [ifRequire === 'Y' && '必填', ifPrivate === 'Y' && '隐藏', fieldData].filter(Boolean)
-  return fieldName + (told.length ? `（${told.join('，')}）` : '')
+  const details = [ifRequire === 'Y' && '必填', ifPrivate === 'Y' && '隐藏', fieldData].filter(Boolean)
+  return fieldName + (details.length ? `（${details.join('，')}）` : '')
 }

@@ -3,17 +3,17 @@ import { choose } from '@/app/shell/choose'
 import { request } from '@/app/utils/request'
 import { deleteRow } from '@/app/utils/useSave'
 
-type Acts = Readonly<Record<string, () => unknown>>
+type Actions = Readonly<Record<string, () => unknown>>
 
 /** Returns the actions for a form by name. `changed` runs after each of them. */
 export function formActions(
   projectId: 'appr' | 'form',
   { formId, ifValue }: { formId: string; ifValue: string },
   changed: () => unknown,
-): Acts {
-  async function turn(busyText: string, act: 'setValue' | 'setUnValue') {
+): Actions {
+  async function turn(busyText: string, endpoint: 'setValue' | 'setUnValue') {
     // An empty `asOf` skips the check for other people's changes: none of them is overwritten here.
-    const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${act}`, { formId, asOf: '' }))
+    const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${endpoint}`, { formId, asOf: '' }))
     toast(msg)
     changed()
   }
@@ -26,7 +26,7 @@ export function formActions(
 }
 
 /** Lets the person choose one of the actions, and runs it. */
-export async function offer(acts: Acts) {
-  const chosen = await choose(...Object.keys(acts))
-  if (chosen) acts[chosen]!()
+export async function offer(actions: Actions) {
+  const chosen = await choose(...Object.keys(actions))
+  if (chosen) actions[chosen]!()
 }

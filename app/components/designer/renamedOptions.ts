@@ -19,9 +19,9 @@ export function askingWhichRenamed(saveAgain: () => Promise<void>) {
 
   async function ask(questions: readonly string[]) {
     for (const question of questions) {
-      const act = await chooseFor(question, '改名，已有记录一起改', '换成新选项，已有记录不变')
-      if (!act) return forgetAnswers()
-      answers.push({ question, isRenamed: act === '改名，已有记录一起改' })
+      const action = await chooseFor(question, '改名，已有记录一起改', '换成新选项，已有记录不变')
+      if (!action) return forgetAnswers()
+      answers.push({ question, isRenamed: action === '改名，已有记录一起改' })
     }
     await saveAgain()
   }

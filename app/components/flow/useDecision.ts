@@ -7,7 +7,7 @@ import { getValue, setValue } from '@/app/utils/localstore'
 import { HandledError } from '@/app/utils/request'
 import { useSave } from '@/app/utils/useSave'
 
-interface Answer {
+interface DecisionInput {
   stepId?: string
   remark: string
   signFileId: string
@@ -15,7 +15,7 @@ interface Answer {
 }
 
 /** An attempt to decide, with the form ids under which it was sent. */
-type Tried = Omit<Answer, 'formId'> & { sentAs?: Readonly<Record<string, string>> }
+type Attempt = Omit<DecisionInput, 'formId'> & { sentAs?: Readonly<Record<string, string>> }
 
 /**
  * Sends an approver's decision on the open step, then runs `reload`. If the reply is lost, the next tap repeats the
@@ -24,25 +24,25 @@ type Tried = Omit<Answer, 'formId'> & { sentAs?: Readonly<Record<string, string>
 export function useDecision<Decision extends string>(
   applicationId: string,
   openStepId: () => string | undefined,
-  send: (decision: Decision, answer: Answer) => Promise<{ msg: string }>,
+  send: (decision: Decision, answer: DecisionInput) => Promise<{ msg: string }>,
   reload: () => unknown,
 ) {
   const teamId = useFrame().page.query.teamId ?? ''
-  const unanswered = () => getValue<Record<string, Tried>>(teamId, 'unansweredDecisions') ?? {}
+  const unanswered = () => getValue<Record<string, Attempt>>(teamId, 'unansweredDecisions') ?? {}
   /** The first attempt, until a reply shows whether it was saved. The device stores it in case the app is restarted. */
-  let first: Tried | undefined = unanswered()[applicationId]
+  let first: Attempt | undefined = unanswered()[applicationId]
   const answer = reactive({ remark: first?.remark ?? '', signFileId: first?.signFileId ?? '' })
   const ids = formIds(first?.sentAs)
   let decision: Decision
 
-  function keepFirst(tried?: Tried) {
-    first = tried
-    setValue(teamId, 'unansweredDecisions', { ...unanswered(), [applicationId]: tried })
+  function storeFirst(attempt?: Attempt) {
+    first = attempt
+    setValue(teamId, 'unansweredDecisions', { ...unanswered(), [applicationId]: attempt })
   }
 
   const { save } = useSave(
     (form) => {
-      keepFirst({ ...first!, sentAs: ids.unanswered })
+      storeFirst({ ...first!, sentAs: ids.unanswered })
       return send(decision, { ...answer, ...form, stepId: first!.stepId })
     },
     {
@@ -51,7 +51,7 @@ export function useDecision<Decision extends string>(
       async then({ msg }) {
         const { stepId, remark } = first!
         const hasMovedOn = stepId !== openStepId()
-        keepFirst()
+        storeFirst()
         // A remark that was changed after the first attempt is meant for the next step.
         if (!hasMovedOn || answer.remark === remark) answer.remark = ''
         reload()
@@ -70,7 +70,7 @@ export function useDecision<Decision extends string>(
     } catch (error) {
       // `whileBusy` refreshes the page after a lost reply.
       if (!(error instanceof HandledError && error.reason === 'network')) {
-        keepFirst()
+        storeFirst()
         reload()
       }
       throw error

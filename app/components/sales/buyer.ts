@@ -3,8 +3,8 @@ import { lastPicks } from '@/app/utils/lastPicks'
 import { HandledError, request } from '@/app/utils/request'
 
 /** Returns the fields that a sale copies from its customer. */
-const asBuyer = (member: Customer) => {
-  const { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress } = member
+const asBuyer = (customer: Customer) => {
+  const { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress } = customer
   return { cusId, cusName, salesId, salesName, levelId, recManName, recMobile, recAddress }
 }
 export type Buyer = ReturnType<typeof asBuyer>
@@ -19,8 +19,8 @@ export const noBuyer: Buyer = {
 }
 
 /** Changes the customer of a sale and removes its goods, because prices and prepaid services depend on the customer. */
-export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, member: Customer) =>
-  Object.assign(sale, asBuyer(member), { itemList: [] })
+export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, customer: Customer) =>
+  Object.assign(sale, asBuyer(customer), { itemList: [] })
 
 /**
  * Loads the customer of a new sale: `askedFor`, or else the one chosen last in this store, without the receiver.

@@ -23,19 +23,19 @@ export interface NoteFilters {
 
 type ListRequest = PageRequest & typeof firstLines & { teamId: string }
 
-type Taken = ObjOf<'/stock/stockin/getInfo'>
-type Given = ObjOf<'/stock/stockout/getInfo'>
+type StockIn = ObjOf<'/stock/stockin/getInfo'>
+type StockOut = ObjOf<'/stock/stockout/getInfo'>
 
-const inWords = ({ inId: noteId, inNo: noteNo, inDate: noteDate, inType: noteType, ...note }: Taken) => ({
+const fromStockIn = ({ inId: noteId, inNo: noteNo, inDate: noteDate, inType: noteType, ...note }: StockIn) => ({
   ...{ noteId, noteNo, noteDate, noteType },
   ...note,
 })
-const outWords = ({ outId: noteId, outNo: noteNo, outDate: noteDate, outType: noteType, ...note }: Given) => ({
+const fromStockOut = ({ outId: noteId, outNo: noteNo, outDate: noteDate, outType: noteType, ...note }: StockOut) => ({
   ...{ noteId, noteNo, noteDate, noteType },
   ...note,
 })
 /** A stock note, by which goods came in (入库单) or went out (出库单). */
-export type Note = ReturnType<typeof inWords>
+export type Note = ReturnType<typeof fromStockIn>
 
 /**
  * Returns the requests for notes of one direction. Both directions then have the same field names: `noteId`, not `inId`
@@ -46,10 +46,12 @@ export function notesOf(projectId: string, direction: Direction) {
   const product = projectId as 'stock'
   if (direction === 'in') {
     return {
-      load: async (inId: string) => ({ obj: inWords((await request(`/${product}/stockin/getInfo`, { inId })).obj) }),
+      load: async (inId: string) => ({
+        obj: fromStockIn((await request(`/${product}/stockin/getInfo`, { inId })).obj),
+      }),
       async list({ noteType: inType, ...filters }: NoteFilters & ListRequest) {
         const { obj } = await request(`/${product}/stockin/getListWithItem`, { inType, ...filters })
-        return { obj: { ...obj, list: obj.list.map(inWords) } }
+        return { obj: { ...obj, list: obj.list.map(fromStockIn) } }
       },
       save: (teamId: string, inId: string | undefined, { noteDate: inDate, noteType: inType, ...note }: Content) =>
         inId
@@ -59,10 +61,12 @@ export function notesOf(projectId: string, direction: Direction) {
     }
   }
   return {
-    load: async (outId: string) => ({ obj: outWords((await request(`/${product}/stockout/getInfo`, { outId })).obj) }),
+    load: async (outId: string) => ({
+      obj: fromStockOut((await request(`/${product}/stockout/getInfo`, { outId })).obj),
+    }),
     async list({ noteType: outType, ...filters }: NoteFilters & ListRequest) {
       const { obj } = await request(`/${product}/stockout/getListWithItem`, { outType, ...filters })
-      return { obj: { ...obj, list: obj.list.map(outWords) } }
+      return { obj: { ...obj, list: obj.list.map(fromStockOut) } }
     },
     save: (teamId: string, outId: string | undefined, { noteDate: outDate, noteType: outType, ...note }: Content) =>
       outId
