@@ -2,7 +2,7 @@ export {}
 
 declare module '@vue/runtime-dom' {
   interface HTMLAttributes {
-    /** What the guided tour says of the element. */
+    /** Text that the guided tour shows about the element. */
     'data-tour'?: string
   }
 }

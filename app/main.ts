@@ -10,11 +10,11 @@ import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
 import { rememberSharer } from './utils/sharer'
 
-// The person has been told of these; nobody needs to catch them.
+// `request` tells the person of these errors, so nobody needs to catch them.
 const isHandled = (error: unknown) => error instanceof HandledError
 window.addEventListener('unhandledrejection', (event) => isHandled(event.reason) && event.preventDefault())
 
-// Somebody else has signed in beside this window: nothing here may go on in their name.
+// If somebody else signs in in another window, this one starts again: it must not go on in their name.
 window.addEventListener('storage', ({ key, newValue }) => {
   if (key === 'ALL.newcomer' && newValue) relaunch(homePath)
 })

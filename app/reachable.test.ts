@@ -2,10 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
-/**
- * No page leads to these. They are open to links that people have kept or sent, and to phones and pages of other
- * programs that know their address.
- */
+/** Pages that no other page opens. People have saved or sent links to them, and other programs know their addresses. */
 const openedByAddress = [
   '/appr/apply/search',
   '/appr/form/icon_pick',

@@ -1,9 +1,9 @@
 import { choose } from '../shell/choose'
 
-/** Opens the phone's own dialling, with the number in it. */
+/** Opens the phone's dialler with this number. */
 export const call = (number: string) => window.location.assign(`tel:${number}`)
 
-/** The same for somebody who may have two numbers. */
+/** Calls somebody. If they have two numbers, asks which one to call. */
 export async function callOneOf({ mobile, tel }: { mobile: string; tel: string }) {
   if (!mobile || !tel) return call(mobile || tel)
   const [toMobile, toTel] = [`拨打手机 ${mobile}`, `拨打座机 ${tel}`]

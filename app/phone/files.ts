@@ -37,11 +37,11 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file as its kind asks. The file cabinet says which of its own it is: it remembers who looked at them, and
- * people save them under their names.
+ * Opens a file in the viewer for its type. `own` is set for files of the file cabinet, which logs who opens them and
+ * saves them under their own names.
  */
 export async function openFile(given: string, own?: { teamId: string; fileId: string; fileName: string }) {
-  // An app on https shows nothing that comes without.
+  // Pages on https can't show files from http addresses.
   const address = siteAddress.startsWith('https:') ? given.replace('http://', 'https://') : given
   if (own) {
     const { teamId, fileId } = own
@@ -58,7 +58,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
     case 'document':
       return download(address, own && savedName(own.fileName, own.fileId))
     default: {
-      // Without an address of its own the server names its files by their path alone.
+      // If the server's settings name no address, files have only a path.
       const { href } = new URL(address, siteAddress)
       const isCopied = await copy(href)
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
@@ -70,7 +70,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
 export const showBarCode = (code: string) =>
   openFile(`${siteAddress}/common/getBarCode?${new URLSearchParams({ code, fileType: '.jpg' })}`)
 
-/** The full address of what a page was asked to show; none when it isn't on the web. */
+/** Makes an address from a page's query absolute. Returns "" unless it begins with http or https. */
 export function shownAddress(given = '') {
   try {
     const { protocol, href } = new URL(given, siteAddress)

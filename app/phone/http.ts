@@ -3,16 +3,16 @@ import { Device } from '@capacitor/device'
 import { getValue } from '../utils/localstore'
 import { siteAddress } from './platform'
 
-/** Requests of the phone app. They go through the phone's own HTTP, which keeps the session's cookie. */
+/** Posts a request of the phone app. The phone's own HTTP client stores the session cookie. */
 export async function post(path: string, body: object, file?: File) {
   return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
 }
 
-/** What the server shows to this person alone, such as a print. */
+/** Loads a file that only the signed-in person may see, such as a printed document. */
 export async function loadFile(path: string) {
   const { data, headers } = await send(path, 'GET', { ...asJson(), responseType: 'blob' })
   const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1] ?? ''
-  // Replies in JSON arrive read, whatever was asked for.
+  // CapacitorHttp parses JSON replies even if a blob was requested.
   if (typeof data !== 'string') return new Blob([JSON.stringify(data)], { type })
   return new Blob([Uint8Array.from(atob(data.replace(/\s/g, '')), (byte) => byte.charCodeAt(0))], { type })
 }
@@ -20,7 +20,7 @@ export async function loadFile(path: string) {
 const manufacturer = Device.getInfo().then((device) => device.manufacturer.toLowerCase())
 
 async function send(path: string, method: string, { headers, ...options }: Omit<HttpOptions, 'url'>) {
-  // Phones of these two makers lose the cookie.
+  // Phones of these two makers lose the session cookie.
   const session = ['vivo', 'samsung'].includes(await manufacturer) && getValue<string>('', 'sessionId')
   const response = await CapacitorHttp.request({
     url: siteAddress + path,

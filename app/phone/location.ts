@@ -4,20 +4,25 @@ import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isOnIphone, isPhoneApp } from './platform'
 
-/** In gcj02, the coordinates of Chinese maps; phones and browsers tell theirs in WGS-84. */
+/** A position in GCJ-02, the coordinates of Chinese maps. Phones and browsers report WGS-84. */
 export interface Position {
   latitude: number
   longitude: number
 }
 
-/** Says what the position is for before Android first asks; iPhones say it as they ask. */
+/**
+ * Explains what the position is for before Android first asks for permission. On iPhones, the system's question says
+ * it.
+ */
 export async function explainLocation() {
   if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedLocation')) return
   await tell('位置信息用于打卡、签到和查看附近的客户。手机接下来会询问是否允许获取位置。')
   setValue('ALL', 'hasExplainedLocation', true)
 }
 
-/** Where the person is; throws when the phone can't or may not tell. `locate` also leads to the permission. */
+/**
+ * Returns the phone's position, or throws if it can't be found or isn't permitted. `locate` also helps to permit it.
+ */
 export async function findPosition(): Promise<Position> {
   await explainLocation()
   const { coords } = await askDevice()
@@ -39,7 +44,7 @@ async function askDevice() {
   )
 }
 
-/** Whether the app may ask for the position; a phone on which it is switched off for all apps says yes. */
+/** Whether the app may use the position. Also true if positioning is switched off for the whole phone. */
 export async function mayLocate() {
   if (isPhoneApp) {
     const { Geolocation } = await import('@capacitor/geolocation')
@@ -51,12 +56,14 @@ export async function mayLocate() {
   try {
     return (await navigator.permissions.query({ name: 'geolocation' })).state !== 'denied'
   } catch {
-    // Older browsers don't tell.
+    // Older browsers can't say whether the position is permitted.
     return true
   }
 }
 
-/** Leads the person to where the permission is given, and tells on their return whether the app has it. */
+/**
+ * Opens the settings where the position is permitted. Returns whether the app may use it when the person comes back.
+ */
 export async function openLocationSettings() {
   if (isPhoneApp) {
     const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
@@ -77,13 +84,16 @@ const returned = () =>
     })
   })
 
-/** Finds the position, by way of the permission where it is missing; nothing when the person doesn't give it. */
+/**
+ * Finds the position, if necessary after the person has permitted it in the settings. Returns undefined if they don't.
+ */
 export async function locate(): Promise<Position | undefined> {
   await explainLocation()
   const position = await whileBusy('定位中...', findPosition).catch(() => undefined)
   if (position) return position
   await tell('定位失败,请检查是否有授权,以及是否允许GPS定位')
-  // A browser that may ask and gets no answer has no settings to open: asking on and on would lock the person in.
+  // If a browser has the permission but finds no position, no setting would help: trying again and again would trap the
+  // person.
   if (!isPhoneApp && (await mayLocate())) return undefined
   if (await openLocationSettings()) return locate()
   toast('未授权,不能使用GPS定位')

@@ -3,10 +3,10 @@ import { isPhoneApp } from './platform'
 
 const lockPage = '/salary/common/soterauth'
 
-/** Pages that are for one pair of eyes have `meta: { isPersonal: true }`, and open with a fingerprint. */
+/** Whether pages with `meta: { isPersonal: true }`, such as payslips, ask for a fingerprint before they open. */
 let isLocked = false
 
-/** Locks them when the app starts, and again whenever it was out of sight. */
+/** Locks personal pages now, and again whenever the app leaves the screen. */
 export function lockPersonalPages() {
   isLocked = true
   router.beforeEach(({ meta, query }) =>
@@ -20,7 +20,10 @@ export function lockPersonalPages() {
   })
 }
 
-/** Asks for the fingerprint; a phone that knows none lets everybody in, as its owner has chosen. */
+/**
+ * Asks for the fingerprint, and throws unless it is right. On phones whose owner has set up none, the pages open
+ * without.
+ */
 export async function unlock() {
   if (isPhoneApp) {
     const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth')

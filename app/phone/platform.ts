@@ -4,11 +4,11 @@
  */
 export const isPhoneApp = import.meta.env.MODE === 'phone'
 
-/** iPhones open the app's own pages under a scheme of their own. */
+/** On iPhones, the app's pages have addresses with `capacitor:`. */
 export const isOnIphone = isPhoneApp && window.location.protocol === 'capacitor:'
 
-/** The server's address, under which the app is also to be found in a browser. */
+/** Address of the server, where the app can also be opened in a browser. */
 export const siteAddress: string = import.meta.env.VITE_SITE_ADDRESS || window.location.origin
 
-/** The platform's name, as documents that are printed for the screen ask for it. */
+/** Name of the platform, for the address of a print preview. */
 export const platform = isOnIphone ? 'ios' : isPhoneApp ? 'android' : 'web'

@@ -2,9 +2,9 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import program from 'zxing-wasm/reader/zxing_reader.wasm?url'
 import { scannedFormats } from '@/rules/codes'
 
-/** Fetches what `readCode` needs. */
+/** Loads the program that recognizes codes, and returns `readCode`. */
 export async function prepareReading() {
-  // Left to itself, the package would fetch it from elsewhere, and remember a failure.
+  // The package itself would load the program from another server, and never try again after a failure.
   const reply = await fetch(program)
   if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
   await prepareZXingModule({ overrides: { wasmBinary: await reply.arrayBuffer() }, fireImmediately: true })
@@ -14,7 +14,10 @@ export async function prepareReading() {
 const canvas = document.createElement('canvas')
 const context = canvas.getContext('2d', { willReadFrequently: true })!
 
-/** The code in the part of the camera's picture that the video shows, cut to its box as `object-fit: cover` does. */
+/**
+ * Reads the code in the visible part of the camera's picture, which `object-fit: cover` crops. Returns undefined if
+ * there is none.
+ */
 async function readCode(video: HTMLVideoElement) {
   const scale = Math.min(video.videoWidth / video.clientWidth, video.videoHeight / video.clientHeight)
   canvas.width = video.clientWidth * scale

@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { loadOnDemand } from '../shell/lazyParts'
 
-/** Reads one code, by the camera or typed; nothing when the person changes their mind. */
+/** Reads one code, scanned or typed. Returns undefined if the person cancels. */
 export async function scan() {
   let found: string | undefined
   await scanAll((code) => {
@@ -12,11 +12,12 @@ export async function scan() {
 }
 
 /**
- * Reads one code after the other until the person has done, with a second's rest after each.
+ * Reads codes until the person closes the scanner, with a pause of a second after each.
  *
  *     await scanAll(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
  *
- * `handle` may say what became of the code, or end the scanning with `false`; it ends too when `handle` throws.
+ * `handle` may return a message to show, or `false` to close the scanner. If it throws, the scanner closes and
+ * `scanAll` throws the same error.
  */
 export async function scanAll(handle: (code: string) => unknown) {
   const { default: Scanner } = await loadOnDemand(() => import('../components/scanner/Scanner.vue'))

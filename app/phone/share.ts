@@ -5,21 +5,21 @@ import { copy } from './files'
 import { isPhoneApp, siteAddress } from './platform'
 import { sendCard } from './wechat'
 
-/** A page that is handed to somebody else. */
+/** A page to share with others. */
 export interface Card {
   title: string
   /** The page, with its query. */
   route: string
-  /** The path of what a card in WeChat shows; the product's own picture when left out. */
+  /** Path of the picture on a card in WeChat; by default, the product's own. */
   picture?: string
-  /** Where people without the app read it; the page itself when left out. */
+  /** Address for people without the app; by default, the page itself. */
   address?: string
 }
 
 /** Sends a card in WeChat or opens the share sheet; where there is neither, the link is copied. */
 export async function share(card: Card) {
   const { title, route, address: url = siteAddress + shareAddress(route) } = card
-  // People may change their mind in the sheet; nobody waits for the outcome.
+  // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {
     if (await sendCard(card, url)) return
     const { Share } = await import('@capacitor/share')
@@ -36,7 +36,7 @@ interface Invitation {
   team: { userName?: string; teamName?: string }
 }
 
-/** Invites into the team, in the name of the member on this phone. */
+/** Shares an invitation into the team, in the name of the signed-in member. */
 export const invite = ({ projectId, teamId, team: { userName = '', teamName = '' } }: Invitation) =>
   share({
     title: `${userName}邀请您加入团队:${teamName}`,

@@ -11,32 +11,35 @@ import { loadFile } from './http'
 import { lockPersonalPages } from './lock'
 import { isOnIphone, siteAddress } from './platform'
 
-/** What a browser does by itself and the phone leaves to the app. */
+/** Starts the phone app, and does what browsers do by themselves, such as going back and opening links. */
 export async function startOnPhone() {
   document.addEventListener('error', showFromServer, true)
   window.addEventListener('resize', keepFieldInSight)
   lockPersonalPages()
   await start()
-  // An updated package that doesn't come this far is replaced by the one before.
+  // If no page has opened, the update is broken: without `notifyAppReady`, the phone returns to the version before it.
   if (!currentPage()) return
   CapacitorUpdater.notifyAppReady()
   SplashScreen.hide({ fadeOutDuration: 0 })
 
   App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
-  // The row above the keyboard holds the key that puts it away: number pads have none.
+  // The bar above the keyboard has a button that closes it. Number pads have none of their own.
   if (isOnIphone) Keyboard.setAccessoryBarVisible({ isVisible: true })
-  // iPhones tell of the link that started the app like of any other.
+  // On iPhones, `appUrlOpen` also reports the link that started the app.
   else openLink((await App.getLaunchUrl())?.url)
 
   const turn = (landscape: unknown) => ScreenOrientation.lock({ orientation: landscape ? 'landscape' : 'portrait' })
   watch(() => currentPage()?.meta.landscape, turn, { immediate: true })
 }
 
-/** At the home, or at the sign-in that stands in for it. */
+/** Whether only the home is open, or the sign-in page in its stead. */
 const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(currentPage()!.path)
 
-/** Opens the page above what the person is doing. Answers of other apps, such as WeChat, come as links too. */
+/**
+ * Opens a link's page above the current one. Replies of other apps, such as WeChat, also arrive as links, but lead to
+ * no page.
+ */
 function openLink(link?: string) {
   if (!link?.startsWith(`${siteAddress}/`)) return
   const { pathname, search, searchParams } = new URL(link)
@@ -44,13 +47,15 @@ function openLink(link?: string) {
   if (route) open(route)
 }
 
-/** The keyboard has come up and made the screen shorter. */
+/** Scrolls to the field being typed in when the keyboard makes the screen shorter. */
 function keepFieldInSight() {
   const field = document.activeElement
   if (field?.matches('input, textarea, [contenteditable]')) field.scrollIntoView({ block: 'nearest' })
 }
 
-/** Pictures that a page names by their path alone are the server's, and don't travel with the app. */
+/**
+ * Loads a picture from the server if its address is only a path: the phone would look for it among the app's own files.
+ */
 async function showFromServer(event: Event) {
   const picture = event.target
   if (!(picture instanceof HTMLImageElement) || !picture.src.startsWith(`${window.location.origin}/`)) return

@@ -9,7 +9,7 @@ const packageAddress = `${folder}/${appPackage.id}.wgt`
 /** The newest package that the server has for phones. */
 interface Published {
   jsVersion?: unknown
-  /** The oldest version from the store that has the plugins which the package calls. */
+  /** Oldest version of the app in the store that has the plugins this package needs. */
   minVersion?: string
   sessionKey?: string
   checksum?: string
@@ -26,7 +26,9 @@ export interface Versions {
   proof: Pick<Published, 'sessionKey' | 'checksum'>
 }
 
-/** Nothing but the version on this phone when the server can't be asked. */
+/**
+ * Compares this phone's version with the server's package. If the server can't be reached, only `installed` is known.
+ */
 export async function checkVersions(): Promise<Versions> {
   const { jsVersion, minVersion = '', ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
     .then((response) => response.json() as Promise<Published>)

@@ -17,7 +17,7 @@ interface Opened {
   isNotForDemo?: string
 }
 
-/** The newest first. All tabs know them, because WeChat's page may have been opened in another one. */
+/** Unfinished logins, newest first. All tabs share them, because WeChat's page may have been opened in another tab. */
 const begunLogins = () => getValue<(Opened & { state: string })[]>('', memory) ?? []
 
 /**
@@ -48,14 +48,17 @@ export async function logInWithWeChat({
 /** Only a login that began in this browser is finished here, or a link could sign a person in as somebody else. */
 export const findBegunLogin = (state: string | undefined) => begunLogins().find((begun) => begun.state === state)
 
-/** The mini programs that the server's settings name: name=original id, joined by commas. */
+/** Ids of mini programs by name, from the setting "crm=gh_12ab,vip=gh_34cd". */
 const miniPrograms = new Map<string, string>(
   ((import.meta.env.VITE_MINI_PROGRAMS as string | undefined) ?? '')
     .split(',')
     .map((pair) => pair.trim().split('=') as [string, string]),
 )
 
-/** WeChat and the product's mini program, where this phone has the one and the product the other. */
+/**
+ * Returns the WeChat plugin and the mini program's id; undefined if the phone has no WeChat or the settings no such
+ * program.
+ */
 async function findMiniProgram(name: string) {
   const program = isPhoneApp && miniPrograms.get(name)
   if (!program) return undefined
@@ -65,14 +68,14 @@ async function findMiniProgram(name: string) {
 
 const productOf = (route: string) => route.split('/')[1]!
 
-/** Opens a page of a mini program, the product's when none is named; false where there is none. */
+/** Opens a page in a mini program, by default that of the route's product. Returns false if it can't be opened. */
 export async function openMiniProgram(route: string, name = productOf(route)) {
   const found = await findMiniProgram(name)
   found?.weChat.openMiniProgram({ username: found.program, path: route, type: 0 }).catch(() => undefined)
   return !!found
 }
 
-/** Hands a page to a chat as a card of the product's mini program; false where there is none. */
+/** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
 export async function sendCard({ title, route, picture }: Card, link: string) {
   const found = await findMiniProgram(productOf(route))
   found?.weChat

@@ -1,16 +1,16 @@
 import { explainLocation } from './location'
 import { isPhoneApp } from './platform'
 
-/** What keeps the app from telling the network; phones tell it only to apps that may know the position. */
+/** Why the network is unknown. Phones reveal it only to apps that may use the position. */
 export type WifiObstacle = 'browser' | 'notPermitted' | 'locationIsOff' | 'notConnected'
 
 export interface Wifi {
   ssid: string
-  /** The address of the very device that the phone is connected to. */
+  /** MAC address of the access point. */
   bssid: string
 }
 
-/** The network that the phone is connected to. No browser tells it. */
+/** Returns the network that the phone is connected to, or why it is unknown. Browsers never reveal it. */
 export async function findWifi(): Promise<Wifi | WifiObstacle> {
   if (!isPhoneApp) return 'browser'
   await explainLocation()

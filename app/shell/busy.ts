@@ -2,10 +2,10 @@ import { closeToast, showLoadingToast, showToast } from 'vant/es/toast'
 import 'vant/es/toast/style'
 import { showOutcome } from './stack'
 
-// Vant takes them for dialogs, which keep screen readers from the page.
+// Vant marks toasts as dialogs, which would keep screen readers from the page.
 const isNotice = { role: 'status' }
 
-/** Says what is being done, and keeps taps from the page until it has ended. After a lost reply, the page is refreshed. */
+/** Shows `message` and blocks taps while `work` runs. After a lost reply, refreshes the page. */
 export async function whileBusy<T>(message: string, work: () => Promise<T>) {
   showLoadingToast({ ...isNotice, message, forbidClick: true, duration: 0 })
   try {

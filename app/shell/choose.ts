@@ -2,10 +2,10 @@ import { createApp, h, nextTick, ref } from 'vue'
 import { ActionSheet } from 'vant/es/action-sheet'
 import 'vant/es/action-sheet/style'
 
-/** Lets the person choose one of these; nothing when they change their mind. */
+/** Asks the person to choose one of these names. Returns undefined if they cancel. */
 export const choose = <Name extends string>(...names: Name[]) => chooseFor('', ...names)
 
-/** The same, below the question that it answers. */
+/** Like `choose`, with a question above the names. */
 export function chooseFor<Name extends string>(question: string, ...names: Name[]) {
   return new Promise<Name | undefined>((resolve) => {
     const root = document.body.appendChild(document.createElement('div'))
@@ -36,7 +36,7 @@ export function chooseFor<Name extends string>(question: string, ...names: Name[
       ),
     )
     sheet.mount(root)
-    // What the same tap opens lies below.
+    // Opens a moment later, so that the sheet lies above whatever the same tap has opened.
     nextTick(() => (isOpen.value = true))
   })
 }

@@ -2,8 +2,8 @@ import { shownLayers } from './overlays'
 import { settledPage } from './stack'
 
 /**
- * The second half of a double tap is meant for what the first half has left: a page, or what lay over it or didn't yet.
- * Every other tap counts at once.
+ * Ignores the second tap of a double tap if the first one has changed what is on screen: it was meant for what was
+ * there before.
  */
 export function ignoreStrayDoubleTaps() {
   let last = { place: placeOfTap(), time: 0, x: 0, y: 0 }
@@ -23,7 +23,8 @@ export function ignoreStrayDoubleTaps() {
   }
   window.addEventListener('click', heedClick, { capture: true })
 
-  // Pictures hear touches. The browser still does with these what it would, such as scrolling.
+  // Vant's picture viewer listens to touch events, not clicks, so the second tap's must not reach it either. Scrolling
+  // still works.
   let isIgnored = false
   const heedTouch = (event: TouchEvent) => {
     if (event.type === 'touchstart') {
@@ -36,7 +37,7 @@ export function ignoreStrayDoubleTaps() {
     window.addEventListener(type, heedTouch, { capture: true, passive: true })
   }
 
-  // Whoever has typed on the new page knows where they are.
+  // People who have typed know what is on screen: their next tap always counts.
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 

@@ -5,7 +5,7 @@ import { currentPage, homePath, open, refreshShown, relaunch, replace, type Fare
 
 export const loginPath = '/office/login/login'
 
-/** Tells the person what a missing or unusual reply means, and leads them where they can go on. */
+/** Tells the person why a request has failed, and leads them to where they can go on, such as the sign-in page. */
 export function tellFailure(state: string, message: string) {
   if (state === 'network') {
     tellNetworkFailure()
@@ -28,7 +28,7 @@ export function tellFailure(state: string, message: string) {
 export const usualFarewell: Farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }
 let farewell = usualFarewell
 
-/** Several requests may meet the same end: those that are late say the same again. */
+/** Goes to the home and says why. If several requests fail like this, the later ones only repeat the message. */
 export function leaveTeam() {
   const page = currentPage()
   if (page && page.path !== homePath) {
@@ -38,7 +38,7 @@ export function leaveTeam() {
   tell(farewell.message, farewell)
 }
 
-/** Several requests may meet the same end: one sign-in page. What was typed on the page waits below it. */
+/** Opens the sign-in page, only once if several requests fail like this. What was typed stays on the page below. */
 function leadToSignIn() {
   const page = currentPage()
   if (page?.path === loginPath) return
@@ -46,7 +46,10 @@ function leadToSignIn() {
   else open(loginPath, { goto: page?.fullPath })
 }
 
-/** Offers the demo account's visitor to come back to a real team's page as themselves. Several requests may be refused at once. */
+/**
+ * Offers a visitor of the demo account to sign in and return to this page of a real team. Does nothing if an earlier
+ * refusal has already led them away.
+ */
 async function leadOutOfDemo(message: string) {
   const page = currentPage()
   if (!page || page.path === loginPath || page.path === homePath) return
@@ -55,7 +58,10 @@ async function leadOutOfDemo(message: string) {
   else relaunch(homePath)
 }
 
-/** Nobody decides on what they haven't seen: the page shows what has changed, and then the same tap counts. */
+/**
+ * Reloads the page after others have changed its record. From then on the person counts as informed, and the same tap
+ * is accepted.
+ */
 export async function showOthersChanges(telling?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()
@@ -66,10 +72,10 @@ export async function showOthersChanges(telling?: Promise<unknown>) {
 
 let lastNotice = 0
 
-/** For whoever tells more of this moment than that the connection failed. */
+/** Suppresses "网络连接失败" for five seconds, because the caller shows a more precise message. */
 export const silenceNetworkNotice = () => void (lastNotice = Date.now())
 
-/** One notice for a bad moment, however many requests it takes down. */
+/** Shows one notice every five seconds at most, however many requests fail. */
 function tellNetworkFailure() {
   if (Date.now() - lastNotice <= 5000) return
   lastNotice = Date.now()

@@ -6,7 +6,7 @@ import { confirm } from './dialogs'
 import { beforeSave, useFrame } from './page'
 import { stack } from './stack'
 
-/** A part of the app that is loaded later than the rest; `LoadState` draws what there is to say meanwhile. */
+/** Loads a part of the app when `retry` is first called. `LoadState` shows that it is loading or has failed. */
 export function lazyPart<Part>(load: () => Promise<Part>) {
   let coming: Promise<void> | undefined
   const part = shallowReactive({
@@ -31,9 +31,9 @@ export function lazyPart<Part>(load: () => Promise<Part>) {
 }
 
 interface Place {
-  /** The room that it will need: nothing below it jumps when it comes. */
+  /** Space reserved for the view, so that nothing below jumps when it appears. */
   height: string
-  /** People write in it: what it is part of can't be saved without it. */
+  /** Set for views that people type into, such as an editor: the form can't be saved until they have loaded. */
   isField?: boolean
 }
 
@@ -68,11 +68,14 @@ export function lazyView<View extends Component>(load: () => Promise<{ default: 
   return view as unknown as View
 }
 
-/** Fetches what a tap needs, such as the scanner. The person is told when it doesn't come; the next tap asks again. */
+/**
+ * Loads code that a tap needs, such as the scanner. If that fails, tells the person and throws; the next tap tries
+ * again.
+ */
 export async function loadOnDemand<Part>(load: () => Promise<Part>) {
   try {
     const coming = load()
-    // What has been here before comes at once: nothing needs to be said of it.
+    // Code that was loaded before is there at once: "加载中..." shows only after 50 ms.
     const isSlow = await Promise.race([
       coming.then(() => false),
       new Promise<true>((later) => setTimeout(later, 50, true)),
@@ -87,7 +90,10 @@ export async function loadOnDemand<Part>(load: () => Promise<Part>) {
 
 let isAsking = false
 
-/** The server has the scripts of its newest app only. */
+/**
+ * Reloads the app if the server has a newer one, since it no longer has the scripts of this one. Asks first if
+ * something unsaved would be lost.
+ */
 async function reloadIfOutdated() {
   const ownScript = document.querySelector('script[src]')!.getAttribute('src')!
   const reply = await fetch('/').catch(() => undefined)

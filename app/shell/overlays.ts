@@ -5,7 +5,7 @@ export function closeOverlay() {
   return !!overlay
 }
 
-/** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing. Notices pass by themselves. */
+/** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing. Toasts don't count. */
 export const shownLayers = () =>
   [...document.querySelectorAll<HTMLElement>('.van-popup:not(.van-toast), .van-overlay')].filter(
     (layer) => isShown(layer) && !layer.className.includes('-leave-'),
@@ -39,6 +39,6 @@ export function moveFocusWithSheets() {
     })
 }
 
-/** Those of the pages below are only hidden. */
+/** Overlays of the pages below are in the document, too, but hidden. */
 const isShown = (overlay: HTMLElement) =>
   overlay.getClientRects().length > 0 && getComputedStyle(overlay).visibility === 'visible'

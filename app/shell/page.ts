@@ -2,7 +2,7 @@ import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } fro
 import type { Card } from '../phone/share'
 import { back, callPageBelow, settledPage, type Retryable, type StackedPage } from './stack'
 
-/** What the frame around a page knows and offers. */
+/** State that a page and its components share with the frame around them (PageFrame.vue). */
 export interface Frame {
   page: StackedPage
   title: Ref<string>
@@ -10,11 +10,11 @@ export interface Frame {
   reachBottom: Set<() => unknown>
   beforeSave: Set<() => unknown>
   footer: Readonly<Ref<HTMLElement | null>>
-  /** What others get when the page is shared; there is no way to share it without. */
+  /** Returns the card to send when the page is shared. Without it, the page has no share button. */
   card: Ref<(() => Card) | undefined>
-  /** The guided tour leads through the page. */
+  /** Whether the guided tour of this page is running. */
   isTouring: Ref<boolean>
-  /** What shows in its own place that something could not be loaded. */
+  /** One symbol for each part that shows its own "重试". While there are any, the frame shows none. */
   shownFailures: Set<symbol>
 }
 
@@ -28,28 +28,28 @@ export const useFrame = () => {
 
 const mayRetry = ({ hasFailed, isRefused }: Retryable) => hasFailed && !isRefused
 
-/** Whether something is missing on the page that asking again may bring. */
+/** Whether anything on the page has failed to load that may succeed when tried again. */
 export const hasFailures = ({ asks }: StackedPage) => [...asks].some(mayRetry)
 
-/** Asks again for all that has failed on the page: whoever has a connection again taps once. */
+/** Repeats everything that has failed to load on the page, so that one tap is enough once the connection is back. */
 export function retryFailed({ asks }: StackedPage, tapped?: Retryable) {
   const retries = [...asks].filter(mayRetry).map(({ retry }) => retry)
-  // What stands in several places, or is no question of the page's own, is asked for once.
+  // The `Set` sends each request once, though several parts may share it and `tapped` may be among them.
   new Set([...retries, ...(tapped ? [tapped.retry] : [])]).forEach((retry) => retry())
 }
 
 interface PageSettings {
-  /** A text, or a function where it depends on what has loaded. */
+  /** A text, or a function if the title depends on loaded data. */
   title?: string | (() => string | undefined)
-  /** Methods that pages above may call when they hand something back. */
+  /** Functions that pages opened from this one call to return a result. */
   callbacks?: StackedPage['callbacks']
 }
 
-/** The page's own query and title, and its way back. */
+/** Sets the title and callbacks of the page. Returns its address, its query and `close`. */
 export function usePage({ title, callbacks }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
   if (typeof title === 'string') shown.value = title
-  // A function may read what the page's setup has yet to define.
+  // The function may use variables that the page defines only after this call.
   else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
   Object.assign(page.callbacks, callbacks)
   return {
@@ -57,8 +57,8 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
     params: page.params,
     path: page.path,
     /**
-     * Hands `value` to the method of the page below that the query names as `callback`, and goes back; nothing
-     * when the person has gone back already. `pages` says how many close, this one and some below.
+     * Closes this page, or `pages` of them, and passes `value` to the callback that the query names on the page below.
+     * Does nothing if the person has already gone back.
      */
     close(value?: unknown, pages = 1) {
       if (settledPage() !== page) return
@@ -75,7 +75,7 @@ export function onReturn(handler: () => unknown) {
   onUnmounted(() => page.onShow.splice(page.onShow.indexOf(handler), 1))
 }
 
-/** Lets the page be pulled down; the indicator turns until every `handler` has ended. */
+/** Runs `handler` when the person pulls the page down. The indicator turns until all handlers have ended. */
 export function onPullDown(handler: () => unknown) {
   const { pullDown } = useFrame()
   const others = pullDown.value
@@ -85,14 +85,14 @@ export function onPullDown(handler: () => unknown) {
 /** Lets the page be shared, from the corner of its title bar. */
 export const onShare = (card: () => Card) => (useFrame().card.value = card)
 
-/** Runs near the end of the page whenever the person scrolls: again and again, also while `handler` is at work. */
+/** Runs each time the person scrolls near the end of the page, even while an earlier call of `handler` is running. */
 export function onReachBottom(handler: () => unknown) {
   const { reachBottom } = useFrame()
   reachBottom.add(handler)
   onUnmounted(() => reachBottom.delete(handler))
 }
 
-/** Runs before the page's form is saved. Saving waits for its end, and doesn't happen when it throws. */
+/** Runs `handler` before the page's form is saved. Saving waits until it has ended, and is cancelled if it throws. */
 export function beforeSave(handler: () => unknown) {
   const { beforeSave: handlers } = useFrame()
   handlers.add(handler)

@@ -4,11 +4,11 @@ import { isWaiting } from './waiting'
 const fetched = new Set<string>()
 let fetching = Promise.resolve()
 
-/** Fetches what the person may open next, once the page on screen has all it asked for: the tap finds it there. */
+/** Loads the scripts of pages that the person may open next, once the page on screen has finished loading. */
 export function prefetchPages(routes: string[]) {
   const { connection } = navigator as { connection?: { saveData?: boolean } }
   if (connection?.saveData) return
-  // One after the other, so that what the person does meanwhile needn't wait.
+  // Loads one at a time, so that the person's own requests needn't wait.
   for (const route of routes) {
     if (fetched.has(route)) continue
     fetched.add(route)

@@ -6,17 +6,17 @@ import { currentPage, refreshQuietly } from './stack'
 
 const minute = 60_000
 
-/**
- * People put the phone away for hours and find the app as they have left it: the page on top then shows what has changed
- * meanwhile. So does one that is in sight when a new day begins.
- */
+/** Refreshes the page on top when people come back to the app after a minute or more, and when a new day begins. */
 export function refreshOnResume() {
   document.addEventListener('visibilitychange', look)
   setInterval(look, 5000)
 }
 
 let seenAt = Date.now()
-/** A phone that has just woken often has no line: it tries twice. On a new day it does so again each minute. */
+/**
+ * Attempts left to refresh: a phone that has just woken often has no connection yet, so there are two. On a new day,
+ * two more follow each minute until one succeeds.
+ */
 let triesLeft = 0
 let triesSince = 0
 let isAsking = false
@@ -27,10 +27,11 @@ async function look() {
   const isNewDay = today() !== currentDay.value && time - triesSince > minute
   if (time - seenAt > minute || isNewDay) [triesSince, triesLeft] = [time, 2]
   seenAt = time
-  // A sheet or dialog may have sent the person to the camera: nothing changes beneath until it has closed.
+  // An open sheet or dialog may have sent the person to the camera: the page below must not change until it has closed.
   if (shownLayers().length) return
   currentTime.value = now()
-  // Below a form that asks for nothing, lists stay as they are: whether there is a line shows only when it has closed.
+  // A page without data to refresh, such as a blank form, can't show whether there is a connection: wait until it has
+  // closed.
   if (!triesLeft || isAsking || !currentPage()?.onShow.length) return
   triesLeft--
   isAsking = true

@@ -13,34 +13,36 @@ export type Query = Record<string, string | number | boolean | undefined | null>
 /** A page on the stack. It stays alive, with what was typed in it, until it leaves the stack. */
 export interface StackedPage {
   readonly key: string
-  /** Its place in the browser's history. */
+  /** Index in the browser's history. */
   readonly position: number
   readonly path: string
   readonly fullPath: string
   readonly query: Readonly<Record<string, string>>
   readonly params: Readonly<Record<string, string>>
   readonly meta: RouteMeta
-  /** What whoever opened it knows of its title, until it says so itself. */
+  /** Title from the page that opened this one, shown until `usePage` sets another. */
   readonly title: string
   readonly load: PageLoader
-  /** Methods that the page above may call by name; a query can name nothing else. */
+  /** Functions that the page above may call to return a result: its query names one of them as `callback`. */
   readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
-  /** What of the server's it shows, and in which state; see utils/seen.ts. */
+  /** Loaded data on the page, each with the state of the database that it was read in; see utils/seen.ts. */
   readonly shows: Set<SeenState>
-  /** What it has asked the server for, whether there or not. */
+  /** Data and views that the page loads, whether they have arrived or not. */
   readonly asks: Set<Retryable>
-  /** The state of which the person was told that it had changed. */
+  /**
+   * Newest state of the database when the person was last shown that others had changed the record; see `stateShownBy`.
+   */
   acknowledgedState?: string
-  /** Takes over into its form what others have changed. */
+  /** Merges other people's changes into the page's form. */
   mergeOthersChanges?: () => Promise<unknown>
-  /** Whether something typed here would be lost. */
+  /** Whether unsaved input would be lost if the page closed. */
   holdsUnsaved?: () => boolean
-  /** It was sent, but no reply came: nobody here knows whether it was saved. */
+  /** Whether the form was sent without getting a reply: it may have been saved. */
   isOutcomeUnknown?: boolean
-  /** What was changed in a new record after it had been saved unnoticed, for the form that now changes the record. */
+  /** Edits made after a save whose reply was lost. The form that reopens the saved record starts with them. */
   corrections?: object
-  /** What the person is told who is no longer in its team. */
+  /** Message for people who are no longer in the page's team. */
   farewell?: Farewell
 }
 
@@ -60,7 +62,10 @@ export const currentPage = () => stack.at(-1)
 
 type PageLoader = () => Promise<{ default: Component }>
 
-/** The build hands over each page unloaded, because its frame is to stand before its script is there. */
+/**
+ * Routes hold `{ load }` instead of a component (scripts/pages-by-folder.ts), so that a page's frame shows while its
+ * script loads.
+ */
 export const loaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
   (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
 
@@ -70,22 +75,21 @@ export const router = createRouter({
   sensitive: true,
 })
 
-// A page that is saved during development stays where it is: only its route is renewed.
+// During development, saving a page's file only updates its route: the open pages stay as they are.
 if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace: async () => {} })
 
-/** Whether some page answers to this route. Rows and tabs that would lead nowhere are left out by it. */
+/** Whether there is a page for this route. Callers use it to leave out rows and tabs that would lead nowhere. */
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
 
 /**
- * Puts a page on top, at first with the title that the caller knows. A route without a page changes nothing and
- * gives false.
+ * Puts a page on top. `title` is shown until the page sets its own. Returns false if there is no page for the route.
  */
 export const open = (route: string, query?: Query, title?: string) => go('push', route, query, title)
 
-/** Puts a page in the place of the one on screen. */
+/** Replaces the page on screen. */
 export const replace = (route: string, query?: Query, title?: string) => go('replace', route, query, title)
 
-/** Starts again with this page alone. */
+/** Closes all pages and opens this one. */
 export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
 
 export function back(steps = 1) {
@@ -109,22 +113,26 @@ window.addEventListener('beforeunload', (event) => {
   if (stack.some((page) => page.holdsUnsaved?.())) event.preventDefault()
 })
 
-/** The app itself is going back, whatever lies over the page. The browser takes a moment for it. */
+/**
+ * Set while the app itself goes back, which takes the browser a moment. Open sheets and unsaved input don't stop it
+ * then.
+ */
 let isLeaving = false
-/** What is on screen; nothing while its page is being left. */
+/** The page on screen; undefined while it is being closed. */
 export const settledPage = () => (isLeaving ? undefined : currentPage())
 
-/** Calls a method of the page below that it offers under this name. */
+/** Calls the callback of this name on the page below. */
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
   name ? stack.at(-2)?.callbacks[name]?.(value) : undefined
 
-/** Until the first page is open nothing shows: the home below it would begin to load for nobody. */
+/** False until the page that was asked for is open. The home is put below it first, and would load its data in vain. */
 export const hasStarted = ref(false)
 
-/** The app always starts at the home; an address of an inner page opens above it. */
+/** Opens the home, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // Invitations may name a product's home to go on from, though outsiders have no team there.
+  // An invitation may lead to a product's home with a page in `goto`. Outsiders have no team there, so the app's own
+  // home goes on to that page.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))
   if (!isHome && hasPage(pathname + search)) await open(pathname + search)
@@ -133,14 +141,14 @@ export async function start() {
 
 type Way = 'push' | 'replace' | 'relaunch'
 
-/** Pages on their way to the stack, by the key that they bear in the browser's history. */
+/** Pages that are being opened, by their key in the browser's history. */
 const coming = new Map<string, { way: Way; title: string }>()
 let keys = 0
 
 async function go(way: Way, route: string, query: Query = {}, title = '') {
   const target = router.resolve(absolute(route))
   if (target.name === 'unknown') return false
-  // Pages only ask whether a flag is there.
+  // `false` is left out: pages only check whether a flag is in their query.
   const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null && value !== false)
   const pageKey = `${Date.now()}-${keys++}`
   coming.set(pageKey, { way, title })
@@ -184,22 +192,22 @@ router.afterEach((to, _from, failure) => {
   } else if (known >= 0) {
     stack.splice(known + 1)
   } else if (position > (currentPage()?.position ?? 0)) {
-    // The browser's forward button, to a page that has been closed.
+    // The browser's forward button has led to a page that was closed.
     stack.push(pageAt(to, pageKey, position))
   } else {
-    // Below the bottom of the stack lies what was open before it was started again: only the home is left there.
+    // The person went back to a page from before the last `relaunch`, which is no longer there.
     relaunch(homePath)
     return
   }
   refreshShown()
 })
 
-/** Lets the page on top show what has changed since it was last seen. */
+/** Refreshes the page on top. */
 export const refreshShown = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
 
 /**
- * A call that failed without a reply may have been carried out. The page then shows how things stand; otherwise the person's
- * own change would look like somebody else's at the next tap. Forms keep what was typed.
+ * Refreshes the page after a call without a reply, which may have been carried out: otherwise the next tap would be
+ * refused, as if somebody else had made that change. Forms aren't refreshed, so that they keep what was typed.
  */
 export function showOutcome(error: unknown) {
   const isUnknown = (error as HandledError).reason === 'network'
@@ -207,7 +215,10 @@ export function showOutcome(error: unknown) {
 }
 
 let isQuiet = false
-/** Nobody waits for what is asked right now: without a connection, the page stays as it was and nothing is said. */
+/**
+ * True while `refreshQuietly` starts its requests. If these fail for lack of a connection, the page stays as it is and
+ * nothing is said.
+ */
 export const asksQuietly = () => isQuiet
 
 export function refreshQuietly() {

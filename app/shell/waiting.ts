@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 
 const requests = ref(0)
 
-/** Some reply has been under way for longer than a blink. */
+/** Whether any request has been waiting for its reply for more than 300 ms. */
 export const isWaiting = computed(() => requests.value > 0)
 
 export async function showWaiting<T>(reply: Promise<T>) {
