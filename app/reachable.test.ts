@@ -36,11 +36,11 @@ const pages = sources
 const isNamed = (route: string, words: string) =>
   sources.some(({ path, text }) => !path.endsWith(`${route}.vue`) && new RegExp(`['"\`/}]${words}['"\`?]`).test(text))
 
-test('every page is led to by another one, or listed as open by its address alone', () => {
+test('every page is opened by another one or listed in openedByAddress', () => {
   const forgotten = pages.filter((route) => !isNamed(route, route.split('/').at(-1)!))
   expect(forgotten.filter((route) => !openedByAddress.includes(route))).toEqual([])
 })
 
-test('what is listed as open by its address alone exists, and nothing leads to it', () => {
+test('every page in openedByAddress exists, and no other page opens it', () => {
   expect(openedByAddress.filter((route) => !pages.includes(route) || isNamed(route, route.slice(1)))).toEqual([])
 })

@@ -2,9 +2,7 @@ import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isOnIphone, isPhoneApp } from './platform'
 
-/**
- * Explains what the camera is for before Android first asks for permission. On iPhones, the system's question says it.
- */
+/** Explains why the app needs the camera before Android first asks. iPhones say it in their question. */
 export async function explainCamera() {
   if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedCamera')) return
   await tell('相机用于扫描条码、拍摄照片和视频。手机接下来会询问是否允许使用相机。')

@@ -16,7 +16,7 @@ const pickers = {
   视频: { accept: 'video/*', capture: 'environment' },
 }
 
-/** Where files come from, in the words of the sheet that asks: album, any file, camera, film camera. */
+/** Sources of files, as the sheet names them: camera or album, any file, camera, video camera. */
 export type FileSource = keyof typeof pickers
 
 /** Lets the person pick files; none when they change their mind. */

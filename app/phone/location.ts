@@ -10,19 +10,14 @@ export interface Position {
   longitude: number
 }
 
-/**
- * Explains what the position is for before Android first asks for permission. On iPhones, the system's question says
- * it.
- */
+/** Explains why the app needs the position before Android first asks. iPhones say it in their question. */
 export async function explainLocation() {
   if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedLocation')) return
   await tell('位置信息用于打卡、签到和查看附近的客户。手机接下来会询问是否允许获取位置。')
   setValue('ALL', 'hasExplainedLocation', true)
 }
 
-/**
- * Returns the phone's position, or throws if it can't be found or isn't permitted. `locate` also helps to permit it.
- */
+/** Returns the phone's position. Throws if it can't be found or isn't permitted; `locate` then helps. */
 export async function findPosition(): Promise<Position> {
   await explainLocation()
   const { coords } = await askDevice()
@@ -61,9 +56,7 @@ export async function mayLocate() {
   }
 }
 
-/**
- * Opens the settings where the position is permitted. Returns whether the app may use it when the person comes back.
- */
+/** Opens the settings for the position. Returns whether the app may use it when the person comes back. */
 export async function openLocationSettings() {
   if (isPhoneApp) {
     const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
@@ -84,16 +77,13 @@ const returned = () =>
     })
   })
 
-/**
- * Finds the position, if necessary after the person has permitted it in the settings. Returns undefined if they don't.
- */
+/** Finds the position, after opening the settings if it isn't permitted. Returns undefined if that fails. */
 export async function locate(): Promise<Position | undefined> {
   await explainLocation()
   const position = await whileBusy('定位中...', findPosition).catch(() => undefined)
   if (position) return position
   await tell('定位失败,请检查是否有授权,以及是否允许GPS定位')
-  // If a browser has the permission but finds no position, no setting would help: trying again and again would trap the
-  // person.
+  // If a permitted browser finds no position, no setting would help: asking again and again would trap the person.
   if (!isPhoneApp && (await mayLocate())) return undefined
   if (await openLocationSettings()) return locate()
   toast('未授权,不能使用GPS定位')

@@ -20,10 +20,7 @@ export function lockPersonalPages() {
   })
 }
 
-/**
- * Asks for the fingerprint, and throws unless it is right. On phones whose owner has set up none, the pages open
- * without.
- */
+/** Asks for the fingerprint, and throws unless it is right. Phones without fingerprints open the pages at once. */
 export async function unlock() {
   if (isPhoneApp) {
     const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth')

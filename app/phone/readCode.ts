@@ -14,10 +14,7 @@ export async function prepareReading() {
 const canvas = document.createElement('canvas')
 const context = canvas.getContext('2d', { willReadFrequently: true })!
 
-/**
- * Reads the code in the visible part of the camera's picture, which `object-fit: cover` crops. Returns undefined if
- * there is none.
- */
+/** Reads the code in the part of the camera's picture that `object-fit: cover` leaves visible. */
 async function readCode(video: HTMLVideoElement) {
   const scale = Math.min(video.videoWidth / video.clientWidth, video.videoHeight / video.clientHeight)
   canvas.width = video.clientWidth * scale

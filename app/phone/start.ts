@@ -37,8 +37,7 @@ export async function startOnPhone() {
 const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(currentPage()!.path)
 
 /**
- * Opens a link's page above the current one. Replies of other apps, such as WeChat, also arrive as links, but lead to
- * no page.
+ * Opens the page of a link above the current one. Other apps, such as WeChat, also reply by links, which open no page.
  */
 function openLink(link?: string) {
   if (!link?.startsWith(`${siteAddress}/`)) return
@@ -53,9 +52,7 @@ function keepFieldInSight() {
   if (field?.matches('input, textarea, [contenteditable]')) field.scrollIntoView({ block: 'nearest' })
 }
 
-/**
- * Loads a picture from the server if its address is only a path: the phone would look for it among the app's own files.
- */
+/** Loads a picture from the server if its address is only a path: the phone looks among the app's own files. */
 async function showFromServer(event: Event) {
   const picture = event.target
   if (!(picture instanceof HTMLImageElement) || !picture.src.startsWith(`${window.location.origin}/`)) return

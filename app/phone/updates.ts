@@ -26,9 +26,7 @@ export interface Versions {
   proof: Pick<Published, 'sessionKey' | 'checksum'>
 }
 
-/**
- * Compares this phone's version with the server's package. If the server can't be reached, only `installed` is known.
- */
+/** Compares this phone with the server's package. If the server can't be reached, only `installed` is known. */
 export async function checkVersions(): Promise<Versions> {
   const { jsVersion, minVersion = '', ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
     .then((response) => response.json() as Promise<Published>)

@@ -55,10 +55,7 @@ const miniPrograms = new Map<string, string>(
     .map((pair) => pair.trim().split('=') as [string, string]),
 )
 
-/**
- * Returns the WeChat plugin and the mini program's id; undefined if the phone has no WeChat or the settings no such
- * program.
- */
+/** Returns WeChat's plugin and the mini program's id; undefined if the phone or the settings lack them. */
 async function findMiniProgram(name: string) {
   const program = isPhoneApp && miniPrograms.get(name)
   if (!program) return undefined

@@ -23,8 +23,7 @@ export function ignoreStrayDoubleTaps() {
   }
   window.addEventListener('click', heedClick, { capture: true })
 
-  // Vant's picture viewer listens to touch events, not clicks, so the second tap's must not reach it either. Scrolling
-  // still works.
+  // Vant's picture viewer listens to touch events, not clicks: they must not reach it either. Scrolling still works.
   let isIgnored = false
   const heedTouch = (event: TouchEvent) => {
     if (event.type === 'touchstart') {

@@ -46,10 +46,7 @@ function leadToSignIn() {
   else open(loginPath, { goto: page?.fullPath })
 }
 
-/**
- * Offers a visitor of the demo account to sign in and return to this page of a real team. Does nothing if an earlier
- * refusal has already led them away.
- */
+/** Asks a visitor of the demo account to sign in, to open this page of a real team. Later refusals are ignored. */
 async function leadOutOfDemo(message: string) {
   const page = currentPage()
   if (!page || page.path === loginPath || page.path === homePath) return
@@ -58,10 +55,7 @@ async function leadOutOfDemo(message: string) {
   else relaunch(homePath)
 }
 
-/**
- * Reloads the page after others have changed its record. From then on the person counts as informed, and the same tap
- * is accepted.
- */
+/** Reloads the page after others have changed its record. Then the person is informed, and the same tap is accepted. */
 export async function showOthersChanges(telling?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()

@@ -68,10 +68,7 @@ export function lazyView<View extends Component>(load: () => Promise<{ default: 
   return view as unknown as View
 }
 
-/**
- * Loads code that a tap needs, such as the scanner. If that fails, tells the person and throws; the next tap tries
- * again.
- */
+/** Loads code that a tap needs, such as the scanner. If that fails, tells the person and throws. */
 export async function loadOnDemand<Part>(load: () => Promise<Part>) {
   try {
     const coming = load()
@@ -91,8 +88,8 @@ export async function loadOnDemand<Part>(load: () => Promise<Part>) {
 let isAsking = false
 
 /**
- * Reloads the app if the server has a newer one, since it no longer has the scripts of this one. Asks first if
- * something unsaved would be lost.
+ * Reloads the app if the server has a newer one, and no longer the scripts of this one. Unsaved input isn't lost
+ * unasked.
  */
 async function reloadIfOutdated() {
   const ownScript = document.querySelector('script[src]')!.getAttribute('src')!

@@ -14,8 +14,8 @@ export function refreshOnResume() {
 
 let seenAt = Date.now()
 /**
- * Attempts left to refresh: a phone that has just woken often has no connection yet, so there are two. On a new day,
- * two more follow each minute until one succeeds.
+ * Attempts left. There are two, because a phone that has just woken often has no connection yet. On a new day, two more
+ * follow each minute until one succeeds.
  */
 let triesLeft = 0
 let triesSince = 0
@@ -30,8 +30,7 @@ async function look() {
   // An open sheet or dialog may have sent the person to the camera: the page below must not change until it has closed.
   if (shownLayers().length) return
   currentTime.value = now()
-  // A page without data to refresh, such as a blank form, can't show whether there is a connection: wait until it has
-  // closed.
+  // A blank form sends no request that would show whether there is a connection: wait until it has closed.
   if (!triesLeft || isAsking || !currentPage()?.onShow.length) return
   triesLeft--
   isAsking = true

@@ -30,9 +30,7 @@ export interface StackedPage {
   readonly shows: Set<SeenState>
   /** Data and views that the page loads, whether they have arrived or not. */
   readonly asks: Set<Retryable>
-  /**
-   * Newest state of the database when the person was last shown that others had changed the record; see `stateShownBy`.
-   */
+  /** Newest state of the database when the person was shown that others had changed the record; see `stateShownBy`. */
   acknowledgedState?: string
   /** Merges other people's changes into the page's form. */
   mergeOthersChanges?: () => Promise<unknown>
@@ -62,10 +60,7 @@ export const currentPage = () => stack.at(-1)
 
 type PageLoader = () => Promise<{ default: Component }>
 
-/**
- * Routes hold `{ load }` instead of a component (scripts/pages-by-folder.ts), so that a page's frame shows while its
- * script loads.
- */
+/** Routes hold `{ load }` (scripts/pages-by-folder.ts), so that a page's frame shows while its script loads. */
 export const loaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
   (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
 
@@ -113,10 +108,7 @@ window.addEventListener('beforeunload', (event) => {
   if (stack.some((page) => page.holdsUnsaved?.())) event.preventDefault()
 })
 
-/**
- * Set while the app itself goes back, which takes the browser a moment. Open sheets and unsaved input don't stop it
- * then.
- */
+/** Set while the app itself goes back, which takes the browser a moment. Nothing on the page stops it then. */
 let isLeaving = false
 /** The page on screen; undefined while it is being closed. */
 export const settledPage = () => (isLeaving ? undefined : currentPage())
@@ -131,8 +123,8 @@ export const hasStarted = ref(false)
 /** Opens the home, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // An invitation may lead to a product's home with a page in `goto`. Outsiders have no team there, so the app's own
-  // home goes on to that page.
+  // An invitation may name a product's home, with a page in `goto`. Outsiders can't open it: the app's own home goes
+  // on.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))
   if (!isHome && hasPage(pathname + search)) await open(pathname + search)
@@ -215,10 +207,7 @@ export function showOutcome(error: unknown) {
 }
 
 let isQuiet = false
-/**
- * True while `refreshQuietly` starts its requests. If these fail for lack of a connection, the page stays as it is and
- * nothing is said.
- */
+/** True while `refreshQuietly` sends requests: without a connection, the page stays as it is and nothing is said. */
 export const asksQuietly = () => isQuiet
 
 export function refreshQuietly() {

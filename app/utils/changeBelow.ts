@@ -5,8 +5,8 @@ import { HandledError } from './request'
 import { stateShownBy, type SeenState } from './seen'
 
 /**
- * Changes from a page of its own what the page below it shows, such as records that were ticked there. Where others were
- * quicker, the person goes back and sees what it is now.
+ * Changes records that the page below shows, such as those ticked there. If others have changed them since, goes back
+ * and says so.
  */
 export async function changeBelow<Reply>(send: (seen: SeenState) => Promise<Reply>) {
   try {

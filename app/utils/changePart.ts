@@ -5,8 +5,8 @@ import { joinChanges } from './joinChanges'
 import { HandledError } from './request'
 
 /**
- * Changes one part of what the page shows, such as a switch, a name or a date, which `part` reads there. That others have
- * changed something else of the record is no reason to ask the person.
+ * Changes one part of the record on the page, such as a switch or a date, which `part` reads there. If others have
+ * changed only other parts, tries again by itself.
  */
 export async function changePart<Reply>(part: () => unknown, send: () => Promise<Reply>): Promise<Reply> {
   const before = JSON.stringify(part())
@@ -20,13 +20,13 @@ export async function changePart<Reply>(part: () => unknown, send: () => Promise
   }
 }
 
-/** What somebody has made of a list of people: their ids, joined by commas. */
+/** Ids of a list of people, joined by commas, before and after the person changed it. */
 interface PeopleChange {
   before: string
   chosen: string
 }
 
-/** Changes a list of people, which `shown` reads on the page: whom others have added or removed meanwhile stays so. */
+/** Saves a changed list of people, and merges in others' changes. `shown` reads the current list on the page. */
 export async function changePeople<Reply>(
   shown: () => string,
   change: PeopleChange,
@@ -42,11 +42,11 @@ export async function changePeople<Reply>(
 }
 const listOf = (userIds: string) => ({ people: userIds.split(',').filter(Boolean) })
 
-/** Goes on only where others were quicker. */
+/** If others have changed the record, reloads it, so that the caller can try again. Rethrows any other error. */
 async function showWhatChanged(error: unknown) {
   if (!(error instanceof HandledError) || error.reason !== 'outdated') throw error
   error.isTold = true
   await showOthersChanges()
-  // What the page hands to its components reaches them a moment later.
+  // Components get their new props a moment later.
   await nextTick()
 }

@@ -2,10 +2,10 @@ import { ref, watch, type Ref } from 'vue'
 import { now, period, periodNames, today } from '@/rules/dates'
 import type { Period } from '../components/filters/filters'
 
-/** The day that open pages show. A new one begins for them once the server can be asked what it holds. */
+/** The day that open pages show. After midnight, it changes as soon as a refresh succeeds; see refreshOnResume.ts. */
 export const currentDay = ref(today())
 
-/** The device's time, read every few seconds. Beneath a sheet or dialog it stands still: nothing changes there. */
+/** The device's time, updated every few seconds. It stands still while a sheet or dialog is open. */
 export const currentTime = ref(now())
 
 /**
@@ -20,7 +20,10 @@ export function followToday(shown: Ref<string>) {
   return shown
 }
 
-/** The same for "本月" and the like. What is over keeps its days, and loses the name that is another's now. */
+/**
+ * Like `followToday`, for named periods: "本月" moves on to its new dates; "上月" keeps its dates and drops the name, which
+ * now means other ones.
+ */
 export function followNamedPeriod(shown: Ref<Partial<Period>>) {
   watch(currentDay, (day, before) => {
     const { selName, startDate, endDate = '' } = shown.value

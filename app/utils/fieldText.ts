@@ -6,7 +6,7 @@ type Values = Readonly<Record<string, unknown>>
 const isForMachines = (name: string) => /(Id|Jd|Wd)$/.test(name)
 const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
 
-/** What two people have made of the fields that they dispute, in words. */
+/** Describes in words how two people's versions of the disputed fields differ, for `DisputeSheet`. */
 export function disputedRows(
   disputed: readonly string[][],
   mine: object,
@@ -24,7 +24,7 @@ export function disputedRows(
   return telling.length ? telling : rows
 }
 
-/** What of these fields, which belong together, differs. Fields within a field are told one by one, too. */
+/** Returns the fields that differ, in groups that belong together. For an object, returns its inner fields. */
 function partsOf(names: string[], mine: Values, theirs: Values) {
   const [field] = names as [string]
   const [inner, otherInner] = [mine[field], theirs[field]]
@@ -41,10 +41,7 @@ function partsOf(names: string[], mine: Values, theirs: Values) {
 const differingNames = (names: string[], ours: Values, others: Values) =>
   names.filter((name) => !meansSame(ours[name], others[name]))
 
-/**
- * In words what fields that belong together hold; their ids say nothing to people. Of a list it tells the entries that
- * the `other` record hasn't got.
- */
+/** Describes the content of fields in words, without ids. Of a list, only entries that `other` lacks appear. */
 function textOf(
   names: readonly string[],
   record: Values,
@@ -66,7 +63,7 @@ function textOf(
   return texts.filter(Boolean).join(' ') || '（空）'
 }
 
-/** All of them where only the order differs. */
+/** Returns the entries that `otherList` lacks, or all of them if only the order differs. */
 function differing(list: object, otherList: object) {
   const entries = Object.values(list)
   const others = new Set(Object.values(otherList).map((entry) => JSON.stringify(entry)))
@@ -74,7 +71,7 @@ function differing(list: object, otherList: object) {
   return own.length || entries.length !== others.size ? own : entries
 }
 
-/** Of a long text, what it has in common with the other at both ends is only hinted at. */
+/** Shortens a long text to the part that differs from `other`, with a few characters around it. */
 function aroundDifference(text: string, other: string) {
   const [letters, others] = [[...text], [...other]]
   if (letters.length < 60) return text
@@ -97,7 +94,7 @@ export function textOfValue(value: unknown) {
   return text.replace(/<[^<>]*>/g, ' ').trim()
 }
 
-/** A line is known by its name and what it counts. */
+/** Describes an entry by its name, quantity and amounts, or by all its values if it has none of these. */
 function textOfEntry(entry: unknown) {
   if (!entry || typeof entry !== 'object') return textOfValue(entry)
   const told = Object.entries(entry).filter(([name, value]) => /(Name|^text|[qQ]ty|[aA]mt|price)$/.test(name) && value)

@@ -1,15 +1,15 @@
 import { reactive } from 'vue'
 
-/** A record as the server tells it, which leaves out what was never filled in. */
+/** A record from the server, which leaves out fields that were never filled in. */
 export type Found<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
-/** What a form holds, beside what the server has of it as far as the page knows. */
+/** The fields of a form, and what the server is known to have of them. */
 export type FormContent<Fields extends object> = ReturnType<typeof useContent<Fields>>
 
 export function useContent<Fields extends object>(blank: Fields, begun: Partial<Fields> = {}) {
   const record = reactive({ ...blank, ...begun }) as Fields
   const inText = () => JSON.stringify(record)
-  /** Inputs hold texts: a number that comes back as one hasn't been touched. */
+  /** Turns numbers from the server into texts, as inputs hold them: otherwise they would count as changed. */
   const asTyped = (fields: Partial<Fields>) =>
     Object.fromEntries(
       Object.entries(fields).map(([name, value]) => [
@@ -21,12 +21,12 @@ export function useContent<Fields extends object>(blank: Fields, begun: Partial<
   const content = {
     record,
     inText,
-    /** What the server has, in the words of `inText`. */
+    /** Content that the server is known to have, as JSON. */
     known: inText(),
     isChanged: () => inText() !== content.known,
-    /** From now on the form counts as untouched. */
+    /** Makes the form count as unchanged from now on. */
     remember: () => void (content.known = inText()),
-    /** Fills in what the person would probably choose; alone it needn't be saved. */
+    /** Fills in values that the person would probably choose. They alone don't count as unsaved input. */
     suggest(fields: Partial<Fields>) {
       const isUntouched = !content.isChanged()
       Object.assign(record, asTyped(fields))

@@ -3,24 +3,21 @@ import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
 import { getValue, setValue } from './localstore'
 
-/** Each try to send the draft whose reply never came. */
+/** Requests with this draft that got no reply. */
 interface Unanswered {
-  /** The ids under which it was sent. */
+  /** The `formId` of each request, by the record that it was about; see formIds.ts. */
   sentAs: Readonly<Record<string, string>>
-  /** The form's content at each of these tries, as JSON. */
+  /** The form's content in each request, as JSON. */
   tries: readonly string[]
 }
 
-/** The form's fields, and the tries to send them that got no reply. */
+/** The form's fields, and its requests that got no reply. */
 type Kept<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
-/**
- * The device keeps, letter by letter, what is typed into a form. It is there again the next time, whatever happened
- * meanwhile, until it has been saved.
- */
+/** Opens a form's draft: the device stores whatever is typed, until the form has been saved. */
 export function openDraft<Fields extends object>(name: string) {
   const teamId = useFrame().page.query.teamId ?? ''
-  // Former drafts have one id, whatever they were sent for.
+  // Drafts of older versions have a single `formId`, which isn't a field of the form.
   const {
     sentAs = {},
     tries,
@@ -33,14 +30,14 @@ export function openDraft<Fields extends object>(name: string) {
     begun: begun as Partial<Fields>,
     isReady: Object.keys(begun).length > 0,
     ids: sentAs,
-    /** Former drafts don't tell what was sent: everything in them may be a later change. */
+    /** Drafts of older versions don't say what was sent: every field then counts as changed since. */
     tries: tries ?? (wasSent ? ['{}'] : []),
     keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
     forget: () => setValue(teamId, name, null),
   }
 }
 
-/** Keeps each change from the first one on. */
+/** Calls `keep` with each change, from the person's first one on. */
 export function keepChanges({ inText, isChanged }: FormContent<object>, keep: () => void) {
   let hasBegun = false
   watch(inText, () => {

@@ -1,19 +1,19 @@
 const newId = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
 /**
- * The server knows by its `formId` what a person has done already, so that nothing is done twice when a reply is lost on its
- * way. One id stands for one thing that somebody means to do, however often it is sent, until a reply tells what has
- * become of it. `about` names what it is done to, where the same form or dialog serves several records or days.
+ * Ids for what a person does on a page. Each attempt is sent with the same `formId` until a reply arrives, so that the
+ * server recognizes repeats after a lost reply. `about` names the record or day concerned, if a form or dialog serves
+ * several.
  */
 export function formIds(kept: Readonly<Record<string, string>> = {}) {
   const unanswered = { ...kept }
   let timesBegun = 0
   return {
     unanswered,
-    /** Behind the id stands how often its dialog was begun anew. */
+    /** "12-34-56-78/2": the id, then a counter that changes when the dialog opens again. */
     of: (about: string) => `${(unanswered[about] ??= newId())}/${timesBegun}`,
     release: (about: string) => void delete unanswered[about],
-    /** Who fills in a dialog again after a lost reply may mean the same thing or another: the server has them asked. */
+    /** Call this when a dialog opens again: after a lost reply, the person is then asked whether this is a repeat. */
     reopen: () => void timesBegun++,
   }
 }

@@ -1,6 +1,13 @@
+/**
+ * Two people have edited the same record at the same time, and both began with the version `before`. The changes of the
+ * person on this phone are in `mine`, those that the server already has in `theirs`. If only one of them has changed a
+ * field, that change is taken. Lists whose entries have ids are merged entry by entry. If both have changed a field
+ * differently, it is `disputed`, and the form asks the person whose version to take.
+ */
+
 import { hasOptions, optionsOf, type DefinedField } from '@/rules/definedFields'
 
-/** What two people have made of one record, of which both began with `before`. */
+/** A value as both people found it, and as each of them has changed it. */
 interface Versions<Fields> {
   before: Fields
   mine: Fields
@@ -8,15 +15,13 @@ interface Versions<Fields> {
 }
 
 export interface JoinSettings<Fields> {
-  /**
-   * Lists whose entries have a lasting id, and its name: what either changed in another entry is kept.
-   */
+  /** Lists whose entries have ids, such as `{ lines: 'lineId' }`: they are merged entry by entry. */
   entries?: Partial<Record<keyof Fields, string>>
-  /** Those of `entries` that are known by a name of their own, which people change, such as statuses. */
+  /** Lists in `entries` whose id is a name that people can change, such as a status. */
   named?: readonly (keyof Fields)[]
   /**
-   * Fields that only make sense together, beside an id and its name. Where one of them is a list of `entries`, the parts
-   * of an entry that count are named beside it.
+   * Fields that only make sense together, apart from an id and its name. `['lines', 'qty', 'paid']`: in the list
+   * `lines`, only the entries' `qty` counts for this.
    */
   together?: readonly string[][]
 }
@@ -24,19 +29,19 @@ export interface JoinSettings<Fields> {
 type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
-/** Both people's changes, with mine or with theirs where both have changed the same differently. */
+/** Both people's changes together. Where they contradict each other, `joined` has mine and `yielding` has theirs. */
 interface Joined<Value> {
   joined: Value
   yielding: Value
   isDisputed: boolean
 }
 
-/** Attachments and people have ids wherever they are. */
+/** Lists whose entries have ids in every form: attachments and people. */
 const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', people: 'userId' }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** People type "200" where another's "200.00" stands. */
+/** Amounts can be typed with or without zeros at the end: "200" means the same as "200.00". */
 export const meansSame = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
 const withoutZeros = (value: unknown) =>
   JSON.stringify(value, (_, part) =>
@@ -44,8 +49,8 @@ const withoutZeros = (value: unknown) =>
   )
 
 /**
- * Joins both people's changes. What both have changed, and differently, is in `disputed` by the names of the fields: it
- * stays as it is in `mine`, while `yielding` has it as it is in `theirs`.
+ * Merges both people's changes. `disputed` lists the fields that both have changed differently: `joined` has them as in
+ * `mine`, `yielding` as in `theirs`.
  */
 export function joinChanges<Fields extends object>(
   { before, mine, theirs }: Versions<Fields>,
@@ -85,11 +90,11 @@ export function joinChanges<Fields extends object>(
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
   !isSame(mine, before) && !isSame(theirs, before) && !meansSame(mine, theirs)
 
-/** Of a list beside other fields, such as the lines of a sale beside its payments: not whether a line was shipped. */
+/** Reduces a list to what counts in `together`: the ids and `parts` of its entries. */
 const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>
   idName && Array.isArray(value) ? value.map((entry: Entry) => [idName, ...parts].map((part) => entry[part])) : value
 
-/** "catId" and "catName" say the same in two ways, and so do a picture's id and its address. */
+/** Groups fields that belong together: `together`, "catId" and "catName", a picture's id and its address. */
 export function groupsOf<Field extends string>(names: Field[], together: readonly string[][] = []) {
   const stemOf = (name: Field) => {
     const given = together.findIndex((group) => group.includes(name))
@@ -100,7 +105,7 @@ export function groupsOf<Field extends string>(names: Field[], together: readonl
   return [...groups.values()]
 }
 
-/** For a field that holds fields or entries in turn; nothing where it only makes sense as a whole. */
+/** Merges a field that contains an object or a list. Returns undefined if it only makes sense as a whole. */
 function joinWithin(
   versions: Versions<unknown>,
   { idName, isNamed }: { idName?: string; isNamed: boolean },
@@ -111,7 +116,7 @@ function joinWithin(
   return hasParts ? joinParts(versions as Versions<Entry>, together) : undefined
 }
 
-/** Of a field that a team defines; a formula in their place only makes sense as a whole. */
+/** Merges the options of a field that a team has defined. Returns undefined for fields without options. */
 function joinOptions({ before, mine, theirs }: Versions<DefinedField>): Joined<string> | undefined {
   if (![before, mine, theirs].every(hasOptions)) return undefined
   const lists = { before: optionsOf(before), mine: optionsOf(mine), theirs: optionsOf(theirs) }
@@ -127,14 +132,14 @@ function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly
   return { ...both, isDisputed: disputed.length > 0 }
 }
 
-/** The entries of both, in the order of whoever has changed it; nothing where an id doesn't tell them apart. */
+/** Merges two lists, in the order of the person who rearranged them. Returns undefined if an id occurs twice. */
 function joinEntries(
   { idName, isNamed }: { idName: string; isNamed: boolean },
   lists: Versions<Entry[]>,
   together: readonly string[][],
 ): Joined<Entry[]> | undefined {
   const idsOf = (list: Entry[]) => {
-    // One that is new here has no id yet.
+    // A new entry has no id yet: the entry itself serves as its key.
     const ids = list.map((entry) => entry[idName] || entry)
     return isNamed
       ? formerNames(
@@ -169,7 +174,7 @@ const mapVersions = <Value, Mapped>({ before, mine, theirs }: Versions<Value>, m
   theirs: map(theirs),
 })
 
-/** An entry that isn't there in every version was added or removed since. */
+/** Merges an entry that some versions may lack, because it was added or removed. */
 function joinEntry(
   { before, mine, theirs }: Versions<Entry | undefined>,
   together: readonly string[][],
@@ -183,7 +188,7 @@ function joinEntry(
     : { joined: mine, yielding: theirs, isDisputed: true }
 }
 
-/** A new name that stands where one has gone is that one's, changed. */
+/** Treats a new name in the place of a removed one as a renaming: the entry keeps its former name as key. */
 function formerNames(names: unknown[], before: unknown[]) {
   let place = -1
   return names.map((name) => {
@@ -195,7 +200,10 @@ function formerNames(names: unknown[], before: unknown[]) {
   })
 }
 
-/** What only the second list has comes after what it follows there, and after what only the first has at that place. */
+/**
+ * Merges two orders. A key found only in `second` goes after its predecessor there, and after keys found only in
+ * `first` at that point.
+ */
 function inOneOrder(first: unknown[], second: unknown[]) {
   const order = [...first]
   for (const [index, key] of second.entries()) {

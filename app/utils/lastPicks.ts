@@ -1,6 +1,6 @@
 import { getValue, setValue } from './localstore'
 
-/** What was last chosen in the team's pickers, by field name; new records start with it. */
+/** Latest choices in the team's pickers, by field name. New records start with them. */
 export const lastPicks = (teamId: string) => getValue<Record<string, string>>(teamId, 'lastPickData') ?? {}
 
 export const rememberPicks = (teamId: string, picks: Record<string, string>) =>

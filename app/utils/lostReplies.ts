@@ -3,26 +3,26 @@ import type { FormContent } from './formContent'
 import { HandledError } from './request'
 
 export interface CorrectionSettings<Fields> {
-  /** What else that query says otherwise than for a new record, such as for a copy of another one. */
+  /** Changes to the page's query when it opens the saved record. `{ type: undefined }` removes `type`. */
   savedQuery?: Query
-  /** The page that shows what was sent off for good, such as an application. A draft, as its reply says, can be changed. */
+  /** Page for records that can't be edited after sending, such as applications. Drafts open in the form. */
   shownAt?: string
-  /** Whether the person may change what they have just created. */
+  /** Whether the person may edit the record that they have just created. */
   mayCorrect?: () => boolean
-  /** Fields that stay as they were first saved. */
+  /** Fields that can't be changed after the first save. */
   fixed?: (keyof Fields)[]
 }
 
-/** A record that was saved unnoticed. */
+/** A record that was saved although the reply was lost. */
 export interface SavedRecord {
-  /** Whether the form that opens holds what was changed since. */
+  /** Whether the record opens in a form that contains the edits made since. */
   takesChanges: boolean
   open(): unknown
 }
 
 /**
- * Who sends a form and hears nothing may correct it before the next try. When it turns out that the first had been saved,
- * the page opens that record instead, with the corrections in its form.
+ * Handles forms that are edited after an attempt without a reply. If that attempt was saved after all, `savedRecord`
+ * opens the record with the later edits in its form.
  */
 export function useLostReplies<Fields extends object>(
   page: StackedPage,
@@ -31,7 +31,7 @@ export function useLostReplies<Fields extends object>(
   { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields> = {},
   formerTries: readonly string[] = [],
 ) {
-  /** The form's content at each try without a reply, as JSON. One of them may have been saved. */
+  /** The form's content at each attempt without a reply, as JSON. Any of them may have been saved. */
   let unanswered = formerTries
   const isUncertain = (name: string, value: unknown) =>
     unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
@@ -56,11 +56,11 @@ export function useLostReplies<Fields extends object>(
   return {
     savedRecord,
     tries: () => unanswered,
-    /** Learns from how the sending ends what the server has. */
+    /** Remembers what is being sent, until a reply shows whether the server has it. */
     watchSending(sending: Promise<unknown>) {
       const tried = content.inText()
       const before = unanswered
-      // Already now: the app may be closed before the sending ends.
+      // Remembered before the reply arrives, because the app may be closed first.
       if (!before.includes(tried)) unanswered = [...before, tried]
       const answered = () => {
         content.known = tried

@@ -1,4 +1,4 @@
-/** The list with one entry a place further up or down; at its ends nothing changes. */
+/** Returns the list with one entry moved up or down by one. At the ends of the list, nothing changes. */
 export function moved<Entry>(list: readonly Entry[], index: number, by: 1 | -1) {
   const other = index + by
   if (!(other in list)) return [...list]

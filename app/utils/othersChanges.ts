@@ -3,9 +3,9 @@ import { disputedRows } from './fieldText'
 import type { FormContent, Found } from './formContent'
 import { joinChanges, type JoinSettings } from './joinChanges'
 
-/** What two people have made of the same fields, some of which belong together. */
+/** Fields that two people have changed differently. The person chooses whose version to take. */
 export interface Dispute {
-  /** Each with the names of its fields, and the field that they are in. */
+  /** `within` is the field that contains those in `names`, or "". */
   rows: { names: string[]; within: string; mine: string; theirs: string }[]
   labels: Readonly<Record<string, string | undefined>>
   choose(whose: 'mine' | 'theirs'): void
@@ -14,15 +14,15 @@ export interface Dispute {
 type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
 
 export interface MergeSettings<Fields> extends JoinSettings<Fields> {
-  /** What fields are called that have no label of their own in the form, for whoever has to choose between two texts. */
+  /** Names for fields without a label in the form. `DisputeSheet` shows them. */
   labels?: Partial<Record<keyof Fields, string>>
-  /** An entry of the form's list in words, for the same choice. */
+  /** Describes an entry of the form's list in words for `DisputeSheet`. */
   entryText?: (entry: EntryOf<Fields[keyof Fields]>) => string
 }
 
 /**
- * Takes over what others have changed since the form was loaded, and has the person choose where they have changed it too:
- * `DisputeSheet` shows the form's `dispute`.
+ * Merges what others have changed since the form was loaded. If both have changed the same field, `DisputeSheet` asks
+ * the person whose version to take.
  */
 export async function joinOthersChanges<Fields extends object>(
   form: { dispute?: Dispute },

@@ -3,13 +3,13 @@ export interface PageRequest {
   rows: number
 }
 
-/** As many as the server gives at once. */
+/** Most rows that the server returns at once. */
 export const maxRows = 1000
 
-/** For lists of documents: they come with so many lines each, and `RecordLines` loads the others on request. */
+/** Lists of documents load this many lines of each; `RecordLines` loads the others on request. */
 export const firstLines = { lines: 20 }
 
-/** All of a list that comes page by page, for what needs its rows together. */
+/** Loads all rows of a list that comes page by page. */
 export async function loadAll<Row>(load: (paging: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
   const rows: Row[] = []
   for (let page = 1; rows.length === (page - 1) * maxRows; page++) {
@@ -20,8 +20,8 @@ export async function loadAll<Row>(load: (paging: PageRequest) => Promise<{ obj:
 }
 
 /**
- * The page to ask for after `shown` rows. It begins with one that is shown already, which tells whether the list
- * above it is still the same; among such pages it is the one that brings most new rows.
+ * Returns the page to request after `shown` rows, with as many new rows as possible. It also contains rows that are
+ * shown already, so that `usePagedList` notices if rows were added or removed above.
  */
 export function nextPage(shown: number, rowsAPage: number): PageRequest {
   const last = shown - 1

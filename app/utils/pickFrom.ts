@@ -1,14 +1,11 @@
 import { watch } from 'vue'
 import { currentPage, open, type Query } from '../shell/stack'
 
-/**
- * Opens a page that picks something for the one on screen. The next line runs when that is shown again with what was
- * picked, and never when the person comes back without it.
- */
+/** Opens a page to pick something, and returns the choice. Never resolves if the person goes back without one. */
 export const pickFrom = <Picked>(route: string, query: Query = {}) =>
   new Promise<Picked>((resolve) => {
     const page = currentPage()!
-    // Only once the picker has left: it would take a dialog that opens now along with it.
+    // Resolves only when the picker has closed: it would take a dialog that the caller opens along with it.
     page.callbacks.picked = (picked: Picked) => watch(currentPage, () => resolve(picked), { once: true })
     open(route, { teamId: page.query.teamId, callback: 'picked', ...query })
   })

@@ -13,20 +13,17 @@ interface OneOf {
 }
 
 interface SomeOf {
-  /** Who is ticked at first: their ids joined by commas, or "all". */
+  /** Ids of the members ticked at first, joined by commas, or "all". */
   ticked?: string
   /** Chooses among the members of this project instead of the whole team. */
   ofProject?: string
 }
 
-/**
- * Lets the person choose a member of this page's team. The next line runs when the page is shown again,
- * and never runs when the person comes back without a choice.
- */
+/** Lets the person choose a member of this page's team. Never resolves if they go back without a choice. */
 export const pickMember = ({ orEveryone, orSupervisor }: OneOf = {}) =>
   pick<Member>({ ifAddAll: orEveryone && 'Y', fromForm: orSupervisor && 'Y' })
 
-/** The same for several members. `userIds` joins theirs by commas; for all, now and later, it may be "all". */
+/** Lets the person choose several members. `userIds` joins their ids by commas; "all" includes future members. */
 export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
   const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject })
   if (picked === 'all') return { userIds: picked, members: [] }

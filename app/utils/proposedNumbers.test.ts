@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { useContent } from './formContent'
 import { useProposedNumbers } from './proposedNumbers'
 
-it('replaces a proposed number that was taken before the form is loaded again, but none that was typed', async () => {
+it('replaces a proposed number when the form is loaded again, but not a number that was typed', async () => {
   const content = useContent({ cusNo: '' })
   const { propose } = useProposedNumbers(content)
   const proposed = async (obj: string) => {

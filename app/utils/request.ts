@@ -8,10 +8,10 @@ import { asksQuietly, stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
 import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
 
-/** The endpoint of this name in a file, if there is such a file with such an endpoint. */
+/** Type of the endpoint `Name` in a file, or `never` if there is none. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
 
-/** The folders of the families that a product is in; all of them for a product that is only known while the app runs. */
+/** Folders of the families that a product is in. All of them for a product that is only known at runtime. */
 type FamilyFolders<Product> = {
   [Family in keyof Families]: string extends Product
     ? `[${Family}]`
@@ -22,7 +22,7 @@ type FamilyFolders<Product> = {
 
 type FirstOf<One, Other> = [One] extends [never] ? Other : One
 
-/** A product's own endpoint goes before the one that its family shares, and that before the one of all products. */
+/** The most specific file wins: the product's own, then its family's, then the one in `[projectId]`. */
 type Found<Product extends string, Section extends string, Name> = FirstOf<
   string extends Product ? never : In<`${Product}/${Section}`, Name>,
   FirstOf<In<`${FamilyFolders<Product>}/${Section}`, Name>, In<`[projectId]/${Section}`, Name>>
@@ -42,24 +42,24 @@ export type BodyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<infer Body, any> ? Body & { formId?: string; asOf?: string } : never
 export type ReplyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<any, infer Result> ? Envelope<Result> : never
-/** What an endpoint gives as `obj`: the record or the rows that a page draws. */
+/** Type of an endpoint's `obj`: the record or rows that a page shows. */
 export type ObjOf<Path extends string> = ReplyOf<Path> extends { obj: infer Obj } ? Obj : never
 
-/** Thrown when the person is told of it here; the shell ignores it wherever it ends up. */
+/** Error of a request that the person is told about. Nobody needs to catch it. */
 export class HandledError extends Error {
-  /** Set by whoever catches it at once and has better words for the person. */
+  /** Set this at once in a `catch` that shows the person a better message: `request` then shows none. */
   isTold = false
 
   constructor(
     /**
-     * "network", "gone" or "outdated" for a record that others deleted or changed meanwhile, "notForDemo" for a real team
-     * that refuses the demo account, or the state of the reply.
+     * "network" if no reply came; "gone" or "outdated" if others have deleted or changed the record; "notForDemo" if a
+     * real team refuses the demo account; otherwise the reply's `state`.
      */
     readonly reason: string,
     message = '',
     /** The field of the body that the message is about. */
     readonly field?: string,
-    /** What is wrong with each field, where the server found several. */
+    /** Messages by field, if the server has found several mistakes. */
     readonly mistakes: Readonly<Record<string, string>> = field ? { [field]: message } : {},
     readonly earlier?: Earlier,
   ) {
@@ -68,20 +68,20 @@ export class HandledError extends Error {
 }
 
 export interface RequestOptions {
-  /** For what the person didn't ask for, such as logs and refreshes in the background: failures stay silent. */
+  /** The person isn't told of failures: for logs and other requests in the background. */
   silent?: boolean
 }
 
 /**
- * Posts to the server. Body and reply are typed from the endpoint that the path names. Whatever goes wrong
- * is told to the person here; then this throws, so that the caller's next line never runs.
+ * Posts to the server. Body and reply have the types of the endpoint at `path`. If the request fails, tells the person
+ * and throws a `HandledError`.
  */
 export const request = <Path extends string>(
   path: Path,
   ...[body, options]: {} extends BodyOf<Path> ? [BodyOf<Path>?, RequestOptions?] : [BodyOf<Path>, RequestOptions?]
 ) => send(path, body ?? {}, options) as Promise<ReplyOf<Path>>
 
-/** The same for a path that is only known while the app runs. */
+/** Like `request`, for a path that is only known at runtime. */
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
   const isQuiet = asksQuietly()
   const state = (body as SeenState).asOf ?? stateShownBy(stack)
@@ -97,7 +97,7 @@ export async function send(path: string, body: object, { silent = false }: Reque
   throw failure
 }
 
-/** A proxy before the server may draw the line earlier. */
+/** Shown for HTTP 413: a proxy in front of the server may accept less than the server itself. */
 const tooLong: AnyReply = { state: 'error', msg: '内容太长，无法提交', obj: null }
 
 function failureOf(reply: AnyReply | undefined) {
@@ -134,7 +134,7 @@ async function post(path: string, body: SeenState & { file?: File }): Promise<An
   return response.json()
 }
 
-/** As `AbortSignal.timeout`, which older phones lack. */
+/** Replaces `AbortSignal.timeout`, which older phones lack. */
 function endAfter(milliseconds: number) {
   const patience = new AbortController()
   setTimeout(() => patience.abort(), milliseconds)

@@ -1,3 +1,9 @@
+/**
+ * Every piece of data that a page loads has a state: loading, loaded, failed or refused. `LoadState` shows it, and "重试"
+ * repeats all requests of the page that have failed. If a newer request was sent meanwhile, the older reply is dropped.
+ * Pages don't use this file directly: `useLoaded` loads a record, `usePagedList` a list, and `useForm` a form.
+ */
+
 import { onUnmounted, shallowReactive, watchEffect } from 'vue'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
@@ -5,18 +11,18 @@ import { asksQuietly, back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
 import { withState, type SeenState } from './seen'
 
-/** What `LoadState` draws of a thing that a page has asked the server for. */
+/** State of data that a page loads. `LoadState` shows it. */
 export interface Loadable {
-  /** Something can be shown: what the server said, or what the device remembers of it. */
+  /** Whether there is data to show, from the server or stored on the device. */
   readonly isReady: boolean
   readonly isEmpty?: boolean
   readonly isLoading?: boolean
-  /** The last row of several pages is shown. */
+  /** Whether the last row of a list with several pages is shown. */
   readonly hasEnded?: boolean
   readonly hasFailed: boolean
-  /** It is not for this person: asking again won't help. */
+  /** Whether the person has no right to the data: trying again won't help. */
   readonly isRefused?: boolean
-  /** Asks once more what has failed. */
+  /** Repeats the request that has failed. */
   retry(): unknown
 }
 
@@ -25,14 +31,13 @@ interface Progress extends SeenState {
   hasFailed: boolean
   isRefused: boolean
   retry(): unknown
-  /** Ends with the newest question. */
+  /** Promise of the newest request. */
   answer?: Promise<void>
 }
 
 /**
- * Asks the server for what the members of `shown` will hold, and hands a reply over only while it answers the
- * newest question: one that was overtaken says nothing any more. A page whose record was deleted meanwhile tells
- * so and closes.
+ * Returns `shown` as a reactive `state` with `isLoading`, `hasFailed` and so on, and `ask`, which loads data into it. A
+ * reply is dropped if a newer request was sent meanwhile. If the record was deleted, says so and closes the page.
  */
 export function useRequestState<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
@@ -60,7 +65,7 @@ export function useRequestState<Shown extends object>(shown: Shown) {
       await take(reply)
     } catch (error) {
       const reason = error instanceof HandledError ? error.reason : ''
-      // What is there holds, for those as well who wait for it.
+      // A background refresh without a connection changes nothing: whoever awaits `answer` goes on with what is shown.
       if (mine === latest && mayStay && reason === 'network') state.answer = undefined
       else if (mine === latest)
         Object.assign(state, { hasFailed: true, isRefused: ['noPermit', 'notForDemo'].includes(reason) })
@@ -81,23 +86,22 @@ export function useRequestState<Shown extends object>(shown: Shown) {
   return { state, ask }
 }
 
-/** For what only helps, such as a proposal in a new form: nothing has to wait for it, and the page asks again if it fails. */
+/** Loads something merely helpful, such as a proposal in a new form. If that fails, the page offers to try again. */
 export function loadInBackground(work: () => Promise<unknown>) {
   const { ask } = useRequestState({ isAround: true })
   return ask(work, () => undefined)
 }
 
 interface Questions {
-  /** `isFirst` while it asks for what the page opens with. */
+  /** Loads the data. `isFirst` is true for the data that the page opens with. */
   begin(isFirst: boolean): Promise<unknown>
   refresh(): Promise<unknown>
   forget(): void
 }
 
 /**
- * Keeps what a page shows up to date: `begin` asks at once, and again whenever something changes that it reads
- * before it first waits; `refresh` asks the same again when the page is shown again or pulled down. What answers an
- * older question is forgotten, unless the new answer comes in the blink of an eye.
+ * Calls `begin` now, and again when a reactive value changes that it read before its first `await`. Calls `refresh`
+ * when the page is shown again or pulled down. Old data is cleared if new data fails to load or takes over 300 ms.
  */
 export function useAutoRefresh({ begin, refresh, forget }: Questions) {
   let hasBegun = false

@@ -1,6 +1,9 @@
 let lastSave: Promise<unknown> = Promise.resolve()
 
-/** Begins when all that was handed over before has ended: the last save wins, and none takes another for a stranger's. */
+/**
+ * Starts `save` when all earlier ones have ended: the last choice wins, and the server doesn't mistake the one before
+ * for somebody else's change.
+ */
 export function saveInOrder<Reply>(save: () => Promise<Reply>) {
   const reply = lastSave.then(save)
   lastSave = reply.catch(() => undefined)

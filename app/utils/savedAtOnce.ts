@@ -5,9 +5,9 @@ import { saveInOrder } from './saveInOrder'
 import { HandledError } from './request'
 
 /**
- * A choice that every tap saves. It shows at once, and stays so while the page reloads; taps that are quicker than the
- * line are saved together. `saved` reads what the page knows of the server; when `save` has ended, it knows of the choice.
- * `save` passes the `formId` on: otherwise an earlier choice whose reply was lost would be taken for somebody else's.
+ * A choice that is shown at once and saved with every tap; quick taps are saved together. `saved` returns the value
+ * that the page has loaded, which `save` must bring up to date. `save` must pass `formId` on: otherwise an earlier
+ * choice whose reply was lost would count as somebody else's change.
  */
 export function useSavedChoice<Choice extends string>(
   saved: () => Choice,
@@ -18,7 +18,8 @@ export function useSavedChoice<Choice extends string>(
   let isInLine = false
 
   async function saveOverEarlier(choice: Choice): Promise<void> {
-    // The server must not repeat its reply to the same choice, which others may have changed since.
+    // With the same id, the server would only repeat its reply to the same earlier choice, which others may have
+    // changed since.
     ids.reopen()
     try {
       await save(choice, { formId: ids.of('') })
@@ -34,7 +35,7 @@ export function useSavedChoice<Choice extends string>(
   async function saveNewest() {
     isInLine = false
     const choice = unsaved.value
-    // What was chosen before a save failed is off the screen again.
+    // An earlier save has failed, which has taken this choice off the screen.
     if (choice === undefined) return
     try {
       await saveOverEarlier(choice)

@@ -1,19 +1,19 @@
+/**
+ * Nobody may overwrite changes that they haven't seen. Therefore each reply says in which state of the database it was
+ * read, and the page stores this state with its data. Each request sends the state of what is on screen, together with
+ * the person's own changes since. If somebody else has changed the record after that state, the server refuses the
+ * request. server/README.md shows all steps under "Optimistic locking".
+ */
+
 import { toRaw } from 'vue'
 import type { StackedPage } from '../shell/stack'
 
-/**
- * Which state of the server's records the person has before them. Each reply tells the state that it was read in, and
- * each request names the one on screen: the server changes nothing that others have changed since.
- * A state is "oldest:next:still open", in numbers of transactions.
- */
+/** State of the database in which data was read: "oldest:next:still open", in numbers of transactions. */
 export interface SeenState {
   asOf?: string
-  /** What the page is there for: how old the record is that the person changes, nothing else on it tells. */
+  /** Set for the page's form: only its state counts, whatever else the page has loaded. */
   isForm?: true
-  /**
-   * Stands around what the page shows, such as the team or which fields its records have: decided on only where there is
-   * nothing else.
-   */
+  /** Set for context, such as the team or a list of fields: its state counts only if the page shows nothing else. */
   isAround?: boolean
 }
 
@@ -37,7 +37,10 @@ export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
 
 export const newestState = () => newest
 
-/** What is put together out of several replies is as old as the oldest that came meanwhile. */
+/**
+ * Returns the reply of `load` with the state that it was read in. If `load` sends several requests, the oldest state
+ * counts.
+ */
 export async function withState<Reply>(load: () => Promise<Reply>) {
   const heard: SeenState = {}
   const before = newest
@@ -50,13 +53,12 @@ export async function withState<Reply>(load: () => Promise<Reply>) {
   }
 }
 
-/** What the person has changed themselves is known to them. */
+/** Adds the person's own changes to a state, so that the server doesn't refuse because of them. */
 export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
 
 /**
- * That of the page's form, where it has one; the oldest of what it shows; or else what the page below it shows: a form
- * may be about that. Whoever was told of a change and shown the page anew knows of it. Read raw: what a page asks for
- * would otherwise be asked again with each answer.
+ * State to send with the next request: that of the page's form, else the oldest that the page shows, else that of the
+ * page below. `toRaw`: a reactive read would repeat the page's requests after each reply.
  */
 export function stateShownBy(pages: readonly StackedPage[]): string | undefined {
   pages = toRaw(pages)

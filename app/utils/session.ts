@@ -11,16 +11,16 @@ interface SignedIn {
 }
 
 /**
- * Goes on as this person where they were or wanted to be. Somebody else starts at the home: the pages below
- * show what the one before was doing.
+ * Stores who has signed in, and opens the page `goto`. If the same person signs in again, that page still has what was
+ * typed.
  */
 export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
   const isSamePerson = getUserId() === userId
   if (!isSamePerson) forget()
   setValue('ALL', 'userId', userId)
-  // Other windows hear of it. `userId` also changes when the device had only forgotten who is here.
+  // Other windows watch `newcomer` (main.ts). `userId` also changes if the browser had merely lost it.
   if (!isSamePerson) setValue('ALL', 'newcomer', userId)
-  // Browsers keep it where no script can read it.
+  // Browsers store the session in a cookie that scripts can't read.
   if (isPhoneApp) setValue('', 'sessionId', sessionId)
   if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)
@@ -31,9 +31,8 @@ let isStranger = false
 let asking: Promise<void> | undefined
 
 /**
- * Pages begin after it, or would take people for strangers in their own records: some browsers forget what a page has stored
- * after a week without a visit, but not the session. Fails without a line, and asks again the next time. Strangers
- * needn't wait: the server has marked their browser.
+ * Finds out who is signed in if the browser has lost it, as some do after a week. Pages wait for this: they would
+ * otherwise take people's own records for somebody else's. Throws without a connection.
  */
 export async function identifyUser() {
   if (getUserId() || isStranger || document.cookie.includes('stranger=')) return

@@ -4,8 +4,8 @@ import { getValue, setValue } from './localstore'
 const valueIn = (query: string | undefined, name: string) => new URLSearchParams(query).get(name)
 
 /**
- * Remembers who shared the page that somebody opens, or is on the way to, until they sign in. Codes of mini programs
- * name them in `scene`.
+ * Remembers who has shared the page being opened, until the visitor signs in. Codes of mini programs name the person in
+ * `scene`, the sign-in page in `goto`.
  */
 export function rememberSharer({ shareUserId, scene, goto }: LocationQuery) {
   const sharer = String(

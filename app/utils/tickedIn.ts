@@ -1,6 +1,6 @@
 /**
- * What is ticked in a list that comes page by page: first what it shows, in its order, then what it hasn't come to or
- * what a search leaves out.
+ * Returns all ticked ids of a list: first those of the rows shown, in their order, then those of rows that aren't
+ * loaded yet or that a search hides.
  */
 export const tickedIn = (shown: readonly string[], ticks: ReadonlySet<string>) => [
   ...new Set([...shown.filter((each) => ticks.has(each)), ...ticks]),

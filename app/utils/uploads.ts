@@ -12,13 +12,13 @@ export type { FileRecord }
 type Signature = ObjOf<'/ossUpload/getSignature'>
 
 interface Sending {
-  /** Hears how many percent have been sent. */
+  /** Gets the percentage that has been sent. */
   onProgress?: (percent: number) => void
-  /** Ends the upload. */
+  /** Cancels the upload. */
   signal?: AbortSignal
 }
 
-/** Sends a file to the storage. A lost connection is tried again for a while before this throws. */
+/** Uploads a file. If the connection is lost, tries three more times before it throws. */
 export async function uploadFile(teamId: string, picked: File, sending: Sending = {}): Promise<FileRecord> {
   const file = await compressPhoto(picked)
   const pauses = [1000, 3000, 10_000]
@@ -49,7 +49,7 @@ async function uploadOnce(teamId: string, file: File, sending: Sending) {
   return { fileId, fileName, fileSize, fileType, fileUrl }
 }
 
-/** The browser's `fetch` can't tell how much has been sent. */
+/** Uses XMLHttpRequest because `fetch` can't report how much has been sent. */
 function post(form: Signature, file: File, { onProgress, signal }: Sending) {
   const body = new FormData()
   for (const [name, value] of Object.entries(form.formFields)) body.append(name, value)
@@ -75,11 +75,11 @@ function refusedSize() {
   return new HandledError('error', refusedSizeMessage, 'fileSize')
 }
 
-/** Why no further try can send the file; "" where one may. */
+/** Why the file can't be uploaded at all; "" if another attempt may succeed. */
 export const finalRefusal = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
-/** Photos are turned upright and get a size that is quick to send and good to read. */
+/** Turns a photo upright and makes it smaller, but still easy to read. Returns other files unchanged. */
 export async function compressPhoto(file: File, longestEdge = 2400) {
   if (!file.type.startsWith('image/') || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
   // A format that this phone can't read is sent as it is.
@@ -90,7 +90,7 @@ export async function compressPhoto(file: File, longestEdge = 2400) {
     width: Math.round(picture.width * scale),
     height: Math.round(picture.height * scale),
   })
-  // Drawings and screenshots keep their transparency; all else becomes what every phone can show, on white.
+  // PNGs, such as screenshots, keep their transparency. All others become JPEGs on white, which every phone can show.
   const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
   const pen = canvas.getContext('2d')!
   if (type === 'image/jpeg') {
@@ -104,7 +104,7 @@ export async function compressPhoto(file: File, longestEdge = 2400) {
   return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
 }
 
-/** Lets the person pick files: one that is too large stops the whole choice. Films come singly, and may be larger. */
+/** Lets the person pick files, or a single video. Returns [] if a file is too large; videos may be larger. */
 export async function pickForUpload(source: FileSource, most: number) {
   const isFilm = source === '视频'
   const picked = await pickFiles(source, most > 1 && !isFilm)
@@ -115,22 +115,22 @@ export async function pickForUpload(source: FileSource, most: number) {
   return []
 }
 
-/** For a field that takes a single file: picks it and waits until it has been sent; nothing when either fails. */
+/** Lets the person pick one file, and uploads it. Returns undefined if they cancel or the upload fails. */
 export async function pickAndUpload(teamId: string, source: FileSource = '拍照或相册') {
   const [file] = await pickForUpload(source, 1)
   return file && uploadNow(teamId, file)
 }
 
-/** Keeps the person waiting while the file is sent; gives nothing when that fails, and says so. */
+/** Uploads a file while the person waits. If that fails, says so and returns undefined. */
 export const uploadNow = (teamId: string, file: File, busyText = '上传中...') =>
   whileBusy(busyText, () => uploadFile(teamId, file)).catch((error) => {
     if (!(error instanceof HandledError)) toast('上传失败，请重试')
     return undefined
   })
 
-/** Where a file is read of which only the id is known. */
+/** Address of a file of which only the id is known. */
 export const fileAddress = (teamId: string, fileId: string) => `${siteAddress}/files/${teamId}/${fileId}`
 
-/** What documents call an uploaded file: "文件.pdf", "视频.mp4". */
+/** Name of an uploaded file in documents: "文件.pdf", "视频.mp4". */
 export const nameInDocument = ({ fileType }: Pick<FileRecord, 'fileType'>) =>
   (fileKind(fileType) === 'video' ? '视频' : '文件') + fileType

@@ -9,7 +9,7 @@ export function useChart(place: Readonly<Ref<HTMLElement | null>>, options: Read
   let chart: ECharts | undefined
   const draw = () => chart?.setOption(options.value)
 
-  // A section that opens gives the chart its width only then.
+  // In a closed section, the chart has no width until the section opens.
   const resized = new ResizeObserver(() => chart?.resize())
   onMounted(() => {
     chart = init(place.value, undefined, { renderer: 'svg' })

@@ -1,3 +1,10 @@
+/**
+ * A form holds the fields of one record, and saves them all together. Only the server checks them: its messages appear
+ * under the fields. Leaving the page with unsaved input asks first. The form also copes with other people's changes to
+ * the record (othersChanges.ts), with lost replies (lostReplies.ts) and with drafts that the device stores
+ * (formDraft.ts).
+ */
+
 import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
@@ -33,12 +40,8 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
 }
 
 /**
- * A record that the person writes. Its fields begin as in `blank`, or as `load` finds them; `send` saves them.
- * `RecordForm` shows the form. What the server has against a field stands under it, and whoever leaves the page with
- * something unsaved is asked first.
- *
- * What else may happen to a form has a file each: others change the record meanwhile (othersChanges.ts), no reply comes and
- * the form is corrected before the next try (lostReplies.ts), or it is a draft that the device keeps (formDraft.ts).
+ * Creates a form for a new record, or for the one that `load` returns. `blank` has the initial value of each field,
+ * `send` saves them, and `RecordForm` shows the form.
  */
 export function useForm<Fields extends object, Sent extends Promise<{ msg: string }>>(
   blank: Fields,
@@ -76,7 +79,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const errorMessage = errors[name]
       return { name, 'data-field': name, modelValue: record[name], 'onUpdate:modelValue': update, errorMessage }
     },
-    /** What the server has against a part of some field, which it knows by a name of its own. */
+    /** Returns the server's message about a part of a field, which has a name of its own in the request. */
     errorOf(part: string) {
       bound.add(part)
       return errors[part as Name]
@@ -92,7 +95,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         () => {
           if (content.isChanged() || page.isOutcomeUnknown || isSaving.value) return
           const suggested = dates()
-          // Loading takes from `blank` whatever the server doesn't know.
+          // After loading, fields that the server leaves out get their value from `blank`.
           Object.assign(blank, suggested)
           content.suggest(suggested)
         },
@@ -100,9 +103,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
     ...useProposedNumbers(content),
     save: () => trySaving(sendFirst),
-    /** Once more, when the server has asked back: what the person has confirmed before isn't asked again. */
+    /** Saves again after a question from the server, without repeating the questions of `beforeSave`. */
     saveAgain: () => trySaving(saveAgain),
-    /** What both have changed, until the person has chosen: `DisputeSheet`, which is part of `RecordForm`, asks. */
+    /** Fields that two people have changed differently. `DisputeSheet` (in `RecordForm`) asks whose version to take. */
     dispute: undefined as Dispute | undefined,
     /** Saves, and goes on with an empty form for the next record. */
     async saveAndGoOn() {

@@ -4,8 +4,8 @@ import { getValue, setValue } from './localstore'
 
 interface Settings {
   /**
-   * Asks only once, for what the person works on and nothing may change under their hands. What the device remembers as
-   * well only helps to show something else.
+   * Loads once and never refreshes by itself, for data that the person is editing. With `cachedAs`, it counts as mere
+   * context (`isAround`).
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */
@@ -13,13 +13,12 @@ interface Settings {
 }
 
 /**
- * What a page shows of the server; `value` is undefined until it is there. It is asked for at once, quietly again
- * when the page is shown again or pulled down, and whenever something changes that `load` reads before its first
- * `await`: a filter, the chosen tab. `LoadState` draws what there is to say meanwhile.
+ * Loads data into `value`, which is undefined until then. Loads again when the page is shown again or pulled down, and
+ * when a reactive value changes that `load` reads before its first `await`, such as a filter.
  */
 export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
   const teamId = useFrame().page.query.teamId || 'ALL'
-  // What another filter finds must not stand under the first one the next time.
+  // Only the first result is stored: that of another filter would be wrong when the page opens next time.
   let isFirstQuestion = true
   const { state: loaded, ask } = useRequestState({
     isAround: once && !!cachedAs,
@@ -30,9 +29,9 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
     get isEmpty(): boolean {
       return Array.isArray(this.value) && !this.value.length
     },
-    /** Asks again, after something in it has changed. */
+    /** Loads again, after something in the data has changed. */
     reload: () => ask(load, ({ obj }) => loaded.keep(obj)),
-    /** Takes over what the page itself has changed. */
+    /** Shows and stores a value that the page itself has changed. */
     keep(value: Obj) {
       loaded.value = value
       if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, value)

@@ -10,9 +10,9 @@ interface Settings {
 }
 
 /**
- * The rows of a list that comes page by page, more of them as the person scrolls. `load` gets the page to ask for.
- * The list starts anew whenever something changes that `load` reads before its first `await`: a filter, the chosen
- * month. Coming back to the page, or pulling it down, refreshes what is shown.
+ * Loads a list page by page as the person scrolls; `paging` says which page to request. The list starts again when a
+ * reactive value changes that `load` reads before its first `await`, such as a filter. Returning to the page or pulling
+ * it down refreshes the rows shown.
  */
 export function usePagedList<Reply extends { list: readonly unknown[] }>(
   load: (paging: PageRequest) => Promise<{ obj: Reply }>,
@@ -23,7 +23,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   const teamId = useFrame().page.query.teamId || 'ALL'
   const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
 
-  // What another filter finds must not stand under the first one the next time.
+  // Only the first result is stored: that of another filter would be wrong when the page opens next time.
   let isFirstQuestion = true
 
   const { state: list, ask } = useRequestState({
@@ -38,14 +38,14 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     get hasEnded(): boolean {
       return this.hasAllRows && this.rows.length >= rowsAPage
     },
-    /** Asks again for all that is shown, after something in it has changed. */
+    /** Loads all rows shown again, after something in them has changed. */
     reload: () => loadFirst(Math.max(list.rows.length + 1, rowsAPage)),
-    /** Asks for the next page, for whoever doesn't wait until the person has scrolled. */
+    /** Loads the next page without waiting for the person to scroll. */
     loadMore: () => loadMore(),
   })
 
   function loadFirst(wanted: number) {
-    // Whoever has scrolled far stays there.
+    // Loads as many rows as were shown, so that people who have scrolled far stay there.
     const pages = Array.from({ length: Math.ceil(wanted / maxRows) }, (_, index) => index + 1)
     const rowsOfEach = Math.ceil(wanted / pages.length)
     return ask(
@@ -60,7 +60,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   }
 
   async function loadMore() {
-    // Rows that the device remembers may be scrolled to their end before the server has answered.
+    // Stored rows may be scrolled to their end before the server has replied.
     if (!list.reply) await list.answer?.catch(() => undefined)
     if (!list.reply || list.hasAllRows || list.isLoading || list.hasFailed) return
     const paging = nextPage(list.rows.length, rowsAPage)
@@ -69,7 +69,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     await ask(
       () => load(paging),
       ({ obj }) => {
-        // Where rows have come or gone above, the page doesn't begin where the rows shown lead to.
+        // If rows were added or removed above, the new page doesn't fit the rows shown: reload from the top.
         const fits = !kept.length || JSON.stringify(obj.list[0]) === JSON.stringify(list.rows[kept.length])
         if (!fits) return loadFirst(list.rows.length + rowsAPage)
         Object.assign(list, { asOf, rows: [...kept, ...obj.list], hasAllRows: obj.list.length < paging.rows })

@@ -14,36 +14,35 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 export interface SaveSettings<Reply> {
   busyText?: string
-  /** What it is done to, such as a record's id, where the same form or dialog serves several; see formIds.ts. */
+  /** Names the record or day concerned, if the same form or dialog serves several; see formIds.ts. */
   about?: () => string
-  /** The dialog that it stands in. Each opening is told apart. */
+  /** For dialogs: whether the dialog is open. See `reopen` in formIds.ts. */
   isOpen?: Ref<boolean>
-  /** What the caller of this page is handed; nothing when left out. */
+  /** Picks from the reply what the page below gets as the result; by default, nothing. */
   handBack?: (reply: Reply) => unknown
-  /** How many pages close after saving, where it may be more than this one. */
+  /** Number of pages to close after saving, if it may be more than this one. */
   pagesToClose?: (reply: Reply) => Promise<number>
   /** Runs instead of showing the reply's message and going back to the caller. */
   then?: (reply: Reply) => unknown
   /** Whether an empty form follows, for the next record, instead of going back to the caller. */
   startsAnew?: () => boolean
-  /** The query of that form, where it doesn't begin with what this page was told. */
+  /** Query of that empty form, if it differs from this page's. */
   nextQuery?: Query
 }
 
-/** What a whole form knows beside. */
+/** Further settings, which only `useForm` passes. */
 interface FormSettings<Reply> extends SaveSettings<Reply> {
   ids?: ReturnType<typeof formIds>
-  /** The record that an earlier try has saved, where a page shows it. */
+  /** Returns the record that an earlier attempt has saved, if a page can show it. */
   savedRecord?: (reply: Reply) => SavedRecord | undefined
-  /** Nothing that the form holds is to be saved any more. */
+  /** Called when the content of the form no longer needs to be saved. */
   giveUp?: () => void
 }
 
 /**
- * Saves what a page or dialog holds: says so, takes no second tap until the page has left, shows the reply's message,
- * calls the caller back and goes back. `send` gets the form's id and must pass it on: it stays the same
- * over retries, so that an answer lost on the way never makes two records. Who has changed the form meanwhile is led to what
- * was saved, unless they choose to send it once more. `useForm` does it for whole forms.
+ * Saves what a page or dialog holds, shows the reply's message and closes the page. `send` must pass `formId` on: it
+ * stays the same over several attempts, so that a lost reply never leads to two records. For whole forms, use
+ * `useForm`.
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
@@ -67,7 +66,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   if (isOpen) watch(isOpen, ids.reopen)
 
   const save = () => sendAfter(beforeSave)
-  /** Once more, without asking again what the person has answered before the first try. */
+  /** Saves without running `beforeSave` again: the person has already answered its questions. */
   const saveAgain = () => sendAfter([])
 
   async function sendAfter(handlers: Iterable<() => unknown>) {
@@ -79,7 +78,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!reply) return
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
-      // Whoever has gone back meanwhile finds there what was saved, and is led nowhere else.
+      // If the person has gone back meanwhile, the page that they are on shows what was saved.
       if (!stack.includes(page)) return refreshShown()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
@@ -90,7 +89,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     }
   }
 
-  /** Gives nothing when the person was led to the record that an earlier try had saved. */
+  /** Returns undefined if the person was taken to the record that an earlier attempt had saved. */
   async function deliver(subject: string): Promise<Awaited<Sent> | undefined> {
     try {
       const reply = await whileBusy(busyText, async () => await send({ formId: ids.of(subject) }))
@@ -117,7 +116,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     else tell(`${doubt}。请先查看，需要时再重新填写`)
   }
 
-  /** An earlier try was saved after all. Nobody but the person knows whether they mean the same thing now. */
+  /**
+   * An earlier attempt was saved after all, and the form has changed since. Sends it again if that only overwrites the
+   * record; otherwise asks the person what they want.
+   */
   async function askWhatIsMeant({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
@@ -133,7 +135,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   return { save, saveAgain, isSaving }
 }
 
-/** Deletes the record that a page shows, when the person really wants to, and closes the page. */
+/** Returns a function that deletes the page's record after a confirmation, and closes the page. */
 export function useDeletion(send: () => Promise<{ msg: string }>, question = () => '确定要删除吗?') {
   const { close } = usePage()
   const { page } = useFrame()
@@ -144,7 +146,7 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
       toast(msg)
     } catch (error) {
       if (!(error instanceof HandledError && error.reason === 'gone')) throw error
-      // Somebody else was quicker.
+      // Somebody else has already deleted the record.
       error.isTold = true
       await tell(error.message)
     }
@@ -155,11 +157,11 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
 
 interface RowDeletion {
   question?: string
-  /** The row is simply gone, and nothing more is said. */
+  /** Shows no message after deleting. */
   isQuiet?: boolean
 }
 
-/** Deletes a row of what a page shows, when the person really wants to; then `reload` shows what is left. */
+/** Deletes a row after a confirmation, then calls `reload`. */
 export async function deleteRow(
   send: () => Promise<{ msg: string }>,
   reload: () => unknown,
@@ -171,7 +173,7 @@ export async function deleteRow(
   await reload()
 }
 
-/** What the server has against a dialog's fields; it stands there, not in a second dialog over the first. */
+/** Returns the server's message about a field, or "". The dialog shows it itself, instead of a second dialog on top. */
 export async function fieldErrorOf(saving: Promise<unknown>) {
   try {
     await saving
@@ -184,8 +186,8 @@ export async function fieldErrorOf(saving: Promise<unknown>) {
 }
 
 /**
- * Saves what a dialog holds, which stays open, with what was typed, until all has arrived.
- * Gives the dialog's `before-close`, and what is wrong with its fields.
+ * Saves what a dialog holds, and closes the dialog only when that has succeeded. Returns the dialog's `before-close` as
+ * `mayClose`, and the server's message about a field as `mistake`.
  */
 export function useDialogSave(
   isOpen: Ref<boolean>,

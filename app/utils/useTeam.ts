@@ -11,31 +11,27 @@ import { getUserId } from './session'
 
 const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
 
-/** What is known of the team on this device; every page of the team shares it. */
+/** The team's record as this device last loaded it. All pages of the team share the ref. */
 export function cachedTeam(teamId: string) {
   const key = `${getUserId()}.${teamId}`
   if (!teams.has(key)) teams.set(key, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
   return teams.get(key)!
 }
 
-/**
- * Notes the visit; the record shown is the first that the page's address names beside the team. Picking something
- * for another page is none.
- */
+/** Logs a visit to a page, with the first record id in its query. Pickers don't count. */
 export function logVisit(page: string, { teamId, ...query }: Readonly<Record<string, string>>) {
   if (page.endsWith('/pick')) return
   const recId = Object.entries(query).find(([key]) => key !== 'projectId' && /Id$/.test(key))?.[1]
   request('/center/userAccessLog/create', { teamId, recId, page }, { silent: true }).catch(() => undefined)
 }
 
-/** The product of a page's team. Pages that all products open are told it. */
+/** Returns the product of a page's team. Pages of all products have it in their query. */
 export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) =>
   path.startsWith('/office/') ? query.projectId! : path.split('/')[1]!
 
 /**
- * The team of this page with the signed-in member in it: at once as the device knows it, then as the server
- * does. A team that is over, or that the person has left, leads to the home, unless `mayStay` says that the page is
- * for others, too.
+ * The team of this page, with the signed-in member's rights: first as stored on the device, then from the server. If
+ * the person is no longer in the team, goes to the home, unless `mayStay` returns true.
  */
 export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   const { query, path } = usePage()
@@ -82,7 +78,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   return reactive({
     teamId,
     projectId,
-    /** Empty until it is known. */
+    /** An empty object until the team has loaded. */
     team: computed(() => record.value ?? ({} as Partial<TeamRecord>)),
     /** The team's name; until it is known, the title with which the page was opened, or else this one. */
     nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
@@ -102,10 +98,10 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     isOn: (flag: string) => setting(flag) === 'Y',
     /** What the team has chosen for its product, such as its word for customers; "" until it is known. */
     setting,
-    /** Ends when the server has answered, and asks it once more where it hasn't. */
+    /** Resolves when the team has loaded. If loading has failed, tries again. */
     whenLoaded: () => (toRaw(state).hasFailed ? reload() : toRaw(state).answer),
     reload,
-    /** Takes over what the server has just changed in the team. */
+    /** Takes over fields of the team that the server has just changed. */
     keep,
   })
 }
