@@ -63,7 +63,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     record.value = undefined
     forget(teamId)
     if (await mayStay().catch(() => false)) return
-    // Other requests of the page may have led away already.
+    // Another request may have closed this page already.
     if (stack.includes(page)) leaveTeam()
     throw new HandledError('noTeam')
   }
