@@ -18,15 +18,15 @@ type Fields = typeof before
 
 test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fields)[]]>([
   ['different fields', { remark: '好' }, { price: '2' }, { remark: '好', price: '2' }],
-  ['the same field alike', { price: '2' }, { price: '2' }, { price: '2' }],
+  ['the same field in the same way', { price: '2' }, { price: '2' }, { price: '2' }],
   ['the same amount, written with more or fewer zeros', { price: '2' }, { price: '2.00' }, { price: '2' }],
   [
-    'a name that one writes with another zero, beside another field',
+    'a name that differs only by a zero, and another field',
     { remark: '1.0' },
     { price: '2' },
     { remark: '1.0', price: '2' },
   ],
-  ['the same field differently', { price: '2' }, { price: '3' }, ['price']],
+  ['the same field in different ways', { price: '2' }, { price: '3' }, ['price']],
   ['an id and its name', { catId: '2', catName: '蛋糕' }, { catId: '3', catName: '饮料' }, ['catId', 'catName']],
   [
     'other parts of a field',
@@ -69,7 +69,7 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
     ['fields'],
   ],
   ['the order', { remark: '好' }, { fields: [second, first] }, { remark: '好', fields: [second, first] }],
-])('two people who change %s', (_, mine, theirs, expected) => {
+])("merges two people's changes to %s, unless they contradict each other", (_, mine, theirs, expected) => {
   const versions = { before, mine: { ...before, ...mine }, theirs: { ...before, ...theirs } }
   const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' }, together: [['name', 'isOn']] })
   if (Array.isArray(expected)) expect(disputed).toEqual([expected])
@@ -82,7 +82,7 @@ test.each([
   ['rename a status and add one behind it', '待定,完成', '新到,在做,完成', '待定,在做,完成'],
   ['rename a status and remove it', '待定,完成', '完成', undefined],
   ['move a status and rename another', '完成,新到', '待定,完成', '完成,待定'],
-])('two people who %s', (_, mine, theirs, expected) => {
+])('merges a list of statuses, or disputes it, when two people %s', (_, mine, theirs, expected) => {
   const named = (statuses: string) => ({ statuses: statuses.split(',').map((status) => ({ status })) })
   const versions = { before: named('新到,完成'), mine: named(mine), theirs: named(theirs) }
   const { joined, yielding, disputed } = joinChanges(versions, { entries: { statuses: 'status' }, named: ['statuses'] })
@@ -94,7 +94,7 @@ test.each([
 test.each([
   ['单选框', '甜,咸,酸,辣'],
   ['公式框', undefined],
-])('two people who change what a %s holds', (fieldType, expected) => {
+])("merges two people's changes to the content of a %s, if it has options", (fieldType, expected) => {
   const withData = (fieldData: string) => ({ fields: [{ id: '1', fieldType, fieldData }] })
   const versions = { before: withData('甜,咸,苦'), mine: withData('甜,咸,苦,辣'), theirs: withData('甜,咸,酸') }
   const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' } })
@@ -109,21 +109,18 @@ test.each<[string, Partial<typeof sale>, Partial<typeof sale>, boolean]>([
   ['payment and discount', { paid: '100' }, { discount: '20' }, true],
   ['payment and quantity', { paid: '100' }, { lines: [{ ...line, qty: '1' }] }, true],
   ['goods and payment', { lines: [] }, { paid: '100' }, true],
-  ['payment and what says nothing of money', { paid: '100' }, { lines: [{ ...line, isShipped: 'Y' }] }, false],
-  ['payment, both the same', { paid: '100' }, { paid: '100.00', remark: '好' }, false],
-])(
-  'of two people who change a sale’s %s, the second is asked where its sum depends on both',
-  (_, mine, theirs, asks) => {
-    const versions = { before: sale, mine: { ...sale, ...mine }, theirs: { ...sale, ...theirs } }
-    const together = [['lines', 'qty', 'paid', 'discount']]
-    const { joined, yielding, disputed } = joinChanges(versions, { entries: { lines: 'id' }, together })
-    expect(disputed).toEqual(asks ? [['lines', 'paid', 'discount']] : [])
-    expect(joined).toEqual(asks ? versions.mine : { ...sale, ...theirs, ...mine })
-    expect(yielding).toEqual(asks ? versions.theirs : joined)
-  },
-)
+  ['payment and shipping', { paid: '100' }, { lines: [{ ...line, isShipped: 'Y' }] }, false],
+  ['payment in the same way', { paid: '100' }, { paid: '100.00', remark: '好' }, false],
+])("two people's changes to %s of a sale are disputed only if its sum depends on both", (_, mine, theirs, asks) => {
+  const versions = { before: sale, mine: { ...sale, ...mine }, theirs: { ...sale, ...theirs } }
+  const together = [['lines', 'qty', 'paid', 'discount']]
+  const { joined, yielding, disputed } = joinChanges(versions, { entries: { lines: 'id' }, together })
+  expect(disputed).toEqual(asks ? [['lines', 'paid', 'discount']] : [])
+  expect(joined).toEqual(asks ? versions.mine : { ...sale, ...theirs, ...mine })
+  expect(yielding).toEqual(asks ? versions.theirs : joined)
+})
 
-test('whoever prefers one side in one entry loses nothing of the others', () => {
+test('choosing either version of a disputed entry loses no changes to other entries', () => {
   const [mine, theirs] = [
     { ...first, name: '名字' },
     { ...first, name: '称呼' },

@@ -12,7 +12,7 @@ it('requests the last row shown, and half a page of new rows or more', () => {
   }
 })
 
-it.each([0, 999, 1000, 1001, 2000])('loads all of %i rows, each once', async (total) => {
+it.each([0, 999, 1000, 1001, 2000])('loads all %i rows, each once', async (total) => {
   const all = Array.from({ length: total }, (_, index) => index)
   const load = async ({ page, rows }: PageRequest) => ({ obj: { list: all.slice((page - 1) * rows, page * rows) } })
   expect((await loadAll(load)).obj).toEqual(all)
