@@ -3,7 +3,7 @@ import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
 import type { Card } from './share'
 
-const memory = 'wechatLogin'
+const storageKey = 'wechatLogin'
 
 export interface WeChatLogin {
   code: string
@@ -11,14 +11,14 @@ export interface WeChatLogin {
 }
 
 /** Query of the sign-in page. */
-interface Opened {
+interface SignInQuery {
   /** Where the person wanted to go before signing in. */
   goto?: string
   isNotForDemo?: string
 }
 
 /** Unfinished logins, newest first. All tabs share them, because WeChat's page may have been opened in another tab. */
-const begunLogins = () => getValue<(Opened & { state: string })[]>('', memory) ?? []
+const begunLogins = () => getValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
 
 /**
  * Asks WeChat who the person is. The phone's WeChat answers at once, with "unfinished" if the person has cancelled; a
@@ -28,7 +28,7 @@ const begunLogins = () => getValue<(Opened & { state: string })[]>('', memory) ?
 export async function logInWithWeChat({
   goto,
   isNotForDemo,
-}: Opened): Promise<WeChatLogin | 'elsewhere' | 'unfinished' | undefined> {
+}: SignInQuery): Promise<WeChatLogin | 'elsewhere' | 'unfinished' | undefined> {
   if (isPhoneApp) {
     const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
     if (!(await CapacitorWechat.isInstalled()).installed) return undefined
@@ -40,7 +40,7 @@ export async function logInWithWeChat({
   const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
-  setValue('', memory, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
+  setValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
   window.location.assign(address)
   return 'elsewhere'
 }

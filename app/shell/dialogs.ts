@@ -8,8 +8,8 @@ const modal = (message: string) => ({ title: '提示', message, 'aria-label': me
 export const tell = (message: string, options: DialogOptions = {}) => showDialog({ ...modal(message), ...options })
 
 /** Asks a question and returns whether the person agreed. The button names the action: `confirm('确定要删除吗?', '删除')`. */
-export const confirm = (message: string, act: string, options: DialogOptions = {}) =>
-  showConfirmDialog({ ...modal(message), confirmButtonText: act, ...options }).then(
+export const confirm = (message: string, action: string, options: DialogOptions = {}) =>
+  showConfirmDialog({ ...modal(message), confirmButtonText: action, ...options }).then(
     () => true,
     () => false,
   )

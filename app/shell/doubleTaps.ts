@@ -6,16 +6,16 @@ import { settledPage } from './stack'
  * there before.
  */
 export function ignoreStrayDoubleTaps() {
-  let last = { place: placeOfTap(), time: 0, x: 0, y: 0 }
-  const isSecondHalf = (tap: typeof last) =>
+  let last = { layers: layersOnScreen(), time: 0, x: 0, y: 0 }
+  const isStray = (tap: typeof last) =>
     tap.time - last.time < 350 &&
     Math.hypot(tap.x - last.x, tap.y - last.y) < 30 &&
-    (tap.place.length !== last.place.length || tap.place.some((part, depth) => part !== last.place[depth]))
+    (tap.layers.length !== last.layers.length || tap.layers.some((layer, depth) => layer !== last.layers[depth]))
 
   const heedClick = (event: MouseEvent) => {
     if (!event.isTrusted) return
-    const tap = { place: placeOfTap(), time: event.timeStamp, x: event.clientX, y: event.clientY }
-    if (!isSecondHalf(tap)) last = tap
+    const tap = { layers: layersOnScreen(), time: event.timeStamp, x: event.clientX, y: event.clientY }
+    if (!isStray(tap)) last = tap
     else {
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -28,7 +28,7 @@ export function ignoreStrayDoubleTaps() {
   const heedTouch = (event: TouchEvent) => {
     if (event.type === 'touchstart') {
       const { clientX: x, clientY: y } = event.touches[0]!
-      isIgnored = isSecondHalf({ place: placeOfTap(), time: event.timeStamp, x, y })
+      isIgnored = isStray({ layers: layersOnScreen(), time: event.timeStamp, x, y })
     }
     if (isIgnored) event.stopImmediatePropagation()
   }
@@ -40,4 +40,4 @@ export function ignoreStrayDoubleTaps() {
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 
-const placeOfTap = () => [settledPage(), ...shownLayers()]
+const layersOnScreen = () => [settledPage(), ...shownLayers()]

@@ -56,10 +56,10 @@ async function leadOutOfDemo(message: string) {
 }
 
 /** Reloads the page after others have changed its record. Then the person is informed, and the same tap is accepted. */
-export async function showOthersChanges(telling?: Promise<unknown>) {
+export async function showOthersChanges(dialog?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()
-  await Promise.all([telling, refreshShown()])
+  await Promise.all([dialog, refreshShown()])
   await page.mergeOthersChanges?.()
   page.acknowledgedState = state
 }

@@ -30,7 +30,7 @@ export function lazyPart<Part>(load: () => Promise<Part>) {
   return part
 }
 
-interface Place {
+interface LazyViewSettings {
   /** Space reserved for the view, so that nothing below jumps when it appears. */
   height: string
   /** Set for views that people type into, such as an editor: the form can't be saved until they have loaded. */
@@ -43,14 +43,17 @@ interface Place {
  *
  *     const PieChart = lazyView(() => import('@/app/components/PieChart.vue'), { height: '220px' })
  */
-export function lazyView<View extends Component>(load: () => Promise<{ default: View }>, { height, isField }: Place) {
+export function lazyView<View extends Component>(
+  load: () => Promise<{ default: View }>,
+  { height, isField }: LazyViewSettings,
+) {
   const part = lazyPart(load)
   const view = defineComponent({
     inheritAttrs: false,
     setup(_, { attrs, slots }) {
-      const { asks } = useFrame().page
-      asks.add(part)
-      onUnmounted(() => asks.delete(part))
+      const { retryables } = useFrame().page
+      retryables.add(part)
+      onUnmounted(() => retryables.delete(part))
       if (!part.isReady) part.retry()
       if (isField) {
         beforeSave(() => {

@@ -29,11 +29,11 @@ export const useFrame = () => {
 const mayRetry = ({ hasFailed, isRefused }: Retryable) => hasFailed && !isRefused
 
 /** Whether anything on the page has failed to load that may succeed when tried again. */
-export const hasFailures = ({ asks }: StackedPage) => [...asks].some(mayRetry)
+export const hasFailures = ({ retryables }: StackedPage) => [...retryables].some(mayRetry)
 
 /** Repeats everything that has failed to load on the page, so that one tap is enough once the connection is back. */
-export function retryFailed({ asks }: StackedPage, tapped?: Retryable) {
-  const retries = [...asks].filter(mayRetry).map(({ retry }) => retry)
+export function retryFailed({ retryables }: StackedPage, tapped?: Retryable) {
+  const retries = [...retryables].filter(mayRetry).map(({ retry }) => retry)
   // The `Set` sends each request once, though several parts may share it and `tapped` may be among them.
   new Set([...retries, ...(tapped ? [tapped.retry] : [])]).forEach((retry) => retry())
 }

@@ -8,34 +8,34 @@ const minute = 60_000
 
 /** Refreshes the page on top when people come back to the app after a minute or more, and when a new day begins. */
 export function refreshOnResume() {
-  document.addEventListener('visibilitychange', look)
-  setInterval(look, 5000)
+  document.addEventListener('visibilitychange', refreshIfDue)
+  setInterval(refreshIfDue, 5000)
 }
 
-let seenAt = Date.now()
+let lastVisible = Date.now()
 /**
  * Attempts left. There are two, because a phone that has just woken often has no connection yet. On a new day, two more
  * follow each minute until one succeeds.
  */
 let triesLeft = 0
 let triesSince = 0
-let isAsking = false
+let isRefreshing = false
 
-async function look() {
+async function refreshIfDue() {
   if (document.hidden) return
   const time = Date.now()
   const isNewDay = today() !== currentDay.value && time - triesSince > minute
-  if (time - seenAt > minute || isNewDay) [triesSince, triesLeft] = [time, 2]
-  seenAt = time
+  if (time - lastVisible > minute || isNewDay) [triesSince, triesLeft] = [time, 2]
+  lastVisible = time
   // An open sheet or dialog may have sent the person to the camera: the page below must not change until it has closed.
   if (shownLayers().length) return
   currentTime.value = now()
   // A blank form sends no request that would show whether there is a connection: wait until it has closed.
-  if (!triesLeft || isAsking || !currentPage()?.onShow.length) return
+  if (!triesLeft || isRefreshing || !currentPage()?.onShow.length) return
   triesLeft--
-  isAsking = true
+  isRefreshing = true
   const error = await refreshQuietly().catch((error: unknown) => error)
-  isAsking = false
+  isRefreshing = false
   if (error instanceof HandledError && error.reason === 'network') return
   triesLeft = 0
   currentDay.value = today()

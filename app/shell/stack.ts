@@ -27,9 +27,9 @@ export interface StackedPage {
   readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
   /** Loaded data on the page, each with the state of the database that it was read in; see utils/seen.ts. */
-  readonly shows: Set<SeenState>
+  readonly shownData: Set<SeenState>
   /** Data and views that the page loads, whether they have arrived or not. */
-  readonly asks: Set<Retryable>
+  readonly retryables: Set<Retryable>
   /** Newest state of the database when the person was shown that others had changed the record; see `stateShownBy`. */
   acknowledgedState?: string
   /** Merges other people's changes into the page's form. */
@@ -208,7 +208,7 @@ export function showOutcome(error: unknown) {
 
 let isQuiet = false
 /** True while `refreshQuietly` sends requests: without a connection, the page stays as it is and nothing is said. */
-export const asksQuietly = () => isQuiet
+export const isRefreshingQuietly = () => isQuiet
 
 export function refreshQuietly() {
   isQuiet = true
@@ -232,7 +232,7 @@ function pageAt(to: RouteLocationNormalized, key: string, position: number, titl
     load: loaderOf(to),
     callbacks: {},
     onShow: [],
-    shows: new Set(),
-    asks: shallowReactive(new Set()),
+    shownData: new Set(),
+    retryables: shallowReactive(new Set()),
   }
 }

@@ -20,8 +20,8 @@ export function disputedRows(
       mine: textOf(names, mine, theirs, entryText),
       theirs: textOf(names, theirs, mine, entryText),
     }))
-  const telling = rows.filter((row) => row.mine !== row.theirs)
-  return telling.length ? telling : rows
+  const relevant = rows.filter((row) => row.mine !== row.theirs)
+  return relevant.length ? relevant : rows
 }
 
 /** Returns the fields that differ, in groups that belong together. For an object, returns its inner fields. */
@@ -30,8 +30,8 @@ function partsOf(names: string[], mine: Values, theirs: Values) {
   const [inner, otherInner] = [mine[field], theirs[field]]
   if (names.length > 1 || !areValues(inner) || !areValues(otherInner)) {
     const groups = groupsOf(differingNames(names, mine, theirs))
-    const telling = groups.filter((group) => !group.every(isForMachines))
-    return (telling.length ? telling : groups).map((group) => ({ names: group, within: '', mine, theirs }))
+    const relevant = groups.filter((group) => !group.every(isForMachines))
+    return (relevant.length ? relevant : groups).map((group) => ({ names: group, within: '', mine, theirs }))
   }
   return differingNames(Object.keys(inner), inner, otherInner)
     .filter((name) => !isForMachines(name))
@@ -49,8 +49,8 @@ function textOf(
   entryText: (entry: any) => string = textOfEntry,
 ) {
   const forPeople = names.filter((name) => !isForMachines(name))
-  const told = forPeople.length ? forPeople : names
-  const texts = told.map((name) => {
+  const readable = forPeople.length ? forPeople : names
+  const texts = readable.map((name) => {
     const [value, otherValue] = [record[name], other[name]]
     if (!value || typeof value !== 'object') return aroundDifference(textOfValue(value), textOfValue(otherValue))
     return (
@@ -97,7 +97,9 @@ export function textOfValue(value: unknown) {
 /** Describes an entry by its name, quantity and amounts, or by all its values if it has none of these. */
 function textOfEntry(entry: unknown) {
   if (!entry || typeof entry !== 'object') return textOfValue(entry)
-  const told = Object.entries(entry).filter(([name, value]) => /(Name|^text|[qQ]ty|[aA]mt|price)$/.test(name) && value)
-  const texts = told.length ? told.map(([, value]) => value) : Object.values(entry)
+  const readable = Object.entries(entry).filter(
+    ([name, value]) => /(Name|^text|[qQ]ty|[aA]mt|price)$/.test(name) && value,
+  )
+  const texts = readable.length ? readable.map(([, value]) => value) : Object.values(entry)
   return texts.filter((text) => typeof text !== 'object').join(' ')
 }

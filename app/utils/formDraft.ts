@@ -12,7 +12,7 @@ interface Unanswered {
 }
 
 /** The form's fields, and its requests that got no reply. */
-type Kept<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
+type StoredDraft<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
 /** Opens a form's draft: the device stores whatever is typed, until the form has been saved. */
 export function openDraft<Fields extends object>(name: string) {
@@ -23,7 +23,7 @@ export function openDraft<Fields extends object>(name: string) {
     tries,
     formId: _,
     ...begun
-  } = getValue<Kept<Fields> | null>(teamId, name) ?? ({} as Kept<Fields>)
+  } = getValue<StoredDraft<Fields> | null>(teamId, name) ?? ({} as StoredDraft<Fields>)
   const wasSent = Object.keys(sentAs).length > 0
 
   return {

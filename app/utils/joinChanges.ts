@@ -190,13 +190,13 @@ function joinEntry(
 
 /** Treats a new name in the place of a removed one as a renaming: the entry keeps its former name as key. */
 function formerNames(names: unknown[], before: unknown[]) {
-  let place = -1
+  let index = -1
   return names.map((name) => {
     const isKnown = before.includes(name)
-    const next = before[place + 1]
+    const next = before[index + 1]
     if (!isKnown && (next === undefined || names.includes(next))) return name
-    place = isKnown ? before.indexOf(name) : place + 1
-    return before[place]
+    index = isKnown ? before.indexOf(name) : index + 1
+    return before[index]
   })
 }
 

@@ -4,7 +4,7 @@ import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { tellFailure } from '../shell/failures'
-import { asksQuietly, stack } from '../shell/stack'
+import { isRefreshingQuietly, stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
 import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
 
@@ -83,7 +83,7 @@ export const request = <Path extends string>(
 
 /** Like `request`, for a path that is only known at runtime. */
 export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
-  const isQuiet = asksQuietly()
+  const isQuiet = isRefreshingQuietly()
   const state = (body as SeenState).asOf ?? stateShownBy(stack)
   const sent = { ...body, asOf: state && withOwnChanges(state) }
   const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch((error: Error) =>

@@ -7,7 +7,7 @@
 import { onUnmounted, shallowReactive, watchEffect } from 'vue'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
-import { asksQuietly, back, currentPage } from '../shell/stack'
+import { isRefreshingQuietly, back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
 import { withState, type SeenState } from './seen'
 
@@ -43,10 +43,10 @@ export function useRequestState<Shown extends object>(shown: Shown) {
   const { page } = useFrame()
   const progress: Progress = { isLoading: false, hasFailed: false, isRefused: false, retry: () => undefined }
   const state = shallowReactive(Object.assign(shown, progress))
-  page.asks.add(state)
+  page.retryables.add(state)
   onUnmounted(() => {
-    page.shows.delete(state)
-    page.asks.delete(state)
+    page.shownData.delete(state)
+    page.retryables.delete(state)
   })
   let latest = 0
 
@@ -55,13 +55,13 @@ export function useRequestState<Shown extends object>(shown: Shown) {
 
   async function askServer<Reply>(load: () => Promise<Reply>, take: (reply: Reply) => unknown): Promise<void> {
     const mine = ++latest
-    const mayStay = asksQuietly() && !state.hasFailed && (state as Partial<Loadable>).isReady !== false
+    const mayStay = isRefreshingQuietly() && !state.hasFailed && (state as Partial<Loadable>).isReady !== false
     Object.assign(state, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
     try {
       const { reply, asOf } = await withState(load)
       if (mine !== latest) return
       state.asOf = asOf
-      page.shows.add(state)
+      page.shownData.add(state)
       await take(reply)
     } catch (error) {
       const reason = error instanceof HandledError ? error.reason : ''
@@ -92,7 +92,7 @@ export function loadInBackground(work: () => Promise<unknown>) {
   return ask(work, () => undefined)
 }
 
-interface Questions {
+interface RefreshHandlers {
   /** Loads the data. `isFirst` is true for the data that the page opens with. */
   begin(isFirst: boolean): Promise<unknown>
   refresh(): Promise<unknown>
@@ -103,7 +103,7 @@ interface Questions {
  * Calls `begin` now, and again when a reactive value changes that it read before its first `await`. Calls `refresh`
  * when the page is shown again or pulled down. Old data is cleared if new data fails to load or takes over 300 ms.
  */
-export function useAutoRefresh({ begin, refresh, forget }: Questions) {
+export function useAutoRefresh({ begin, refresh, forget }: RefreshHandlers) {
   let hasBegun = false
   watchEffect((onChange) => {
     const answer = begin(!hasBegun)

@@ -28,7 +28,7 @@ const newer = (one: string, other: string) => (next(one) > next(other) ? one : o
 export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
   if (asOf) {
     newest = newest ? newer(newest, asOf) : asOf
-    for (const heard of listeners) heard.asOf = heard.asOf ? older(heard.asOf, asOf) : asOf
+    for (const listener of listeners) listener.asOf = listener.asOf ? older(listener.asOf, asOf) : asOf
   }
   if (!wrote) return
   ownChanges.push(wrote)
@@ -42,14 +42,14 @@ export const newestState = () => newest
  * counts.
  */
 export async function withState<Reply>(load: () => Promise<Reply>) {
-  const heard: SeenState = {}
+  const listener: SeenState = {}
   const before = newest
-  listeners.add(heard)
+  listeners.add(listener)
   try {
     const reply = await load()
-    return { reply, asOf: (reply as SeenState | undefined)?.asOf ?? heard.asOf ?? before }
+    return { reply, asOf: (reply as SeenState | undefined)?.asOf ?? listener.asOf ?? before }
   } finally {
-    listeners.delete(heard)
+    listeners.delete(listener)
   }
 }
 
@@ -64,11 +64,11 @@ export function stateShownBy(pages: readonly StackedPage[]): string | undefined 
   pages = toRaw(pages)
   const page = pages.at(-1)
   if (!page) return undefined
-  const shows = [...page.shows].map(toRaw)
-  const form = shows.find(({ isForm }) => isForm)
+  const data = [...page.shownData].map(toRaw)
+  const form = data.find(({ isForm }) => isForm)
   if (form) return form.asOf
-  const records = shows.filter(({ isAround }) => !isAround)
-  const states = (records.length ? records : shows).flatMap(({ asOf }) => asOf ?? [])
+  const records = data.filter(({ isAround }) => !isAround)
+  const states = (records.length ? records : data).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateShownBy(pages.slice(0, -1))
   return shown && page.acknowledgedState ? newer(shown, page.acknowledgedState) : shown
 }

@@ -105,12 +105,12 @@ export async function compressPhoto(file: File, longestEdge = 2400) {
 }
 
 /** Lets the person pick files, or a single video. Returns [] if a file is too large; videos may be larger. */
-export async function pickForUpload(source: FileSource, most: number) {
-  const isFilm = source === '视频'
-  const picked = await pickFiles(source, most > 1 && !isFilm)
-  const files = picked.slice(0, most)
-  if (picked.length > most) toast(`最多还能添加${most}个文件`)
-  if (isFilm || !files.some(({ size }) => isFileTooLarge(size))) return files
+export async function pickForUpload(source: FileSource, maxFiles: number) {
+  const isVideo = source === '视频'
+  const picked = await pickFiles(source, maxFiles > 1 && !isVideo)
+  const files = picked.slice(0, maxFiles)
+  if (picked.length > maxFiles) toast(`最多还能添加${maxFiles}个文件`)
+  if (isVideo || !files.some(({ size }) => isFileTooLarge(size))) return files
   await tell(fileSizeMessage)
   return []
 }

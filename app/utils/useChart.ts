@@ -5,15 +5,15 @@ import { onMounted, onUnmounted, watch, type Ref } from 'vue'
 use([SVGRenderer])
 
 /** Draws a chart into an element, and again when the options change. */
-export function useChart(place: Readonly<Ref<HTMLElement | null>>, options: Readonly<Ref<EChartsCoreOption>>) {
+export function useChart(element: Readonly<Ref<HTMLElement | null>>, options: Readonly<Ref<EChartsCoreOption>>) {
   let chart: ECharts | undefined
   const draw = () => chart?.setOption(options.value)
 
   // In a closed section, the chart has no width until the section opens.
   const resized = new ResizeObserver(() => chart?.resize())
   onMounted(() => {
-    chart = init(place.value, undefined, { renderer: 'svg' })
-    resized.observe(place.value!)
+    chart = init(element.value, undefined, { renderer: 'svg' })
+    resized.observe(element.value!)
     draw()
   })
   watch(options, draw)

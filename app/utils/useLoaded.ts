@@ -19,7 +19,7 @@ interface Settings {
 export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
   const teamId = useFrame().page.query.teamId || 'ALL'
   // Only the first result is stored: that of another filter would be wrong when the page opens next time.
-  let isFirstQuestion = true
+  let isFirstLoad = true
   const { state: loaded, ask } = useRequestState({
     isAround: once && !!cachedAs,
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
@@ -34,14 +34,14 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
     /** Shows and stores a value that the page itself has changed. */
     keep(value: Obj) {
       loaded.value = value
-      if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, value)
+      if (cachedAs && isFirstLoad) setValue(teamId, cachedAs, value)
     },
   })
   if (once) void loaded.reload()
   else {
     useAutoRefresh({
       begin(isFirst) {
-        isFirstQuestion = isFirst
+        isFirstLoad = isFirst
         return loaded.reload()
       },
       refresh: loaded.reload,

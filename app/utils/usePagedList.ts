@@ -24,7 +24,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
 
   // Only the first result is stored: that of another filter would be wrong when the page opens next time.
-  let isFirstQuestion = true
+  let isFirstLoad = true
 
   const { state: list, ask } = useRequestState({
     rows: remembered ?? nothing,
@@ -54,7 +54,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
         const rows = replies.flatMap(({ obj }) => obj.list)
         const hasAllRows = rows.length < pages.length * rowsOfEach
         Object.assign(list, { rows, reply: replies[0]!.obj, isReady: true, hasAllRows })
-        if (cachedAs && isFirstQuestion) setValue(teamId, cachedAs, rows.slice(0, rowsAPage))
+        if (cachedAs && isFirstLoad) setValue(teamId, cachedAs, rows.slice(0, rowsAPage))
       },
     )
   }
@@ -79,7 +79,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
 
   useAutoRefresh({
     begin(isFirst) {
-      isFirstQuestion = isFirst
+      isFirstLoad = isFirst
       return loadFirst(rowsAPage)
     },
     refresh: list.reload,

@@ -123,8 +123,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   async function askWhatIsMeant({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
-    const act = record?.takesChanges ? '修改已保存的' : '查看已保存的'
-    const ask = () => confirm(savedUnnoticed, act, { cancelButtonText: '再提交一次' })
+    const action = record?.takesChanges ? '修改已保存的' : '查看已保存的'
+    const ask = () => confirm(savedUnnoticed, action, { cancelButtonText: '再提交一次' })
     if (meaning === 'change' || !(await ask())) return deliver(subject)
     page.isOutcomeUnknown = false
     giveUp?.()
