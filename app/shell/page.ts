@@ -14,7 +14,7 @@ export interface Frame {
   card: Ref<(() => Card) | undefined>
   /** Whether the guided tour of this page is running. */
   isTouring: Ref<boolean>
-  /** One symbol for each part that shows its own "重试". While there are any, the frame shows none. */
+  /** Symbols of the parts that show their own "重试". While there are any, the frame shows none. */
   shownFailures: Set<symbol>
 }
 

@@ -100,8 +100,8 @@ interface RefreshHandlers {
 }
 
 /**
- * Calls `begin` now, and again when a reactive value changes that it read before its first `await`. Calls `refresh`
- * when the page is shown again or pulled down. Old data is cleared if new data fails to load or takes over 300 ms.
+ * Calls `begin` now, and again when a reactive value changes that it read before its first `await`: old data is then
+ * cleared if the new fails to load or takes over 300 ms. Calls `refresh` when the page is shown again or pulled down.
  */
 export function useAutoRefresh({ begin, refresh, forget }: RefreshHandlers) {
   let hasBegun = false

@@ -18,8 +18,8 @@ export function useSavedChoice<Choice extends string>(
   let isInLine = false
 
   async function saveOverEarlier(choice: Choice): Promise<void> {
-    // With the same id, the server would only repeat its reply to the same earlier choice, which others may have
-    // changed since.
+    // With the same id, the server would only repeat its earlier reply, though others may have changed the choice
+    // since.
     ids.reopen()
     try {
       await save(choice, { formId: ids.of('') })

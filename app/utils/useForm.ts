@@ -24,7 +24,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   load?: '' | false | (() => Promise<{ obj: Found<Fields> }>)
   /** Name of the record's id, in the reply and in the page's query alike. A page opened with it edits that record. */
   idName?: string
-  /** What happens if a lost reply turns out to have saved the record, and the form has been changed since. */
+  /** Settings for the case that a lost reply has saved the record, and the form has been changed since. */
   afterLostReply?: CorrectionSettings<Fields>
   /** How other people's changes to the record are merged into the form. */
   merge?: MergeSettings<Fields>

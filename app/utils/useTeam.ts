@@ -96,7 +96,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     },
     /** Whether a switch of the team's product is on. */
     isOn: (flag: string) => setting(flag) === 'Y',
-    /** What the team has chosen for its product, such as its word for customers; "" until it is known. */
+    /** Returns a setting of the team, such as its word for customers; "" until the team has loaded. */
     setting,
     /** Resolves when the team has loaded. If loading has failed, tries again. */
     whenLoaded: () => (toRaw(state).hasFailed ? reload() : toRaw(state).answer),
