@@ -26,7 +26,7 @@ export interface SaveSettings<Reply> {
   then?: (reply: Reply) => unknown
   /** Whether an empty form follows, for the next record, instead of going back to the caller. */
   startsAnew?: () => boolean
-  /** Query of that empty form, if it differs from this page's. */
+  /** Query of the empty form that follows, if it differs from this page's. */
   nextQuery?: Query
 }
 
