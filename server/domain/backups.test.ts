@@ -38,7 +38,7 @@ const unfinished = () =>
     name.endsWith('.unfinished'),
   )
 
-test('others are answered while backups are written one by one, and only the latest are kept', async () => {
+test('other calls are answered while backups are written one at a time, and only the latest 30 stay', async () => {
   const folder = join(settings.dataFolder, 'backups', teamId)
   for (let day = 1; day <= 30; day++) writeFileSync(join(folder, `2025-01-${day + 10}_120000_早.zip`), '')
   let underWay = 2
@@ -56,7 +56,7 @@ test('others are answered while backups are written one by one, and only the lat
     expect(after.length).toBeLessThan(2)
     if (after.length && after[0] === before[0]) answered++
   }
-  // One might have slipped in before the first table was read.
+  // A single call might have been answered before the first table was read.
   expect(answered).toBeGreaterThan(1)
   expect(await Promise.all(backups)).toEqual(['success', 'success'])
   expect(readdirSync(folder).length).toBe(30)

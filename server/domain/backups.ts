@@ -16,7 +16,7 @@ import { withoutPersonal } from './filing/folders'
 
 const folderOf = (teamId: string) => join(settings.dataFolder, 'backups', teamId)
 
-/** Backups are found by their files alone: the newest first. */
+/** Lists the backups by the names of their files, the newest first. */
 export async function listBackups(teamId: string) {
   const names = await readdir(folderOf(teamId)).catch(() => [])
   return names
@@ -31,23 +31,23 @@ export async function listBackups(teamId: string) {
 
 const maxKept = 30
 const rowsAtOnce = 1000
-/** Some records hold a megabyte. */
+/** Few, because some rows are a megabyte long. */
 const fullRowsAtOnce = 50
 
 let latest: Promise<unknown> = Promise.resolve()
 
-/** One at a time in this process: the next begins when the one before has ended, well or not. */
+/** Writes a backup. In this process, only one is written at a time; others wait for their turn. */
 export function writeBackup(inDatabase: InDatabase, team: Team) {
   const written = latest.then(() => write(inDatabase, team))
   latest = written.catch(() => {})
   return written
 }
 
-/** All rows of the team in one archive, a CSV file a table. */
+/** Writes all rows of the team into an archive, with one CSV file per table. */
 async function write(inDatabase: InDatabase, team: Team) {
   const folder = folderOf(team.teamId)
   await mkdir(folder, { recursive: true })
-  // Only a whole archive gets a name that is listed.
+  // The archive gets its final name only when it is complete: until then, `listBackups` skips it.
   const unfinished = join(folder, `${randomSecretId()}.unfinished`)
   try {
     await pipeline(archiveOf(inDatabase, team.teamId), createWriteStream(unfinished, { flush: true }))
@@ -66,7 +66,7 @@ function fileNameOf({ teamName }: Team) {
   return `${day}_${time.replaceAll(':', '')}_${teamName.replace(/[^\p{L}\p{N}]+/gu, '')}.zip`
 }
 
-/** What is packed in a few milliseconds. */
+/** Compressing this many bytes takes a few milliseconds. */
 const bytesAtOnce = 100_000
 
 async function* archiveOf(inDatabase: InDatabase, teamId: string) {
@@ -83,7 +83,7 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
       for (let index = 0; index < bytes.length; index += bytesAtOnce) {
         file.push(bytes.subarray(index, index + bytesAtOnce))
         yield* packed.splice(0)
-        // Lets others in, whose calls wait at the network.
+        // Lets the server handle waiting requests before it compresses more.
         await setImmediate()
       }
     }
@@ -94,9 +94,9 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
 }
 
 /**
- * With the mark by which spreadsheets know Chinese text. Missing values are empty, empty texts are "".
- * The rows are read in slices, each on its own: the embedded database serves nobody else while a transaction
- * is open. So what changes meanwhile is in the backup as it was or as it is.
+ * Yields the team's rows of a table as CSV, with a byte order mark so that spreadsheets read Chinese correctly. Null is
+ * empty, an empty text is "". The rows aren't read in one transaction, because the embedded database would serve nobody
+ * else until its end: a row that changes meanwhile may be in the backup as it was or as it is.
  */
 async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
   const columns = Object.entries(getTableColumns(table))
@@ -121,7 +121,7 @@ async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
       const rows = await read(sql`select ${values} from ${table} where ${ofTeam} ${after(last)}
         and (${keyColumns}) <= (${valuesOf(end)}) order by ${keyColumns}`)
       yield rows.map((row) => Object.values(row).map(quote).join(',') + '\r\n').join('')
-      // Without knowing the table, the database would sort the whole team again for each slice.
+      // Without fresh statistics, the database would sort all rows of the team again for each slice.
       if (!last && slice.length === rowsAtOnce) await inDatabase((db) => db.execute(sql`analyze ${table}`))
       last = end
     }

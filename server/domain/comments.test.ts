@@ -40,14 +40,14 @@ test('a comment with a mention reaches the colleague, who reads it under the not
   expect(replyList).toMatchObject([{ replyerName: '林小满', detail: ' @孙芒种 你来吗？' }])
 })
 
-test('"@所有未读人员 " reminds those who have not read, the author never', async () => {
+test('"@所有未读人员 " notifies everybody who has not read the notice, but never the author', async () => {
   await read(sun)
   await write(lin, '@所有未读人员 ')
   expect(sentThings).toHaveLength(1)
   expect(sentThings[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
 })
 
-test('a name with a blank is mentioned as a whole, and not whoever is called by its first word', async () => {
+test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
   const call = (person: Caller, userName: string) =>
     lin('/notice/user/updateUserName', { teamId, userId: person.userId, userName })
   await call(sun, 'Ann Lee')
@@ -81,7 +81,7 @@ test('strangers neither write nor read, and only authors and the administrator d
   expect((await read(sun)).replyList.at(-1).detail).toBe('老板写的')
 })
 
-test('a list shares out the room that one document may fill, and leaves none without its newest comment', async () => {
+test('a list returns no more text than one document, and at least the newest comment on each of its documents', async () => {
   const docIds = Array.from({ length: 150 }, (_, index) => String(7000 + index))
   const documents = docIds.map((docId) => ({ docId }))
   const long = Array.from({ length: 101 }, (_, index) => String(index).padEnd(5000, '长'))
@@ -112,30 +112,33 @@ test.each([
   ['/notice/notice/getInfo', noticeTable, 'noticeId', 'noticeId'],
   ['/proj/task/getFullInfo', projectTask, 'taskId', 'taskId'],
   ['/workrept/rept/getInfoByGuid', workReport, 'recId', 'guid'],
-])('%s gives the newest comments, and those before one of them', async (path, table, key, sentAs) => {
-  const ofTeam = eq(table.teamId, await teamOf(lin, path.split('/')[1]!))
-  const [document] = (await server.db.select().from(table).where(ofTeam).limit(1)) as Record<string, any>[]
-  const docId = document![key]
-  await server.db.delete(comment).where(eq(comment.docId, docId))
-  const written = Array.from({ length: 102 }, (_, index) => ({ docType: '', detail: `第${index + 1}条` }))
-  await server.db
-    .insert(comment)
-    .values(written.map((each) => ({ ...each, docId, teamId: document!.teamId, userId: lin.userId })))
+])(
+  '%s returns the newest comments on a document, or those before a given comment',
+  async (path, table, key, sentAs) => {
+    const ofTeam = eq(table.teamId, await teamOf(lin, path.split('/')[1]!))
+    const [document] = (await server.db.select().from(table).where(ofTeam).limit(1)) as Record<string, any>[]
+    const docId = document![key]
+    await server.db.delete(comment).where(eq(comment.docId, docId))
+    const written = Array.from({ length: 102 }, (_, index) => ({ docType: '', detail: `第${index + 1}条` }))
+    await server.db
+      .insert(comment)
+      .values(written.map((each) => ({ ...each, docId, teamId: document!.teamId, userId: lin.userId })))
 
-  const read = async (more = {}) => {
-    const { obj } = await lin(path, { docType: 'act', [sentAs]: document![sentAs] ?? docId, ...more })
-    return Array.isArray(obj) ? obj : (obj.replyList ?? (obj.task ?? obj.buka).replyList)
-  }
-  const newest = await read()
-  const older = await read({ beforeReplyId: newest[0].replyId })
-  expect([newest.length, newest[0].detail, newest[0].hasOlder]).toEqual([100, '第3条', true])
-  expect(older).toMatchObject([
-    { detail: '第1条', hasOlder: false },
-    { detail: '第2条', hasOlder: true },
-  ])
-})
+    const read = async (more = {}) => {
+      const { obj } = await lin(path, { docType: 'act', [sentAs]: document![sentAs] ?? docId, ...more })
+      return Array.isArray(obj) ? obj : (obj.replyList ?? (obj.task ?? obj.buka).replyList)
+    }
+    const newest = await read()
+    const older = await read({ beforeReplyId: newest[0].replyId })
+    expect([newest.length, newest[0].detail, newest[0].hasOlder]).toEqual([100, '第3条', true])
+    expect(older).toMatchObject([
+      { detail: '第1条', hasOlder: false },
+      { detail: '第2条', hasOlder: true },
+    ])
+  },
+)
 
-test('a product that names its one kind of document by recId can hide some, and have them liked', async () => {
+test('documents that are named by recId alone can be hidden from members, commented on and liked', async () => {
   const teamId = await teamOf(lin, 'cash')
   const rec = documentKind(cashRecord, 'recId', {
     page: () => '/cash/rec/info_in',

@@ -14,16 +14,16 @@ import { comment, like } from '../tables/comments'
 import { account } from '../tables/people'
 import { teamMember } from '../tables/teams'
 
-/** How many comments on a document a reply holds. */
+/** How many comments on a document one call returns. */
 const maxComments = 100
-/** Room for as many comments of the greatest length, each with the names around its text. */
+/** Enough for `maxComments` comments of the greatest length, with their other fields. */
 export const maxBytes = maxComments * 16_000
-/** What a comment needs of it. */
+/** Size of a comment in bytes: its text, and about 1000 for its other fields. */
 export const bytesOf = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
 /** How many comments the database looks at to fill a long list. */
 const maxLookedAt = 20_000
 
-/** For calls that give the comments on one document: with it they give those before this comment. */
+/** For calls that return the comments on one document: with `beforeReplyId`, they return those before this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
 
 /** The text, or its beginning if a list has no room for more. */
@@ -31,8 +31,8 @@ export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
- * The newest comments on each of these documents, oldest first. A list shares `maxBytes` among its documents. If they are
- * used up, a document still shows its newest comment, shortened.
+ * The newest comments on each of these documents, oldest first. A list shares `maxBytes` among its documents. If they
+ * are used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
   if (!docIds.length) return []
@@ -134,7 +134,7 @@ export async function removeReactions(db: Database, ...docIds: string[]) {
   await db.delete(like).where(inArray(like.docId, docIds))
 }
 
-/** As it was written: a mention begins and ends with a blank. */
+/** The text isn't trimmed, because a mention begins and ends with a blank. */
 export const commentContent = {
   detail: v.pipe(v.string('请输入评论内容'), v.maxLength(5000, '评论不能超过5000个字')),
   fileId: fields.text('附件'),
@@ -142,17 +142,17 @@ export const commentContent = {
 }
 type Content = v.InferOutput<v.ObjectSchema<typeof commentContent, undefined>>
 
-/** Who comments, who may have come to the document by a link, and on what. */
+/** A document and the author of a comment on it, who may be from outside the team. */
 type Commented = Omit<FoundDocument, 'member'> & { member: Pick<Member, 'userId' | 'userName'> }
 
-/** By the name in the team; people outside it go by that of their account. */
+/** The author of a comment with their name in the team; people outside the team have the name of their account. */
 export async function authorOf(db: Database, { userId, member }: { userId: string; member: Member | null }) {
   if (member) return member
   const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))
   return { userId, userName: person!.userName }
 }
 
-/** Keeps a comment, and gives what tells those whom it mentions. */
+/** Saves a comment, and returns a function that notifies the people whom it mentions. */
 export async function addComment(db: Database, found: Commented, { detail, fileId, fileName }: Content) {
   if (!detail.trim() && !fileId) refuse('请输入评论内容')
   const { team, member, docType, docId, kind, document } = found
@@ -166,8 +166,8 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
 }
 
 /**
- * Those whom a comment speaks to: "@张三 " one member, "@所有未读人员 " those whom the document's kind means
- * by it. Never the author, nor a member who may not see the document.
+ * Returns the people whom a comment mentions, without its author: "@张三 " means one member, unless they may not see the
+ * document; "@所有未读人员 " means a group that the document's kind defines.
  */
 async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
   const others = await db
@@ -193,7 +193,7 @@ async function peopleMentioned(db: Database, { team, member, kind, document }: C
   return [...userIds]
 }
 
-/** Names may hold blanks themselves, and begin with the name of somebody else: the longest that fits is meant. */
+/** A name may contain blanks, and begin with the name of somebody else: the longest one that matches counts. */
 function namesAfterAt(detail: string, known: readonly string[]) {
   const longestFirst = [...known].sort((one, other) => other.length - one.length)
   const mentions = detail.split('@').slice(1)

@@ -12,7 +12,7 @@ const { db } = testServer
 
 afterEach(() => vi.useRealTimers())
 
-/** What is told when the server looks at these times, which may be at once. */
+/** Sends the reports that are due at these times, all at once, and returns the first line of each. */
 async function told(...times: string[]) {
   const before = [...sentThings]
   await Promise.all(times.map((time) => sendDailyReports(db, `2031-03-${time}:00`)))
@@ -23,7 +23,7 @@ const write = (amount: string, createDate: string, recDate = createDate.slice(0,
   db.insert(cashRecord).values({ teamId, isInOut: 'in', amount, recDate, createDate, creatorId: lin.userId })
 const switchOn = () => sun('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
 
-test('what was entered is reported once, with the next evening, for whatever day it is', async () => {
+test('a record is reported once, on the evening after it was entered, whatever its date', async () => {
   await write('5', '2024-03-03 12:00:00')
   expect(await told('03 20:10')).toEqual([])
   await switchOn()
@@ -44,7 +44,7 @@ test('what was entered is reported once, with the next evening, for whatever day
   expect(await told('09 20:10')).toEqual(['小满记账：3月9日08:45以来收入1.00元，支出0.00元'])
 })
 
-test('what the gateway didn’t take goes out later', async () => {
+test('a report that could not be sent is sent later', async () => {
   await write('20', '2031-03-10 12:00:00')
   const { notices } = settings
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -56,7 +56,7 @@ test('what the gateway didn’t take goes out later', async () => {
   expect(await told('10 20:20')).toEqual([expect.stringContaining('收入20.00元')])
 })
 
-test('attendance teams have their own evening, and who leaves after it stands in the next report', async () => {
+test('attendance teams get their reports in the evening of their own time zone; later clockings are in the next one', async () => {
   const ofAttendance = await teamOf(lin, 'attend')
   const call = (name: string, body: object) => lin(`/attend/${name}`, { teamId: ofAttendance, ...body })
   await call('team/updateInOutTime', { inTime: '09:00', outTime: '22:00' })

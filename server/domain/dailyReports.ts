@@ -15,10 +15,10 @@ import { logFailure } from '../log'
 
 type Reader = typeof reportReader.$inferSelect
 
-/** Stands for the whole team in place of a member. */
+/** Used as `userId` of a reader, this means the whole team. */
 export const everybody = '0'
 
-/** What was entered before they are switched on isn't reported; to switch them on again changes nothing. */
+/** Reports contain only what is entered after they were switched on. Switching them on again changes nothing. */
 export const switchReports = (db: Database, teamId: string, userId: string, isOn: YesNo) =>
   isOn === 'Y'
     ? db.insert(reportReader).values({ teamId, userId }).onConflictDoNothing()
@@ -34,8 +34,8 @@ const rowOf = ({ teamId, userId }: Pick<Reader, 'teamId' | 'userId'>) =>
 const minutesToSave = 5
 
 /**
- * One report for each evening that has come since the last one, or one for several: it holds all that was entered since
- * then, for whatever day.
+ * Sends a report to every reader for whom an evening has come since their last one. It covers everything entered since
+ * then, whatever its date.
  */
 export async function sendDailyReports(db: Database, at = now()) {
   const until = dayjs(at).subtract(minutesToSave, 'minute').format('YYYY-MM-DD HH:mm:ss')
@@ -50,12 +50,12 @@ export async function sendDailyReports(db: Database, at = now()) {
   }
 }
 
-/** The last day of which the work counted as done. */
+/** Date of the latest evening that has come at this time. Evenings begin at 20:00. */
 const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? dateBefore(time) : time.slice(0, 10))
 
 async function sendReport(db: Database, team: Team, reader: Reader, until: string) {
   const since = reader.reportedUntil
-  /** Done by whoever is first, where several servers share the database. */
+  /** Changes `reportedUntil`. Returns false if another server, sharing the database, has been faster. */
   const move = async (open: Database, from: string, to: string) => {
     const isThere = and(rowOf(reader), eq(reportReader.reportedUntil, from))
     return (await open.update(reportReader).set({ reportedUntil: to }).where(isThere).returning()).length > 0
@@ -66,7 +66,7 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
   try {
     await send?.()
   } catch (error) {
-    // It goes out with the next try.
+    // The next run sends the report again.
     await move(db, until, since)
     throw error
   }

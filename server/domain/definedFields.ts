@@ -6,7 +6,7 @@ import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
 import { randomSecretId } from '../randomIds'
 
-/** The fields of a form as its designer sends them, with what this product's fields have beside. */
+/** The fields of a form as its designer sends them. `rest` describes what only this product's fields have. */
 export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEntries = {}>(
   types: readonly Type[],
   rest = {} as Rest,
@@ -14,7 +14,7 @@ export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEn
   v.pipe(
     v.array(
       v.object({
-        // One that the phone has just added has an id already when other parts of the design refer to it.
+        // A new field has an id already if other parts of the design refer to it.
         fieldId: v.optional(v.pipe(v.string(), v.regex(/^[\w-]{0,64}$/, '内容项不正确')), ''),
         fieldName: fields.requiredText('内容项名称', 50),
         fieldType: v.picklist(types, '内容项类型不正确'),
@@ -46,7 +46,7 @@ export const fieldValue = {
   ),
 }
 
-/** What has been filled in, a field each. */
+/** The values that a person has filled in, one per field. */
 export const fieldValues = v.optional(
   v.pipe(v.array(v.object(fieldValue), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
   [],
@@ -54,12 +54,12 @@ export const fieldValues = v.optional(
 
 const longestRecord = 50_000
 
-/** Ends the call when all fields of a record together hold more than lists and searches can read. */
+/** Ends the call if the values of a record are together too long for lists and searches. */
 export function requireReadable(values: Readonly<Record<string, string>>) {
   if (Object.values(values).join('').length > longestRecord) refuse(`填写的内容总共不能超过${longestRecord}个字`)
 }
 
-/** What is searched for in fields that a team has defined, once in each. */
+/** Search terms for fields that a team has defined, at most one per field. */
 export const fieldFilters = <Id extends v.GenericSchema<any, string>>(fieldId: Id) =>
   v.optional(
     v.pipe(
@@ -70,7 +70,7 @@ export const fieldFilters = <Id extends v.GenericSchema<any, string>>(fieldId: I
     [],
   )
 
-/** The options of fields that others stand in place of since the fields were changed. */
+/** Finds options that were replaced by others when the fields were changed, grouped by field. */
 export const replacedOptions = (before: readonly DefinedField[], after: readonly DefinedField[]) =>
   after.filter(hasOptions).flatMap((field) => {
     const former = before.find(({ fieldId }) => fieldId === field.fieldId)
@@ -80,7 +80,7 @@ export const replacedOptions = (before: readonly DefinedField[], after: readonly
   })
 
 const optionSets = new WeakMap<DefinedField, Set<string>>()
-/** Thousands of rows may ask for the options of one field. */
+/** Cached, because thousands of rows may need the options of one field. */
 function knownOptions(field: DefinedField) {
   const known = optionSets.get(field) ?? new Set(optionsOf(field))
   optionSets.set(field, known)
@@ -88,8 +88,8 @@ function knownOptions(field: DefinedField) {
 }
 
 /**
- * Why the field can't hold this, in words for whoever fills it in. A draft may miss anything. What the field held
- * `before` was right when it was written, and stays though it couldn't be chosen any more.
+ * Returns a message if the field can't have this value. A draft may lack required values. The value from `before` is
+ * always accepted, even if the field no longer offers it.
  */
 export function problemWith(field: DefinedField, value: string, { isDraft = false, before = '' } = {}) {
   const { fieldName, ifRequire } = field

@@ -16,7 +16,7 @@ const namesIn = async (path: string, body: object) => {
   return (obj.list ?? obj).map(({ unit, status }: Record<string, string>) => unit ?? status)
 }
 
-test('a new name of a unit reaches the team’s goods, and no other team’s; a deleted unit stays their text', async () => {
+test('renaming a unit changes the goods of its team only; goods keep the name of a deleted unit', async () => {
   const { db } = testServer
   const [stock, vip] = [await teamOf(owner, 'stock'), await teamOf(owner, 'vip')]
   await db.insert(goods).values([
@@ -39,7 +39,7 @@ test('a new name of a unit reaches the team’s goods, and no other team’s; a 
   expect(await namesIn('/stock/unit/getList', { teamId: stock })).not.toContain('大坛')
 })
 
-test('several people adding the same name at once make it once', async () => {
+test('if several people add the same name at once, it is added once', async () => {
   const teamId = await teamOf(owner, 'stock')
   // The first round opens the database's connections, which would otherwise arrive one after the other.
   for (const unit of ['箩', '筐', '篓']) {
@@ -49,7 +49,7 @@ test('several people adding the same name at once make it once', async () => {
   }
 })
 
-test('where records hold several names, one is renamed or taken out among them', async () => {
+test('in records with several names, one of them can be renamed or removed', async () => {
   const { db } = testServer
   const tagged = pgTable('tagged', { teamId: id().notNull(), tags: text().array().notNull() })
   await db.execute(sql`create table tagged (team_id bigint, tags text[])`)
@@ -64,7 +64,7 @@ test('where records hold several names, one is renamed or taken out among them',
   expect(await tags()).toEqual([['老客户', '新'], ['老']])
 })
 
-test('statuses come in the order of their stages, by page and by a part of their name', async () => {
+test('statuses are sorted by their stages, and can be read by page or by a part of their name', async () => {
   const teamId = await teamOf(owner, 'crm')
   const path = '/crm/cusstatus/getList'
   const { statusId } = (await member('/crm/cusstatus/create', { teamId, status: '电话沟通' })).obj
@@ -82,7 +82,7 @@ test('statuses come in the order of their stages, by page and by a part of their
   expect((await member('/crm/cusstatus/delete', { teamId, statusId })).state).toBe('noPermit')
 })
 
-test('whoever names no number of rows gets the whole list, however long; an id finds its entry in it', async () => {
+test('a call without a number of rows returns the whole list, however long; a call with an id only that entry', async () => {
   const teamId = await teamOf(owner, 'cash')
   const rows = Array.from({ length: 1001 }, (_, index) => ({ teamId, list: 'cash/ac', name: `账户${index}` }))
   const added = await testServer.db.insert(dictionaryEntry).values(rows).returning()

@@ -14,28 +14,28 @@ type TextField = v.GenericSchema<any, string>
 
 /** Each list has its own words for the same things: `acId` and `acName`; `statusId`, `status` and `sysStatus`. */
 type DictionarySettings<Id extends string, Name extends string, Detail extends string> = {
-  /** The path of its endpoints, without the slash before it. */
+  /** Path of the list's endpoints without the leading slash, such as "cash/ac". */
   list: string
   id: Id
   name: Name
-  /** What the list knows of an entry beside its name. */
+  /** Fields of an entry other than its name. */
   details?: Record<Detail, TextField>
-  /** What one entry is called. */
+  /** The word for an entry in messages. */
   noun: string
   changedBy: TeamGuard
-  /** Who may add entries, where others may as well. */
+  /** Who may add entries, if more people than `changedBy`. */
   addedBy?: TeamGuard
-  /** The oldest entry comes first when left out. */
+  /** By default, the oldest entry comes first. */
   order?: SQL
 } & (
   | {
-      /** By which records name an entry. One that is named can't be deleted. */
+      /** Columns that refer to an entry by its id. An entry can't be deleted while a record refers to it. */
       usedIn: PgColumn | readonly PgColumn[]
     }
   | {
-      /** Where records keep an entry's name in place of its id; see keptNames.ts. */
+      /** Columns that hold an entry's name, not its id; see keptNames.ts. */
       keptIn: readonly PgColumn[]
-      /** Records keep several names, which travel joined by commas: none may hold one. */
+      /** Records hold several names, which are sent joined by commas: a name can't contain a comma. */
       areJoined?: true
     }
 )
@@ -52,9 +52,9 @@ interface Dictionary<
   Entry = Texts<'teamId' | Id | Name | Detail>,
 > {
   entriesOf(db: Database, teamId: string, asked: Asked<Id | Name | Detail> & Paging): Promise<Entry[]>
-  /** All of the list or a page of it, by a part of the name or by details; or one entry, by its id. */
+  /** Returns the list or a page of it, optionally filtered by a part of the name, by details or by id. */
   getList: Endpoint<Ids<'teamId'> & Asked<Id | Name | Detail | keyof Paging>, Entry[]>
-  /** The same with the number of all that match. */
+  /** Like `getList`, but also returns the number of all entries that match. */
   getCountedList: Endpoint<Ids<'teamId'> & Asked<Id | Name | Detail | keyof Paging>, { list: Entry[]; total: number }>
   getInfo: Endpoint<Ids<Id>, Entry>
   create: Endpoint<Ids<'teamId'> & Texts<Name> & Partial<Texts<Detail>>, Answer<Texts<Id>>>
@@ -64,11 +64,11 @@ interface Dictionary<
   remove: Endpoint<Ids<Id>, Answer<null>>
 }
 
-/** No name may be there twice: one change of the list waits for the other. */
+/** Makes simultaneous changes of a list wait for each other, so that no name is added twice. */
 export const lockNames = (db: Database, teamId: string, list: string) =>
   db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${list} ${teamId}`}))`)
 
-/** A flat list of names that a team keeps, with its endpoints. */
+/** Returns the endpoints for a team's own list of names, such as units of goods. */
 export function dictionary<Id extends string, Name extends string, Detail extends string = never>(
   settings: DictionarySettings<Id, Name, Detail>,
 ): Dictionary<Id, Name, Detail>
@@ -120,12 +120,12 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
     return entries.map(inWords)
   }
 
-  /** Nobody could tell two entries of one name apart, nor could records that keep names. */
+  /** Refuses a name that another entry has: neither people nor records that hold names could tell the two apart. */
   async function refuseSecond(db: Database, teamId: string, newName: string, ownDetails: Texts<string>, ownId = '0') {
     await lockNames(db, teamId, list)
     const isSecond = and(
       ...[eq(ofTeam, teamId), eq(ofList, list), eq(entryName, newName), ne(entryId, ownId)],
-      // Where records know an entry by its id, each part of the list has names of its own.
+      // If records refer to entries by id, entries with different details may have the same name.
       'usedIn' in settings ? eq(entryDetails, ownDetails) : undefined,
     )
     const [second] = await db.select().from(dictionaryEntry).where(isSecond).limit(1)

@@ -29,7 +29,7 @@ test.each([
   }
 })
 
-test('a list opens however many long lines its documents have, and older apps are told to narrow it', async () => {
+test('a list of documents with thousands of long lines opens; older apps are asked to narrow the search', async () => {
   const { db } = testServer
   const [note] = await db.select().from(stockNote).where(eq(stockNote.teamId, teamId))
   const [line] = await db.select().from(stockNoteLine).where(eq(stockNoteLine.teamId, teamId))

@@ -10,7 +10,7 @@ import { joinParts } from './longLists'
 /** For lists of documents with their lines. */
 export const documentPaging = {
   ...fields.paging,
-  /** How many lines of each to send. Older versions of the app leave it out and get all, which they count themselves. */
+  /** How many lines of each document to return. Older versions of the app leave it out, get all and count them. */
   lines: v.optional(fields.wholeNumber('行数', 0, 100)),
 }
 export type DocumentPaging = v.InferOutput<v.ObjectSchema<typeof documentPaging, undefined>>

@@ -4,7 +4,7 @@ import type { Team } from '../calls/guards'
 import type { Database } from '../database'
 import { documentTotal, type DocumentKind } from '../tables/totals'
 
-/** How many documents of a kind the team has, and what they come to, without looking at them: of all, or of some owners. */
+/** Number and total amount of a team's documents of one kind, or of some owners' only, read from the stored totals. */
 export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: DocumentKind, isOwner?: SQL) {
   const [total] = await db
     .select({

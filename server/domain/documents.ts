@@ -42,8 +42,8 @@ export async function seesDocument(
 }
 
 /**
- * Members who may see the document that the body names. Products have different words for its id, and those
- * with one kind of document don't name the kind.
+ * Lets in members who may see the document that the request names. Products have different names for its id, and those
+ * with only one kind of document don't send `docType`.
  */
 export const readerOfDocument: Guard<typeof names, FoundDocument> = {
   who: 'reader of the document',

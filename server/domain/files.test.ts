@@ -48,7 +48,7 @@ async function upload(fileName: string, content: Uint8Array | string) {
   return obj
 }
 
-test('an uploaded picture is served whole, in part and small', async () => {
+test('an uploaded picture is served whole, in part and as a thumbnail', async () => {
   const picture = await sharp({ create: { width: 900, height: 600, channels: 3, background: 'teal' } })
     .jpeg()
     .toBuffer()
@@ -62,14 +62,14 @@ test('an uploaded picture is served whole, in part and small', async () => {
   expect([part.status, (await part.arrayBuffer()).byteLength]).toEqual([206, 10])
   const onDisk = () => readdirSync(join(settings.dataFolder, 'files', cashTeam)).join()
   await server.server.request(`${fileUrl}@!wh200`, { signal: AbortSignal.abort() })
-  // Nothing is drawn for who has gone.
+  // No thumbnail is made for a client that has disconnected.
   expect(onDisk()).not.toContain('@!wh200')
   const small = await server.server.request(`${fileUrl}@!wh200`)
   expect(await sharp(await small.arrayBuffer()).metadata()).toMatchObject({ width: 300, height: 200 })
   expect(onDisk()).toContain('@!wh200')
 })
 
-test('a tiny file that says it is a huge picture is not drawn', async () => {
+test('no thumbnail is made of a tiny file that claims to be a huge picture', async () => {
   const gif = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'teal' } })
     .gif()
     .toBuffer()
@@ -99,7 +99,7 @@ test.each([
   }
 })
 
-test('only what was signed is stored, and never changed afterwards', async () => {
+test('only the file that was signed for is stored, and it can’t be replaced afterwards', async () => {
   const { obj } = await sign('a.txt', 'right')
   const policy = JSON.parse(Buffer.from(obj.policyBase64, 'base64').toString())
   policy.conditions[1] = ['content-length-range', 0, 1e9]
@@ -120,7 +120,7 @@ test('only what was signed is stored, and never changed afterwards', async () =>
   expect(await (await server.server.request(obj.fileUrl)).text()).toBe('right')
 })
 
-test('a form that comes too late is refused', async () => {
+test('an upload is refused if its signature has expired', async () => {
   const { obj } = await sign('a.txt', 'late')
   const now = Date.now
   Date.now = () => now() + 2 * 3_600_000
@@ -140,16 +140,19 @@ test('an upload that breaks off leaves nothing behind', async () => {
   expect(readdirSync(join(settings.dataFolder, 'files'), { recursive: true }).join()).not.toContain(obj.fileId)
 })
 
-// What fails beside the test fails the run, as it would end the server.
-test.each(['/files', '/center/login/getWays'])('a form for %s that ends within its file stops nobody', async (path) => {
-  const headers = { 'content-type': 'multipart/form-data; boundary=b' }
-  const body = '--b\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nhalf'
-  const reply = await server.server.request(path, { method: 'POST', headers, body })
-  expect(await reply.text()).not.toContain('success')
-  await setImmediate()
-})
+// An unhandled error would end the server. Here, it fails the test run.
+test.each(['/files', '/center/login/getWays'])(
+  'a form for %s that ends in the middle of its file does not end the server',
+  async (path) => {
+    const headers = { 'content-type': 'multipart/form-data; boundary=b' }
+    const body = '--b\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nhalf'
+    const reply = await server.server.request(path, { method: 'POST', headers, body })
+    expect(await reply.text()).not.toContain('success')
+    await setImmediate()
+  },
+)
 
-/** The form with its file's first bytes, and then whatever `more` brings. */
+/** Sends the form without its last 100 bytes, and then whatever `more` adds. */
 async function beginSending(signed: Signed, content: string, more: (stream: ReadableStreamDefaultController) => void) {
   const request = new Request('http://localhost/files', { method: 'POST', body: formOf(signed, content) })
   const bytes = new Uint8Array(await request.arrayBuffer())
@@ -157,7 +160,7 @@ async function beginSending(signed: Signed, content: string, more: (stream: Read
   return post(new ReadableStream({ start, pull: more }), { 'content-type': request.headers.get('content-type')! })
 }
 
-test('nothing is read beyond the size that was signed', async () => {
+test('the server stops reading an upload that is larger than signed for', async () => {
   const { obj } = await sign('a.txt', 'x')
   let sent = 0
   const endless = beginSending(obj, 'x'.repeat(1000), (stream) => {
@@ -168,7 +171,7 @@ test('nothing is read beyond the size that was signed', async () => {
   expect(sent).toBeLessThan(5_000_000)
 })
 
-test('who sends a file again ends the try before, which hangs', async () => {
+test('sending a file again ends its earlier upload that hangs', async () => {
   const content = 'x'.repeat(1000)
   const { obj } = await sign('a', content)
   const hanging = beginSending(obj, content, () => new Promise(() => {}))
@@ -180,7 +183,7 @@ test('who sends a file again ends the try before, which hangs', async () => {
   expect(await (await server.server.request(obj.fileUrl)).text()).toBe(content)
 })
 
-test('an upload that the disk has no room for is answered, and can be sent again', async () => {
+test('an upload fails if the disk is full, and can be sent again', async () => {
   const content = 'x'.repeat(1_000_000)
   const { obj } = await sign('a.txt', content)
   const anyFile = await open(import.meta.filename)
@@ -194,7 +197,7 @@ test('an upload that the disk has no room for is answered, and can be sent again
   expect((await (await server.server.request(obj.fileUrl)).text()).length).toBe(content.length)
 })
 
-test('a signature needs a file, and a member', async () => {
+test('only members get signatures, and only for files that are not empty', async () => {
   const sun = await server.signIn('new')
   const asked = { teamId: cashTeam, fileName: 'a.txt', fileSize: 5 }
   expect((await sun('/ossUpload/getSignature', asked)).state).toBe('noPermit')
@@ -249,7 +252,7 @@ describe('a file whose last record is gone', () => {
     expect(await status(file)).toBe(200)
   })
 
-  test('is served where a text or a comment names it', async () => {
+  test('is served as long as a text shows it or a comment has it', async () => {
     const [inText, inComment] = [await upload('a.png', 'a'), await upload('b.png', 'b')]
     const records = [await save(inText), await save(inComment)]
     const text = await save(await upload('c.png', 'c'), `<img src="${inText.fileUrl}">`)
@@ -264,7 +267,7 @@ describe('a file whose last record is gone', () => {
     expect([await status(inText), await status(inComment)]).toEqual([404, 404])
   })
 
-  test('stays closed where a text only mentions it, and is opened by a form that takes it', async () => {
+  test('is served again when a form attaches it, but not because a text mentions its address', async () => {
     const file = await upload('a.png', 'a')
     await remove(await save(file))
     const mention = await save(await upload('b.png', 'b'), file.fileUrl)
@@ -277,7 +280,7 @@ describe('a file whose last record is gone', () => {
     expect(await status(file)).toBe(200)
   })
 
-  test('is shown in a notice whose text was copied out of a deleted one', async () => {
+  test('is served again for a notice whose text was copied from a deleted one', async () => {
     const teamId = await teamOf(lin, 'notice')
     const { obj } = await sign('a.png', 'a', teamId)
     expect(await post(formOf(obj, 'a', { key: `${teamId}/${obj.fileId}` }))).toBe(200)
@@ -289,7 +292,7 @@ describe('a file whose last record is gone', () => {
     expect(await status(obj)).toBe(200)
   })
 
-  test('is dropped with thousands of others at once, while one that is needed stays', async () => {
+  test('is dropped together with thousands of others, but not a file that another record needs', async () => {
     const needed = await upload('a.png', 'a')
     await save(needed)
     const many = Array.from({ length: 3000 }, (_, n) => `${(n + 1).toString(16).padStart(32, '0')}.jpg`)
@@ -304,7 +307,7 @@ describe('a file whose last record is gone', () => {
     expect([await server.db.$count(storedFile, isDropped), await status(needed)]).toEqual([3000, 200])
   })
 
-  test('leaves the disk in the end, as an upload does that no record took', async () => {
+  test('is deleted from the disk after a month, like an upload that was never used', async () => {
     const [dropped, kept, forgotten] = [
       await upload('a.txt', 'a'),
       await upload('b.txt', 'b'),
@@ -326,7 +329,7 @@ describe('a file whose last record is gone', () => {
   })
 })
 
-test('what a crash has cut off leaves the disk after a day, and nothing else does', async () => {
+test('unfinished uploads are deleted from the disk after a day, and no other files', async () => {
   const { fileId } = await upload('no ending', 'whole')
   const folder = join(settings.dataFolder, 'files', cashTeam)
   const write = (name: string, daysAgo: number) => {
@@ -340,7 +343,7 @@ test('what a crash has cut off leaves the disk after a day, and nothing else doe
   expect(readdirSync(folder).filter((name) => name.startsWith(fileId))).toEqual([fileId, `${fileId}.ba9876543210`])
 })
 
-test('one person uploads so much a day, others go on', async () => {
+test('uploads are limited per person and day', async () => {
   const zhao = await server.signIn('zhao')
   const film = { teamId: cashTeam, fileName: 'a.mp4', fileSize: 200_000_000 }
   const atOnce = await Promise.all(Array.from({ length: 30 }, () => zhao('/ossUpload/getSignature', film)))

@@ -30,7 +30,7 @@ export const fileList = v.optional(
 )
 type SentFile = v.InferOutput<typeof fileList>[number]
 
-/** Gives the record these files, and none of those that it had before. */
+/** Replaces all files of a record. */
 export async function attachFiles(db: Database, teamId: string, recId: string, files: readonly SentFile[]) {
   await requireFiles(
     db,
@@ -46,8 +46,8 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
 }
 
 /**
- * Ends the call unless each of these files was uploaded for this very team. None of them is tidied away before it ends, and
- * those that were closed are open again.
+ * Ends the call unless all these files were uploaded for this team. Locks them, so that `deleteUnusedFiles` waits, and
+ * makes dropped ones available again.
  */
 export async function requireFiles(db: Database, teamId: string, fileIds: readonly string[]) {
   const wanted = [...new Set(fileIds)]
@@ -74,7 +74,7 @@ const openFiles = (db: Database, teamId: string, fileIds: readonly string[]) =>
     .set({ droppedAt: null })
     .where(and(inArray(storedFile.fileId, fileIds), eq(storedFile.teamId, teamId), isNotNull(storedFile.droppedAt)))
 
-/** People copy formatted text with its pictures, also out of what they delete then. */
+/** Makes the pictures in a formatted text available again: the text may be copied from a document that was deleted. */
 export async function openPictures(db: Database, teamId: string, html: string) {
   const pictures = [...html.matchAll(/ (?:src|poster)="[^"]*\/([0-9a-f]{32}(?:\.[0-9a-z]+)?)"/g)]
   if (pictures.length) {
@@ -118,10 +118,10 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
   }))
 }
 
-/** How long a form may hold files before it is saved, and how long a dropped file may come back with one. */
+/** How long an uploaded file waits for its form to be saved, and a dropped one for another form that attaches it. */
 const daysToWait = 30
 
-/** Frees the space of files that nothing has named for long. */
+/** Deletes files that no record has used for `daysToWait`. */
 export async function deleteUnusedFiles(db: Database) {
   if (!isStoredHere()) return
   const { teamId, fileId, timesNamed, droppedAt, signedAt } = storedFile

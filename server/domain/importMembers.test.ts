@@ -5,7 +5,7 @@ import { openTestServer, teamOf, type Caller } from '../testing/server'
 
 const testServer = await openTestServer()
 const [lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]
-/** Lin's cash book takes people in; the approvals are the other team that everybody shares. */
+/** People are imported into the team `cash` from the team `appr`. */
 const [cash, appr] = [await teamOf(lin, 'cash'), await teamOf(lin, 'appr')]
 
 const setMembership = (teamId: string, { userId }: Caller, ifValue: 'Y' | 'N') =>
@@ -28,7 +28,7 @@ const standingOfSun = async () => {
 }
 
 test.each([
-  ['who has left the shared team', () => setMembership(appr, sun, 'N'), () => setMembership(appr, sun, 'Y')],
+  ['who has left the other team', () => setMembership(appr, sun, 'N'), () => setMembership(appr, sun, 'Y')],
   ['from a dissolved team', () => setTeam(appr, 'N'), () => setTeam(appr, 'Y')],
   ['from a team that the caller has left', () => setMembership(appr, lin, 'N'), () => setMembership(appr, lin, 'Y')],
 ])('nobody is imported %s', async (_whom, before, after) => {
@@ -45,14 +45,14 @@ test('only the administrator imports, and only out of their own teams', async ()
   await setMembership(appr, lin, 'Y')
 })
 
-test('a colleague of another team is taken in', async () => {
+test('a colleague from another team can be imported', async () => {
   expect(await standingOfSun()).toBe('N')
   expect((await importSun()).state).toBe('success')
   expect(await standingOfSun()).toBe('Y')
   expect((await sun('/cash/team/getInfo', { teamId: cash })).obj).toMatchObject({ ifValue: 'Y', role: '查阅员' })
 })
 
-test('a customer team chooses among the salespeople of the inventory team that it is bound to', async () => {
+test('a customer team can choose salespeople from the inventory team that it is linked to', async () => {
   const crm = await teamOf(lin, 'crm')
   const salespeople = async () => (await lin('/crm/cus/getJxcSalesList', { teamId: crm })).obj
   expect(await salespeople()).toEqual([])

@@ -7,7 +7,7 @@ import type { Database } from '../database'
 /** A column that holds an entry's name in place of its id; an array holds several. Its table needs a `teamId`. */
 type NameColumn = PgColumn
 
-/** Records that keep the name keep the new one from now on. */
+/** Replaces an entry's name by its new one in all of the team's records that hold it. */
 export async function renameInRecords(
   db: Database,
   columns: readonly NameColumn[],
@@ -21,13 +21,13 @@ export async function renameInRecords(
 }
 
 /**
- * The names in a column that joins them by commas or, with a `fieldId`, holds texts by the ids of fields, of which that one
- * does.
+ * Splits a column's text, which joins several names by commas. With a `fieldId`, the column is a JSON object, and the
+ * text is that field's value.
  */
 export const namesIn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
-/** Which of the former names some of these records hold. */
+/** Returns those former names that the wanted records still hold. */
 export async function namesHeld(
   db: Database,
   table: PgTable,
@@ -44,7 +44,7 @@ export async function namesHeld(
   return new Set(held.map(({ name }) => name))
 }
 
-/** The same as `renameInRecords` for such a column. */
+/** Replaces renamed names in a column that `namesIn` can read. */
 export async function renameInTexts(
   db: Database,
   column: PgColumn,
@@ -67,7 +67,7 @@ export async function renameInTexts(
   )
 }
 
-/** Takes the name out of those that hold several. What has one name keeps it: goods without a unit say less. */
+/** Removes a name from columns that hold several. Columns with a single name keep it: goods would lose their unit. */
 export async function removeFromRecords(
   db: Database,
   columns: readonly NameColumn[],

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { refuse } from '../calls/refusal'
 
-/** Far more than anybody reads, and what the server's memory bears. */
+/** Far more than anybody reads, and little enough for the server's memory. */
 const maxCharacters = 5_000_000
 
 /**

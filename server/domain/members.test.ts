@@ -17,7 +17,7 @@ const sun = await testServer.signIn('sun')
 const newcomer = await testServer.signIn('new')
 await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
 
-/** What isn't listed is for every member, and for nobody else. */
+/** Endpoints only for the administrator. Those in neither list are for every member, and for nobody else. */
 const forTheAdministrator = [
   ...['team/changeadmin', 'team/changecharge', 'team/changenormal', 'team/setunvalue', 'team/updateteamname'],
   ...['user/approve', 'user/reject', 'user/setunvalue', 'user/setvalue', 'user/updateusername', 'user/updategroupname'],
@@ -31,7 +31,7 @@ const forTheAdministrator = [
 ]
 const forEverybodySignedIn = ['team/create', 'team/getinfo', 'team/getinfoforapply', 'user/apply']
 
-test('every endpoint about teams and members knows who may call it', async () => {
+test('endpoints about teams and members admit only people who may call them', async () => {
   const { db } = testServer
   const former = (await testServer.signIn('wu')).userId
   await db.update(teamMember).set({ ifValue: 'N' }).where(eq(teamMember.userId, former))
@@ -41,14 +41,14 @@ test('every endpoint about teams and members knows who may call it', async () =>
   const found: Record<string, object> = {}
   const expected: Record<string, object> = {}
   for (const { path: spelled, endpoint, file } of allEndpoints()) {
-    // What a product has of its own says in its guard for whom it is, and the test of rights tries it.
+    // Endpoints of a single product are tested in server/calls/rights.test.ts.
     if (!file.includes('[projectId]')) continue
     const path = spelled.toLowerCase()
     const [, projectId = '', section = '', name = ''] = path.split('/')
     if (!products[projectId] || !['team', 'user', 'my'].includes(section) || seen.has(endpoint)) continue
-    // About a record that isn't there everybody hears the same.
+    // This test has no records for these endpoints: they would refuse everybody alike.
     if (endpoint.guard.records) continue
-    // One that all products share is the same everywhere.
+    // An endpoint that all products share is tested once.
     seen.add(endpoint)
     const teamId = await teamOf(lin, projectId)
     const isAmong = (list: string[]) => list.includes(`${section}/${name}`) || list.includes(path.slice(1))
@@ -81,7 +81,7 @@ const settingValues = Object.fromEntries(
     }),
 )
 
-/** Whether somebody gets past the guard with a sensible body. Nothing that the call writes stays. */
+/** Returns "welcome" if the guard lets the caller in, or else the refusal's state. Rolls back what the call writes. */
 async function outcome(run: (db: Database, body: Record<string, unknown>) => Promise<object>, teamId: string) {
   let result = 'welcome'
   await testServer.db
@@ -111,7 +111,7 @@ async function outcome(run: (db: Database, body: Record<string, unknown>) => Pro
   return result
 }
 
-test('one application gets one decision, however many administrators’ devices send one', async () => {
+test('if an application is approved and rejected at the same time, only one decision counts', async () => {
   const teamId = await teamOf(lin, 'crm')
   const apply = (userName: string) => newcomer('/crm/user/apply', { teamId, userName, remark: '小店的' })
   expect((await apply('新来')).obj).toMatchObject({ ifJoined: 'N' })
@@ -159,7 +159,7 @@ test('there is always exactly one administrator', async () => {
   expect((await lin('/proj/user/setUnValue', { teamId, userId: zhao.userId })).state).toBe('noPermit')
 })
 
-test('who left comes back where joining is free; who was disabled waits', async () => {
+test('a member who left can rejoin a team that is open to all; a disabled one must be approved', async () => {
   const teamId = await teamOf(lin, 'workrept')
   const apply = async () => (await zhao('/workrept/user/apply', { teamId, userName: '赵立春' })).obj
   await testServer.db.update(account).set({ mobile: '13900000002' }).where(eq(account.userId, zhao.userId))
@@ -179,7 +179,7 @@ test('who left comes back where joining is free; who was disabled waits', async 
   expect((await lin('/workrept/user/getApplyList', { teamId })).obj).toEqual([])
 })
 
-test('whoever leaves and joins again has the rights of a new member', async () => {
+test('a member who leaves and joins again has the rights of a new one', async () => {
   const teamId = await teamOf(lin, 'workrept')
   await lin('/workrept/team/updateIfEnableApply', { teamId, ifEnableApply: 'N' })
   const membership = and(eq(teamMember.teamId, teamId), eq(teamMember.userId, newcomer.userId))
@@ -198,7 +198,7 @@ test('whoever leaves and joins again has the rights of a new member', async () =
   expect(await join()).toEqual(asNew)
 })
 
-test('who has left is told nothing, given nothing and asked for nothing', async () => {
+test('former members get no notices or flowers, and no patrols or reports are expected of them', async () => {
   const zhou = await testServer.signIn('zhou')
   const [notice, star, check] = [await teamOf(lin, 'notice'), await teamOf(lin, 'star'), await teamOf(lin, 'check')]
   const { obj: reporting } = await lin('/workrept/team/create', { teamName: '新团队' })
@@ -225,7 +225,7 @@ test('who has left is told nothing, given nothing and asked for nothing', async 
   expect(await findZhou()).toEqual({ mentioned: 0, unread: 0, flower: 'error', onPatrol: 0, owing: 1 })
 })
 
-test('what is granted holds at once, also for supervisors where permissions bind them', async () => {
+test('granted rights count at once, also for supervisors of the accounts, who don’t have all rights', async () => {
   const stock = await teamOf(lin, 'stock')
   const permitActIdList = 'prod_read,prod_add,drop_table'
   await lin('/stock/user/updatePermitActIdList', { teamId: stock, userId: sun.userId, permitActIdList })
@@ -241,7 +241,7 @@ test('what is granted holds at once, also for supervisors where permissions bind
   expect((await zhao('/acct/my/getPermitAct', { teamId: acct })).obj).toEqual({ settle: true })
 })
 
-test('whoever hands over the books keeps all rights to them, as a supervisor', async () => {
+test('an administrator who hands over the accounts keeps all rights, as a supervisor', async () => {
   const teamId = await teamOf(lin, 'acct')
   const rights = async () => (await lin('/acct/my/getPermitAct', { teamId })).obj
   const before = await rights()
@@ -249,7 +249,7 @@ test('whoever hands over the books keeps all rights to them, as a supervisor', a
   expect(await rights()).toEqual(before)
 })
 
-test('members are filed by the initials of the name that the team knows', async () => {
+test('members are sorted by the initials of their name in the team', async () => {
   const teamId = await teamOf(lin, 'notice')
   await lin('/notice/user/updateUserName', { teamId, userId: sun.userId, userName: '😀曾阿姨 Amy' })
   const { obj } = await lin('/notice/user/getInfo', { teamId, userId: sun.userId })

@@ -42,7 +42,7 @@ export const selectMembers = (db: Database) =>
       ),
     )
 
-/** What every member may know of those who are in a team now. */
+/** Current members of a team, with the fields that every member may see. */
 export const selectPeople = (db: Database, teamId: string, userIds?: readonly string[]) =>
   db
     .select({
@@ -56,14 +56,14 @@ export const selectPeople = (db: Database, teamId: string, userIds?: readonly st
     .innerJoin(account, eq(account.userId, teamMember.userId))
     .where(and(isInTeam(teamId), userIds && inArray(teamMember.userId, [...userIds])))
 
-/** Who of these is in the team, in the order given. */
+/** Returns the current members among these people, in the given order. */
 export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
   if (!userIds.length) return []
   const found = await selectPeople(db, teamId, userIds)
   return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
 }
 
-/** Ids of those among these people who are in the team, without the caller: nobody is told of their own act. */
+/** Ids of the current members among these people, without the caller: nobody is notified of their own action. */
 export async function otherMembers(db: Database, { team, member }: Membership, userIds: readonly string[]) {
   const people = await peopleOf(db, team.teamId, userIds)
   return people.map(({ userId }) => userId).filter((userId) => userId !== member.userId)
@@ -79,7 +79,7 @@ export async function otherSupervisors(db: Database, { team: { teamId, adminId }
   return found.map(({ userId }) => userId)
 }
 
-/** Gives a function that names people by their ids, also those who have left the team. */
+/** Returns a function that finds the name of a current or former member by id. */
 export async function namesOf(db: Database, teamId: string, userIds: readonly string[]) {
   const found = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName })
@@ -88,7 +88,7 @@ export async function namesOf(db: Database, teamId: string, userIds: readonly st
   return (userId: string) => found.find((one) => one.userId === userId)?.userName ?? ''
 }
 
-/** Former members keep their rows, so that old records have their names. */
+/** Condition for current members. Former members keep their rows, so that old records have their names. */
 export const isInTeam = (teamId: string | PgColumn) => and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'))
 
 export const memberRow = (teamId: string, userId: string) =>
@@ -109,7 +109,7 @@ export async function updateMember(
   if (!changed.length) refuse('该用户已不是团队成员')
 }
 
-/** Ends the call unless this is an active member, who stays one until the call has ended. */
+/** Ends the call unless this is an active member. Locks the row, so that nobody removes the member meanwhile. */
 export async function requireMember(db: Database, team: Team, userId: string) {
   const [member] = await db
     .select({ userId: teamMember.userId })
@@ -129,11 +129,11 @@ export async function refuseSamplePeople(db: Database, team: Team, userIds: read
 
 export const withInitials = (userName: string) => ({ userName, yjm: initialsOf(userName) })
 
-/** Today by the team's own calendar. */
+/** Adds today, in the team's time zone, to the days on which the member left or came back. */
 const leftAndBackToday = (team: Team) =>
   sql<string[]>`${teamMember.leftAndBack} || to_jsonb(${formatDate(timeAt(team))}::text)`
 
-/** For a former member; nothing changes for one who is there. */
+/** Column values that make a former member active again, and change nothing for an active one. */
 export const backIn = (team: Team) =>
   ({
     ifValue: 'Y',
@@ -145,12 +145,12 @@ export const backIn = (team: Team) =>
 interface NewMember {
   userId: string
   userName: string
-  /** The one for new members when left out. */
+  /** By default, the product's ordinary role. */
   role?: string
   groupName?: string
 }
 
-/** Takes somebody in, or back in with what a new member may do. Who is a member already stays as they are. */
+/** Adds a member, or a former member again, with the rights of a new one. Active members stay as they are. */
 export const addMember = (db: Database, team: Team, one: NewMember) => addMembers(db, team, [one])
 
 export async function addMembers(db: Database, team: Team, people: readonly NewMember[]) {
@@ -178,7 +178,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
   await settleApplications(db, team.teamId, userIds)
 }
 
-/** Who has come in on another way no longer stands among the applicants, nor as somebody who was rejected. */
+/** Marks applications of people who have joined in another way as approved, including rejected ones. */
 export const settleApplications = (db: Database, teamId: string, userIds: string[]) =>
   db
     .update(teamApply)
@@ -188,7 +188,7 @@ export const settleApplications = (db: Database, teamId: string, userIds: string
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {
   await updateMember(db, team, userId, { ifValue: 'N', outBy, leftAndBack: leftAndBackToday(team) })
-  // Asked only now: the team may have been handed to this member while the row was waited for.
+  // Read only now: the member may have become the administrator while this call waited for the row.
   const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
   if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')
 }

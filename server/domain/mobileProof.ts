@@ -16,14 +16,14 @@ const triesForACode = 5
 
 const hash = (mobile: string, code: string) => createHash('sha256').update(`${mobile} ${code}`).digest('hex')
 
-/** Makes a code for this person and number. One with a purpose, such as to bind a team, is good for nothing else. */
+/** Creates a code for this person and number. With a purpose, such as binding a team, it is valid for nothing else. */
 export async function newCode(
   db: Database,
   { userId, address }: { userId: string; address: string },
   mobile: string,
   purpose = '',
 ) {
-  // Two requests at once would each find the limits untouched.
+  // Without this lock, two simultaneous requests could both pass the limits.
   await db.execute(sql`select pg_advisory_xact_lock(hashtext('sms_code'))`)
   const asked = { userId, address, mobile }
   const sentFor = (same: keyof typeof asked, seconds: number) =>
@@ -31,7 +31,7 @@ export async function newCode(
       smsCode,
       and(eq(smsCode[same], asked[same]), sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`),
     )
-  // Claims no message: the gateway may have failed to send the last code.
+  // The message doesn't say that a code was sent: the gateway may have failed to send it.
   if (await sentFor('mobile', secondsBetweenCodes)) refuse(`请${secondsBetweenCodes}秒后再试`)
   for (const { same, most, refusal } of limits) if ((await sentFor(same, 24 * 3600)) >= most) refuse(refusal)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
@@ -39,9 +39,9 @@ export async function newCode(
   return code
 }
 
-/** Whether the code is one that this person was sent at this very number. Each call counts as a try. */
+/** Whether this person was sent this code at this number. Each call counts as a try. */
 export async function tryCode(db: Database, userId: string, mobile: string, code: string, purpose = '') {
-  // An earlier message may arrive after its successor: all codes that still live are good.
+  // Text messages may arrive in another order, so every code that hasn't expired is valid.
   const tried = await db
     .update(smsCode)
     .set({ tries: sql`${smsCode.tries} + 1` })
@@ -64,7 +64,7 @@ export async function tryCode(db: Database, userId: string, mobile: string, code
   return true
 }
 
-/** Somebody whom we believe has told that the number is this person's. */
+/** Records that a trusted service has confirmed this person's number. */
 export const noteProof = (db: Database, userId: string, mobile: string) =>
   db.insert(smsCode).values({ userId, mobile, codeHash: '', provenAt: sql`localtimestamp` })
 

@@ -47,7 +47,7 @@ test.each(offeredProducts)('a team of $title is created, set up and dissolved', 
   expect((await lin(at('updateTeamName'), { teamId, teamName: '回来' })).state).toBe('noTeam')
 })
 
-test('the online shop goes with what it needs, and doesn’t open without it', async () => {
+test('the online shop can’t be switched on without sales orders, and is switched off with them', async () => {
   const teamId = await teamOf(lin, 'vip')
   const turn = (name: string) => lin(`/vip/team/${name}`, { teamId })
   await turn('setUnEnableSo')
@@ -70,7 +70,7 @@ test.each([
   expect((await lin(`/${projectId}/team/getInfo`, { teamId })).obj).toEqual(before)
 })
 
-test('who may turn a switch depends on the switch, and no product has another’s', async () => {
+test('each switch has its own rule for who may turn it, and works only in its own product', async () => {
   const teamId = await teamOf(lin, 'stock')
   expect((await zhao('/stock/team/setEnablePrice', { teamId })).state).toBe('noPermit')
   expect((await zhao('/stock/team/updateIfEnablePushDailyReport', { teamId, ifEnable: 'Y' })).state).toBe('success')
@@ -85,7 +85,7 @@ describe('a phone number', () => {
   const mobileOf = async (caller: Caller) => (await caller('/center/my/getInfo')).obj.mobile
   const create = (caller: Caller) => caller('/cash/team/create', { teamName: '小店' })
 
-  test('is needed for a team, and bound by its own code to who asked for it', async () => {
+  test('is needed to create a team, and is bound only by its own code and for the person who requested it', async () => {
     const newcomer = await testServer.signIn('new')
     expect(await create(newcomer)).toMatchObject({ state: 'error', msg: '请绑定手机号' })
     await send(newcomer, '13900000001')
@@ -102,7 +102,7 @@ describe('a phone number', () => {
     expect((await newcomer('/cash/team/create', foreign)).msg).toBe('请选择您所在的公司')
   })
 
-  test('takes five guesses at a code, and one code at a time', async () => {
+  test('allows five guesses at a code, and one new code every ten seconds', async () => {
     const replies = await Promise.all([send(zhao, '13900000003'), send(lin, '13900000003')])
     expect(replies.map(({ state }) => state).sort()).toEqual(['error', 'success'])
     expect(replies.find(({ state }) => state === 'error')!.msg).toBe('请10秒后再试')
@@ -123,7 +123,7 @@ describe('a phone number', () => {
   })
 })
 
-test('a team’s code is a picture for its members', async () => {
+test('only members can open the picture of a team’s code', async () => {
   const teamId = await teamOf(lin, 'cash')
   const look = (session: string) =>
     testServer.server.request(`/center/wxapp/getWxaCode?projectId=cash&teamId=${teamId}&type=.jpg`, {

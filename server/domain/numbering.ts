@@ -4,8 +4,8 @@ import { today } from '../../rules/dates'
 import type { Database } from '../database'
 
 /**
- * The next number of a kind of document in a team, such as "RK20261225001": the date, and the day's documents
- * counted. Whoever asks at the same moment waits until this transaction has ended, and gets the number after it.
+ * The next number for a team's documents of one kind, such as "RK20261225001": prefix, date and counter. A simultaneous
+ * call waits until this transaction has ended, and gets the number after it.
  */
 export async function nextNumber(db: Database, teamId: string, prefix: string, column: PgColumn, day = today()) {
   await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${prefix} ${teamId}`}))`)

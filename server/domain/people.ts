@@ -5,7 +5,7 @@ import type { WeChatPerson } from '../external/wechat'
 import { refuse } from '../calls/refusal'
 import { account, accountLogin } from '../tables/people'
 
-/** Upper-case initials by which people are filed: "张三" is under "ZS", "李 Bob" under "LB". Signs have none. */
+/** Upper-case initials by which people are sorted: "ZS" for "张三", "LB" for "李 Bob". Punctuation is skipped. */
 export function initialsOf(name: string) {
   const letters = name.slice(0, 50).replace(/[^\p{L}\p{N}]+/gu, ' ')
   return pinyin(letters.trim(), {
@@ -20,7 +20,7 @@ export function initialsOf(name: string) {
     .toUpperCase()
 }
 
-/** The person's account, found by either of WeChat's ids so that phone and website meet in one. */
+/** Returns the person's account. Either of WeChat's ids finds it, so that phone and website share one account. */
 export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, invitedBy?: string) {
   const logins = [
     ...(person.unionId ? [{ provider: 'wechat-union', subject: person.unionId }] : []),

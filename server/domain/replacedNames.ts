@@ -7,8 +7,8 @@ import type { Database } from '../database'
 import { namesHeld, namesIn, renameInTexts } from './keptNames'
 
 /**
- * What the person has answered to the questions of an earlier try, each in its own words. Phones that can't ask send none:
- * then nothing is renamed.
+ * The person's answers to the questions that an earlier try returned, each with the question's text. Older apps, which
+ * can't ask, send none: then nothing is renamed.
  */
 export const nameAnswers = v.optional(
   v.pipe(
@@ -18,9 +18,9 @@ export const nameAnswers = v.optional(
 )
 export type Answers = v.InferOutput<typeof nameAnswers>
 
-/** Names that others stand in place of now: new names of the same, or other things. Only the person can know. */
+/** Names that were replaced in a list. Only the person knows whether each was renamed or is something else now. */
 export interface ReplacedNames {
-  /** What has these names, such as a field. */
+  /** Name of the list for the question, such as a field's name. */
   title: string
   renamings: readonly Renaming[]
 }
@@ -28,7 +28,7 @@ export interface ReplacedNames {
 const questionOf = ({ title, renamings }: ReplacedNames) =>
   [`“${title}”中，用过的名称有改动：`, ...renamings.map((names) => names.join(' → '))].join('\n')
 
-/** Those lists of which the person says that the same has a new name; or asks, where they have yet to say so. */
+/** Returns the lists whose names were renamed according to the person's answers, or the questions still open. */
 export function askWhichRenamed<List extends ReplacedNames>(lists: readonly List[], answers: Answers) {
   const asked = lists.filter(({ renamings }) => renamings.length)
   const answerTo = (list: List) => answers?.find(({ question }) => question === questionOf(list))
@@ -37,7 +37,7 @@ export function askWhichRenamed<List extends ReplacedNames>(lists: readonly List
   return asked.filter((list) => answerTo(list)?.isRenamed)
 }
 
-/** The same for names that these records hold, which then hold the new ones. Gives the question, if there is any. */
+/** Puts the new names into the wanted records. If the person has yet to say what was renamed, returns the question. */
 export async function followNewNames(
   db: Database,
   isWanted: SQL,

@@ -11,7 +11,7 @@ import { settings } from '../settings'
 import { account } from '../tables/people'
 import { team as teams, teamApply } from '../tables/teams'
 
-/** Settings that came to the product after this team have their first values. */
+/** The team's settings. Those that the product got only after the team was created have their default values. */
 export const settingsOf = ({ projectId, settings }: Pick<Team, 'projectId' | 'settings'>) => ({
   ...(newTeamSettings(products[projectId]!) as Record<string, string | number>),
   ...settings,
@@ -25,7 +25,7 @@ export function timeAt(team: Pick<Team, 'projectId' | 'settings'>, time = now())
   return there.toISOString().slice(0, 19).replace('T', ' ')
 }
 
-/** Changes these settings and leaves the others to whoever changes them at the same moment. */
+/** Changes only these settings: somebody else may be changing others at the same moment. */
 export const changeSettings = (db: Database, { teamId }: Pick<Team, 'teamId'>, changed: Team['settings']) =>
   db
     .update(teams)
@@ -56,17 +56,17 @@ async function teamRecord(db: Database, membership: Membership) {
     userName: member.userName,
     role: member.role,
     ifAdmin: isAdministrator ? ('Y' as const) : ('N' as const),
-    /** How many wait to be let in; only the administrator decides on them. */
+    /** Number of open applications to join, for the administrator, who decides on them. */
     applyQty: isAdministrator ? person!.applyQty : 0,
     permitActs: permitsOf(membership),
-    /** In which times travel, wherever the phone is. */
+    /** Time zone of all times that requests and replies contain, wherever the phone is. */
     serverTimeZone: settings.timeZone,
   }
 }
 
 export type TeamRecord = Awaited<ReturnType<typeof teamRecord>>
 
-/** Former members, and members of a dissolved team, are told so and nothing else of the team. */
+/** Returns the team as its pages read it. Former members, and members of a dissolved team, get only `ifValue: 'N'`. */
 export async function readTeam(db: Database, { userId, projectId }: Call, teamId: string) {
   const found = await findOwnMembership(db, teamId, userId!)
   const isThere = found?.team.ifValue === 'Y' && found.team.projectId === projectId

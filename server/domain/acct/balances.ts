@@ -16,7 +16,7 @@ const net = sql`balance.debit - balance.credit`
 const isBefore = sql`balance.period = ''`
 const isWithin = sql`balance.period <> ''`
 
-/** Each account with all below it. Balances are debit minus credit. */
+/** Balances of each account, including those below it, as debit minus credit. */
 export const accountBalances = (db: Database, teamId: string, first: string, last: string, isWanted?: SQL) =>
   db
     .select({

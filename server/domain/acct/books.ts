@@ -8,13 +8,13 @@ import { accountTypes, acctAccount } from '../../tables/acct'
 import { team as teams } from '../../tables/teams'
 import { changeSettings } from '../teamRecord'
 
-/** Months are texts such as "202601", which sort as they follow one another. */
+/** A period is a month such as "202601". */
 export const periodOf = (date: string) => formatDate(date, 'YYYYMM')
 export const firstDayOf = (period: string) => `${period.slice(0, 4)}-${period.slice(4)}-01`
 
 /**
- * The months in which the books began and stand. Until the call has ended nobody else writes in these books: no number is
- * given twice, no voucher slips into a month while it is closed, and no account gets one while it is divided.
+ * Returns the books' first and current month, and locks the books until the call has ended. So no voucher number is
+ * given twice, no voucher gets into a month that is being closed, or onto an account that is being divided.
  */
 export async function lockBooks(db: Database, teamId: string) {
   const [team] = await db.select({ settings: teams.settings }).from(teams).where(eq(teams.teamId, teamId)).for('update')
@@ -42,10 +42,10 @@ export const period = v.pipe(
 /** The number of an account, by which calls name it. */
 export const accountNumber = v.pipe(v.string('请选择会计科目'), v.regex(/^\d{1,18}$/, '请选择会计科目'))
 
-/** "" where none is named. */
+/** The number of an account, or "" for none. */
 export const optionalAccount = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
 
-/** Below zero where an entry is taken back on its own side. */
+/** An amount in a voucher line. Below zero, it cancels an earlier entry on the same side. */
 export const bookedAmount = (label: string) =>
   v.optional(
     v.pipe(
@@ -75,8 +75,8 @@ export const ifCanVoucher = sql<'Y' | 'N'>`case when exists (
   select from acct_account below where below.team_id = acct_account.team_id and below.p_id = acct_account.ac_id
 ) then 'N' else 'Y' end`
 
-/** As the accounts follow each other in a chart, each before those below it. */
+/** Sorts accounts as in the chart, each before those below it. */
 export const chartOrder = sql`string_to_array(${acctAccount.path}, '-')::bigint[]`
 
-/** The side of a line that has no amount is "". */
+/** Turns zero into "": a line has an amount on one side only. */
 export const amountOrEmpty = (amount: unknown) => sql<Money | ''>`coalesce(nullif(${amount}, 0)::text, '')`

@@ -83,7 +83,7 @@ const firstLevel: Record<AccountType, Record<string, string>> = {
   },
 }
 
-/** Those below them that nearly everybody needs. */
+/** Second-level accounts that nearly every company needs. */
 const secondLevel: Record<string, readonly string[]> = {
   2221: [
     '应交增值税',
@@ -130,7 +130,7 @@ export const firstLevelAccount = (teamId: string, { acId, acName, type, dc }: (t
   dc,
 })
 
-/** `selfId` is what the account's number has after that of the account above. */
+/** The new account's number is that of the account above, followed by `selfId`. */
 export const accountBelow = (above: Account, selfId: string, selfName: string) => ({
   teamId: above.teamId,
   acId: above.acId + selfId,

@@ -10,11 +10,11 @@ interface Item {
   name: string
   /** First-level accounts whose balances it adds up. */
   of: readonly string[]
-  /** Adds only those that lie on the item's own side: an advance is owed to the customer who paid it. */
+  /** Adds only balances on the item's own side: a customer's advance payment is a debt, not a negative receivable. */
   isOneSided?: true
-  /** Explains the line below and counts nowhere itself. */
+  /** Only explains the line below, and isn't part of the total. */
   isNote?: true
-  /** Shown as what is taken off. */
+  /** Shown as a deduction, without a minus. */
   isLess?: true
 }
 
@@ -98,7 +98,7 @@ export function balanceSheet(balances: readonly Balance[]) {
   const soon = section(balances, currentDebts, 'credit')
   const later = section(balances, otherDebts, 'credit')
   const own = section(balances, equity, 'credit')
-  // The year's profit, and what of this month's is not carried to it yet.
+  // The year's profit, and this month's profit that hasn't been carried to it yet.
   const earned = balances.filter(({ acId, type }) => type === '损益' || retainedProfit.includes(acId))
   const retained = sumMoney(earned.map(({ closing }) => negate(closing)))
   const assets = sumMoney([current.total, fixed.total])
@@ -156,7 +156,7 @@ const profitLines = [
 const profitFrom = (balances: readonly Balance[], items: readonly { of: readonly string[] }[]) =>
   sumMoney(balances.filter(({ acId }) => items.some(({ of }) => of.includes(acId))).map(({ profit }) => profit))
 
-/** What was earned and spent. Costs are shown as people say them, without a minus. */
+/** The income statement. Costs are shown without a minus. */
 export function profitStatement(balances: readonly Balance[]) {
   let soFar: Money = '0.00'
   return profitLines.map(({ name, of, ...rest }) => {
@@ -180,7 +180,7 @@ const times = (ratio?: string) => (ratio ? formatNumber(ratio, 2) : '—')
 const node = (name: string, value: string, children?: TreeNode[]): TreeNode => ({ name, value, children })
 const amount = (name: string, value: string, children?: TreeNode[]) => node(name, formatMoney(value), children)
 
-/** Where the return on equity comes from: each box follows from those below it. */
+/** Breaks down the return on equity: each node's value is computed from those below it. */
 export function returnTree(balances: readonly Balance[]): TreeNode {
   const { left, assets, debts, owned, current, fixed } = balanceSheet(balances)
   const lineOf = (names: readonly string[]) =>

@@ -43,13 +43,12 @@ export async function addVoucher(db: Database, values: NewVoucher, lines: readon
   return voucher!
 }
 
-/** Puts them in place of the lines that the voucher had. */
 export async function replaceLines(db: Database, voucher: Voucher, lines: readonly VoucherLine[]) {
   await db.delete(acctLine).where(eq(acctLine.vId, voucher.vId))
   await addLines(db, voucher, lines)
 }
 
-/** By one statement, after which the database compares both sides. */
+/** Inserts all lines by one statement: after each statement, the database requires that debit equals credit. */
 async function addLines(db: Database, { vId, teamId, period, flag }: Voucher, lines: readonly VoucherLine[]) {
   const accounts = await checkLines(db, teamId, lines)
   const lineFlag = carriesProfit(accounts) ? 'carry' : flag
@@ -60,7 +59,7 @@ async function addLines(db: Database, { vId, teamId, period, flag }: Voucher, li
 
 type Account = Pick<typeof acctAccount.$inferSelect, 'type' | 'path'>
 
-/** Whoever wrote it: a voucher does so when it has profit and loss on one side, and retained profit on the other. */
+/** Whether a voucher carries profit forward: it has accounts of profit and loss, of retained profit, and no others. */
 function carriesProfit(accounts: readonly Account[]) {
   const isProfitAndLoss = ({ type }: Account) => type === '损益'
   const isRetained = ({ path }: Account) => retainedProfit.includes(path.split('-')[1]!)
@@ -71,7 +70,7 @@ function carriesProfit(accounts: readonly Account[]) {
   )
 }
 
-/** Hands back the accounts that they name. */
+/** Ends the call if a line is wrong. Returns the accounts of the lines. */
 async function checkLines(db: Database, teamId: string, lines: readonly VoucherLine[]) {
   if (!lines.length) refuse('请添加分录', 'itemList')
   const accounts = await db
@@ -126,7 +125,7 @@ async function checkItems(db: Database, teamId: string, lines: readonly VoucherL
         ),
       ),
     )
-    // Kept until the voucher is written, or one could be deleted in between.
+    // Locked, so that nobody deletes an item before the voucher is written.
     .for('share')
   const isThere = ([entryType, entryId]: [string, string | undefined]) =>
     items.some((item) => item.entryId === entryId && item.details.entryType === entryType)

@@ -30,12 +30,12 @@ import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
 import { copiesOf, flows, flowsOf, hasReached, stepsOf, untakenStep } from '../flow/reading'
 
-/** What the form of an application sends. */
+/** Fields that the form of an application sends. */
 export const applicationContent = {
   formId: fields.optionalId,
   subject: fields.text('主题'),
   mainList: fieldValues,
-  /** The fields of all rows, which are numbered by `itemId` from 1. */
+  /** The values of all rows of the table. `itemId` is the row's number, from 1. */
   itemList: v.optional(
     v.pipe(
       v.array(v.object({ itemId: fields.wholeNumber('明细行', 1, 1000), ...fieldValue }), '明细表不正确'),
@@ -49,7 +49,7 @@ export const applicationContent = {
   stepNames: fields.text('步骤名称', 5000),
   fileList,
   wxFormId: fields.text('表单编号'),
-  /** The version of the form whose options the page has offered; today's when left out. */
+  /** Version of the form whose options the page offered. By default, the current one. */
   optionVersionId: fields.optionalId,
 }
 type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
@@ -57,7 +57,7 @@ type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
 export const asValues = (list: Sent['mainList']) =>
   Object.fromEntries(list.map(({ fieldId, value }) => [fieldId, value]))
 
-/** Keeps what was sent in place of what the application held. */
+/** Checks the new content of an application and saves it in place of the old. */
 async function writeContent(
   db: Database,
   team: Team,
@@ -80,7 +80,7 @@ const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
   return { subject, main: asValues(mainList), items, fileList }
 }
 
-/** Of the applicant, whose options are called as they are today from now on. */
+/** Saves what the applicant has filled in. Options get the names that they have in the form today. */
 export async function writeOwnContent(
   db: Database,
   team: Team,
@@ -99,11 +99,11 @@ export async function writeOwnContent(
   return content
 }
 
-/** Of an approver, who leaves the options called as they were when the application was handed in. */
+/** Saves an approver's correction. Options keep the names that they had when the application was handed in. */
 export const correctContent = (db: Database, team: Team, application: Application, sent: Sent) =>
   writeContent(db, team, application, contentOf(sent), {})
 
-/** Takes up what the applicant had kept or got back, and checks it as if it had just been filled in. */
+/** Updates the names of options in a draft or returned application, and checks it as if it had just been filled in. */
 export async function renewContent(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
@@ -114,8 +114,8 @@ export async function renewContent(db: Database, team: Team, application: Applic
 }
 
 /**
- * Ends the call when the applicant hasn't filled in, as the form asks today, what its rules look at: the wrong people would
- * decide. `way` tells how to reach a field that was added since.
+ * Ends the call if a field on which the form's rules depend isn't filled in as required today: otherwise the wrong
+ * people would decide. `way` is the part of the message that says how to fill in a field that was added since.
  */
 async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & HeldValues, way: string) {
   const missing = await findMissing(db, form, application)
@@ -123,14 +123,14 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
   const { mainList } = await fieldsOf(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
   for (const field of mainList.filter(isRuled(form))) {
-    // New applications begin with an option: none has been chosen only where the field was added.
+    // New applications begin with an option selected: there is none only if the field was added later.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
     const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
     if (problem) refuse(problem, field.fieldId)
   }
 }
 
-/** A field that the form's rules look at, and that the application lacks. */
+/** Returns a field on which the form's rules depend and which the application lacks. */
 async function findMissing(db: Database, form: ApprovalForm, application: Versions & HeldValues) {
   const { mainList } = await fieldsOf(db, form.versionId)
   const held = await fieldsOfApplication(db, application)
@@ -143,8 +143,8 @@ const isRuled =
     ruleList.some((rule) => rule.fieldId === fieldId)
 
 /**
- * Content of a draft or returned application as its applicant goes on with it: options have today's names. If the form's
- * rules look at a field that the application lacks, all fields that were added to the form come with it.
+ * Content of a draft or returned application for its applicant to edit, with today's names of options. If the form's
+ * rules depend on a field that the application lacks, the content includes all fields that were added to the form.
  */
 export async function contentToday(db: Database, form: ApprovalForm, application: Application) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
@@ -167,7 +167,7 @@ async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
 
-/** Those whom the form insists on, whatever the applicant sends. */
+/** The approvers and the recipients of copies that the form prescribes, whatever the applicant sends. */
 export async function fixedPeople(
   db: Database,
   member: Member,
@@ -182,8 +182,8 @@ export async function fixedPeople(
 }
 
 /**
- * Steps and copies of an application, and `next`: those that it gets if its applicant hands it in now. The form may insist
- * on others than when a draft was saved, so a draft shows the next ones. A returned application also keeps its steps.
+ * Steps and copies of an application; `next` has those that it would get if its applicant handed it in now. A draft
+ * shows only these, because the form may prescribe other people than when the draft was saved.
  */
 export async function progressOf(
   db: Database,
@@ -228,8 +228,8 @@ async function nextProgress(
 export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === '草稿' || applyStatus === '已退回'
 
 /**
- * Whom the form asks for when an approver changes a value that its rules look at, as far as they are others than before.
- * Steps that were taken stay, and so does the open one.
+ * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
+ * values, each list only if it differs from before. Decided steps and the open one stay.
  */
 export async function askedAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId, main } = application
@@ -256,7 +256,7 @@ async function applicantOf(db: Database, { applyId, teamId }: Application) {
   return found!.applicant
 }
 
-/** Who has a step already, or has forwarded one, isn't asked once more for it. */
+/** Appends approvers to the decided steps and the open one, except those who already have one of these steps. */
 async function behindOpenStep(db: Database, applyId: string, asked: readonly RuledApprover[]) {
   const steps = await stepsOf(db, applyId, '')
   const taken = steps.filter(({ approveResult }) => approveResult)
@@ -270,7 +270,7 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
   return [...kept, ...added]
 }
 
-/** Who decides, and who gets a copy, once the approver has changed these values. */
+/** All approvers and recipients of copies, as they would be after an approver has changed these values. */
 export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId } = application
   const { approvers, copyTo } = await askedAfterChange(db, application, form, changed)
@@ -289,15 +289,15 @@ interface Checks {
   isDraft?: boolean
   isOwn?: boolean
   /**
-   * Whether the page says with which version of the form it was filled in. Values may then be of fields that have left the
-   * form since, which readers no longer see; from any other page, such values would be lost unnoticed.
+   * Whether the page says which version of the form was filled in. Only then may it send values of fields that have
+   * been removed since: readers don't see them, so from any other page they would be lost unnoticed.
    */
   namesVersion?: boolean
 }
 
 /**
- * Ends the call when something is missing or isn't what its field asks for. A draft may miss anything. Options are up to
- * the applicant who hands it in: others can't help that the form has changed.
+ * Ends the call if a value is missing or doesn't fit its field. A draft may lack values. Options that the form no
+ * longer offers are refused only when the applicant hands the application in.
  */
 async function checkContent(
   db: Database,
@@ -341,7 +341,7 @@ export const applicationFilter = {
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
 
-/** A page of the team's applications, or of those `of` somebody, the latest first, and how many there are in all. */
+/** A page of the team's applications, the latest first, with the number of all. `of` limits them to one person. */
 export async function listApplications(
   db: Database,
   { teamId }: Team,
@@ -372,7 +372,7 @@ export async function listApplications(
       currentApproverName: flow.approverName,
     })
     .from(flow)
-    // They are all there. But what is joined like this the database leaves out when it only counts.
+    // Every application has both. But with left joins, the database skips these tables when it only counts.
     .leftJoin(apprApply, eq(apprApply.applyId, flow.docId))
     .leftJoin(apprForm, eq(apprForm.formId, apprApply.formId))
     .where(matches)
@@ -389,7 +389,7 @@ interface Part {
   userId: string
 }
 
-/** Without looking at each application; nothing for the few that wait. */
+/** Counts without reading each application. Returns undefined for the few that wait for this person's decision. */
 async function countAll(db: Database, teamId: string, of?: Part) {
   const isOwner = of && eq(documentTotal.ownerId, of.userId)
   if (!of || of.part === 'applicant') return (await totalOf(db, { teamId }, 'flow', isOwner)).qty

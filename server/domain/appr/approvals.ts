@@ -53,7 +53,7 @@ export interface HeldValues {
   items: readonly Values[]
 }
 
-/** Which options have got another name since a version of the form, or ever, the earliest first. */
+/** Options that were renamed after version `since` of the form, or ever, the earliest first. */
 export async function renamedSince(db: Database, { teamId, formId }: ApprovalForm, since = '0') {
   const { versionId, renamedOptions } = apprFormVersion
   const isOfForm = and(eq(apprFormVersion.teamId, teamId), eq(apprFormVersion.formId, formId))
@@ -78,13 +78,13 @@ export async function addForm(db: Database, { mainList, itemList, ...values }: F
   return formId
 }
 
-/** The fields as they are from now on; applications keep those with which they were begun. */
+/** Saves the form's new fields as another version: earlier applications keep the fields with which they were begun. */
 export async function keepVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
   const [kept] = await db.insert(apprFormVersion).values(version).returning()
   await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
 }
 
-/** Who decides on this member's application, and who gets a copy, by what has been filled in so far in today's names. */
+/** Chooses approvers and recipients of copies by the values typed so far, whose options must have today's names. */
 export async function peopleFor(
   db: Database,
   member: Member,
@@ -97,7 +97,7 @@ export async function peopleFor(
   const named = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
     approvers: approvers.map((approver) => ({ ...approver, userId: named(approver.userId) })),
-    // Nothing is handed in without the one who decides; a copy is only left out.
+    // "0" stands for a missing supervisor. Their copy is left out, but their step stays, so that handing in is refused.
     ccerIds: ccerIds.map(named).filter((userId) => userId !== '0'),
   }
 }
@@ -108,13 +108,13 @@ async function findSupervisor(db: Database, { teamId, supervisorUserId }: Member
   return (await db.$count(teamMember, isActive)) ? supervisorUserId : undefined
 }
 
-/** Step names travel joined by commas, one for each approver. */
+/** Gives each approver a step name. The names are sent joined by commas. */
 export function withStepNames(approverIds: readonly string[], stepNames: string): RuledApprover[] {
   const names = stepNames.split(',')
   return approverIds.map((userId, index) => ({ userId, stepName: names[index]?.trim() || '审批人' }))
 }
 
-/** Gives a function that names the team's people by their ids, those who have left included. */
+/** Returns a function that finds current and former members by id. */
 export async function peopleByIds(db: Database, { teamId }: Team, userIds: readonly string[]) {
   const people = userIds.length
     ? await db

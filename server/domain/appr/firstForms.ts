@@ -5,7 +5,7 @@ import { team } from '../../tables/teams'
 import { addForm, formGroups } from './approvals'
 import { addFirstEntries } from '../firstEntries'
 
-/** A field by its name, with "*" where it must be filled in. A list of options is what can be chosen. */
+/** A field's name, with "*" if it is required, and its type or its options. */
 type FirstField = [name: string, type: Exclude<ApprovalFieldType, 'select'> | readonly string[]]
 
 interface FirstForm {
@@ -97,7 +97,7 @@ const fieldsFrom = (list: readonly FirstField[], kind: string): ApprovalField[] 
     fieldData: typeof type === 'string' ? '' : type.join(),
   }))
 
-/** What most small companies apply for. The administrator decides until others are named. */
+/** Adds the forms that most small companies need. The administrator approves until the team chooses somebody else. */
 export async function addFirstForms(db: Database, teamId: string) {
   await addFirstEntries(db, teamId, [{ list: formGroups, names: ['人事', '财务', '行政'] }])
   const [owner] = await db.select({ userId: team.adminId }).from(team).where(eq(team.teamId, teamId))

@@ -16,7 +16,7 @@ interface Design<Field> {
   itemList: readonly Field[]
 }
 
-/** Which options have got another name; or the question, where rules or applications that aren't finished hold them. */
+/** Returns the options that were renamed. If rules or unfinished applications hold replaced ones, asks which were. */
 export async function findRenamed(
   db: Database,
   form: ApprovalForm,
@@ -40,7 +40,7 @@ export async function findRenamed(
     const options = new Set([
       ...(await heldByApplications(db, form, names, list.renamings)),
       ...heldByRules(ruleList, list.fieldId),
-      // Applications may hold these by their former names.
+      // Applications may still hold these options under even earlier names.
       ...newNamesIn(renamedBefore, list.fieldId),
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })

@@ -4,7 +4,7 @@ import type { Database } from '../../database'
 import { apprApply, apprForm } from '../../tables/appr'
 import { noticeOfFlow } from '../flow/notices'
 
-/** Tells whoever the application waits for, or its applicant what was decided. */
+/** Prepares a notice to the next approver, or to the applicant about the decision. */
 export async function noticeOfApplication(db: Database, membership: Membership, applyId: string) {
   const [found] = await db
     .select({ subject: apprApply.subject, formName: apprForm.formName })

@@ -69,10 +69,10 @@ const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Rea
     .filter(({ fieldType }) => fieldType === '文件框')
     .map(({ fieldId, fieldName }) => ({ label: fieldName, fileId: values[fieldId] ?? '', height: 300 }))
 
-/** Some hundred photos: the paper is put together in the server's memory. */
+/** About a hundred photos: the document is built in the server's memory. */
 const maxBytes = 25_000_000
 
-/** Files that aren't pictures, or can't be read, are only named on paper. */
+/** Reads and shrinks the pictures among these files. Skips other files and those that can't be read. */
 async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
   const drawn: PrintedPicture[] = []
   let bytes = 0
@@ -101,7 +101,7 @@ const valuesOf = (fields: readonly ApprovalField[], values: Readonly<Record<stri
     return [fieldName, fieldType === '文件框' && value ? '见附件' : value]
   })
 
-/** Teams may give two fields or steps one name: the second stands under "审批人2". */
+/** Two fields or steps may have the same name: the second one becomes "审批人2". */
 function facts(list: readonly Fact[]): Facts {
   const byLabel: Record<string, string> = {}
   for (const [label, value] of list) {

@@ -20,7 +20,7 @@ import { teamMember } from '../../tables/teams'
 import { daysOffIn } from './daysOff'
 import { settingsOf, timeAt } from '../teamRecord'
 
-/** The team's clocks of a day, and how late it is there. */
+/** The times at which the team clocks in and out, and its current working day and time. */
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as Times
   const slots = slotsOf(settings)
@@ -32,7 +32,7 @@ const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: mi
 interface Wanted {
   startDate: string
   endDate: string
-  /** Everybody's when left out. */
+  /** By default, all members. */
   userId?: string
 }
 
@@ -41,13 +41,13 @@ export interface AttendedDay {
   slots: SlotRecord[]
 }
 
-/** What became of the clocks of the team's members, day by day while they were in it; also of those who have left. */
+/** The attendance of each member on each day that they were in the team, including former members. */
 export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
   summedDays(db, team, wanted, (days) => ({ days }))
 
 /**
- * What `sumUp` makes of each member's days. They are made for one member after the other: a month of a large team,
- * held as a whole, keeps the server busy with its memory.
+ * Returns `sumUp` of each member's days. Only one member's days are in memory at a time: a large team's whole month
+ * would keep the server busy with freeing memory.
  */
 export async function summedDays<Sum extends object>(
   db: Database,
@@ -102,7 +102,7 @@ const membersOf = (db: Database, teamId: string, userId?: string) =>
     .where(and(eq(teamMember.teamId, teamId), userId ? eq(teamMember.userId, userId) : undefined))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
 
-/** The day of everybody who was in the team then. */
+/** The attendance of everybody who was in the team on this day. */
 export async function recordsOn(db: Database, team: Team, date: string) {
   const members = await memberDays(db, team, { startDate: date, endDate: date })
   return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
@@ -126,8 +126,8 @@ const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }
     .orderBy(asc(attendBuka.bukaId))
 
 /**
- * The clocks of a member by day, counted from the first. They come in one text a member: as thousands of rows, a month
- * of a large team would take ten times as long.
+ * Returns a function that finds a member's clockings, as one list per day from `startDate` on. The database sends them
+ * as one text per member: as thousands of rows, a large team's month would take ten times as long.
  */
 async function clocksIn(db: Database, teamId: string, { startDate, endDate, userId }: Wanted) {
   const { userId: ofUser, recDate, place, minute, due } = attendClock

@@ -9,13 +9,13 @@ import { scheduleOf } from './attendance'
 import { settingsOf } from '../teamRecord'
 
 export type Way = 'in' | 'out'
-/** Which two of the day's clocks: "" for the first, "2" for those of the afternoon in teams that clock four times. */
+/** Which pair of clockings: "" is the day's first, "2" the afternoon's in teams that clock four times a day. */
 export type Pair = '' | '2'
 
 export const slotOf = (slots: readonly Slot[], way: Way, pair: Pair) =>
   slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
 
-/** How far from its places a team still lets people clock, in metres: phones don't know better where they are. */
+/** Distance in metres from which people can still clock in: phones don't know their position any better. */
 const tolerance = 500
 
 /** Ends the call unless the team lets people clock from here. */
@@ -34,7 +34,7 @@ export function requireWifi({ settings }: Team, name: string) {
 
 const refuseMethod = () => refuse('打卡方式已更改，请返回后重新打卡')
 
-/** The first time of coming counts, and the last of leaving. Only the server knows what time it is. */
+/** Clocks a member in or out at the server's time. The first time in counts, and the last time out. */
 export async function clock(
   db: Database,
   { team, member }: Membership,

@@ -6,7 +6,7 @@ import { attendLeaveDay } from '../../tables/attend'
 
 const usual = new Map<number, string>()
 
-/** Weekends and public holidays as "MM-DD" joined by commas; weekends on which people work instead aren't among them. */
+/** Weekends and public holidays as "MM-DD", joined by commas. Weekends that were declared working days are left out. */
 export function usualDaysOff(year: number) {
   if (!usual.has(year)) usual.set(year, findDaysOff(year).join())
   return usual.get(year)!
@@ -14,7 +14,7 @@ export function usualDaysOff(year: number) {
 
 function findDaysOff(year: number) {
   const [first, last] = [`${year}-01-01`, `${year}-12-31`]
-  // Which weekends are moved is announced late in the year before; until then the days that the law names hold.
+  // Working weekends are announced late in the year before. Until then, the holidays named by law count.
   const isAnnounced = chineseDays.getHolidaysInRange(first, last, false).length > 0
   const holidays = isAnnounced ? [] : lawfulHolidays(year)
   const isOff = (date: string) =>

@@ -4,7 +4,7 @@ import type { Database } from '../../database'
 import { attendBuka } from '../../tables/attend'
 import { noticeOfFlow } from '../flow/notices'
 
-/** Tells whoever the application waits for, or its applicant what was decided. */
+/** Prepares a notice to the next approver, or to the applicant about the decision. */
 export async function noticeOfBuka(db: Database, membership: Membership, bukaId: string) {
   const [found] = await db.select().from(attendBuka).where(eq(attendBuka.bukaId, bukaId))
   const { bukaType, startDate, endDate } = found!

@@ -13,7 +13,7 @@ type Group = typeof checkGroup.$inferSelect
 const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
 export { pointColumns }
 
-/** Groups with their points and members, without those that are gone, each in the order in which they were chosen. */
+/** Adds points and members to each group, in the order in which they were chosen, without deleted or former ones. */
 export async function wholeGroups(db: Database, groups: readonly Group[]) {
   const points = await db
     .select({
@@ -65,7 +65,7 @@ export async function wholeGroups(db: Database, groups: readonly Group[]) {
 
 const minutesToDelete = 6
 
-/** Supervisors may delete any inspection; who made it, only while it is fresh. */
+/** Supervisors may delete any inspection, others only their own within `minutesToDelete`. */
 export const mayDelete = (membership: Membership) =>
   isSupervisor(membership)
     ? sql<boolean>`true`
@@ -91,8 +91,8 @@ export const selectChecks = (db: Database) =>
     .$dynamic()
 
 /**
- * How often each inspector or point had an inspection, on each day of a month: all who are there now, and those who
- * have gone since.
+ * Number of inspections by each member, or at each point, on each day of a month. Former members and deleted points
+ * appear only if they had any.
  */
 export async function inspectionTable(db: Database, teamId: string, month: string, by: 'userId' | 'pointId') {
   const ofMonth = and(

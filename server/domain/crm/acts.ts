@@ -17,7 +17,7 @@ import { attachFiles } from '../files'
 
 type Act = typeof crmAct.$inferSelect
 
-/** Whoever sees a lead, customer or opportunity reads all that was done about it. */
+/** Members who see a lead, customer or opportunity also see all its follow-ups. */
 const isOfSeenRecord = (membership: Membership) =>
   sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmAct.cusId} and ${visibleTo(membership)})`
 const isOfSeenOppt = (membership: Membership) =>
@@ -74,7 +74,7 @@ export interface ActFilters {
   salesId?: string
   detail?: string
   actType?: string
-  /** First and last day on which they were written. */
+  /** First and last day on which the follow-ups were written. */
   startDate?: string
   endDate?: string
 }
@@ -103,7 +103,7 @@ const narrowedTo = ({ cusId, opptId, salesId, detail, actType, startDate, endDat
 
 type Asked = ActFilters & { sort: '' | 'createDate' | 'actDate'; order: string; page: number; rows: number }
 
-/** Each with its comments; the latest written first unless asked otherwise. */
+/** A page of follow-ups with their comments. By default, the latest written ones come first. */
 export async function pageOfActs(db: Database, membership: Membership, asked: Asked) {
   const { sort, order, page, rows, ...wanted } = asked
   const matches = actsMatching(membership, wanted)

@@ -10,7 +10,7 @@ import { isOpen } from './owners'
 import { visibleTo } from './records'
 import { settingsOf } from '../teamRecord'
 
-/** What a status says of the records in it; kept with the team's statuses. */
+/** Time limits for the records in a status, saved with the team's statuses. */
 export interface ProcessRule {
   ifEnableSaleProcess: 'Y' | 'N'
   /** Days after which a sale should have gone on to another status. */
@@ -29,7 +29,7 @@ const alerts = {
     reason: (status: string, days: number, allowed: number) => `已在“${status}”${days}天，规定${allowed}天内推进`,
   },
   pool: {
-    /** The last day on which anything was done for it. */
+    /** Day of the record's latest progress. */
     since: sql`greatest(${crmRecord.statusSince}, ${crmRecord.ownedSince}, ${crmLatestAct.lastActDate})`,
     allowed: daysIn('setPublicDay'),
     reason: (_status: string, days: number, allowed: number) => `已${days}天没有进展，满${allowed}天应丢入公海`,
@@ -37,7 +37,7 @@ const alerts = {
 }
 export type AlertKind = keyof typeof alerts
 
-/** Records of one salesperson, or of all that the member sees, for which this is due or will soon be. */
+/** Condition for records that have reached their limit or soon will: one salesperson's, or all that the member sees. */
 function dueFor(membership: Membership, kind: AlertKind, salesId?: string): SQL | undefined {
   const { team } = membership
   const settings = settingsOf(team)

@@ -9,7 +9,7 @@ import { visibleTo } from './records'
 const monthAndDay = (day: dayjs.Dayjs) => (day.month() + 1) * 100 + day.date()
 const isLeapYear = (day: dayjs.Dayjs) => dayjs(`${day.year()}-02-28`).add(1, 'day').month() === 1
 
-/** Who was born on the 29th of February celebrates a day earlier in other years. */
+/** Birthdays in a period, as numbers such as 228. Outside leap years, the 29th of February counts as the 28th. */
 function birthdaysFrom(first: string, last: string) {
   const birthdays: number[] = []
   for (let day = dayjs(first); !day.isAfter(last); day = day.add(1, 'day')) {
@@ -30,7 +30,7 @@ interface Asked {
   rows: number
 }
 
-/** The same, in the order of their birthdays. */
+/** A page of the customers with a birthday on these days, sorted by birthday. */
 export async function pageOfBirthdays(db: Database, membership: Membership, { first, last, page, rows }: Asked) {
   const matches = haveBirthday(membership, first, last)
   const { cusId, cusName, birthdate, birthday } = crmRecord

@@ -11,7 +11,7 @@ import { team as teams } from '../../tables/teams'
 import { newCode, tryCode } from '../mobileProof'
 import { changeSettings } from '../teamRecord'
 
-/** The other team and the number of its administrator: one message for both, or team after team could be tried out. */
+/** Finds the other team. The message doesn't say whether its id or the number is wrong, or ids could be guessed. */
 async function findOther(db: Database, userId: string, { projectId, teamId, mobile }: Other) {
   const [other] = await db
     .select({ teamId: teams.teamId, teamName: teams.teamName })
@@ -47,7 +47,7 @@ export async function sendBindingCode(inDatabase: InDatabase, call: Call, other:
   return new Answer(null, await sendTextMessage(other.mobile, text, call.isLocal))
 }
 
-/** Keeps the other team's id under `setting` once the code has proven that its administrator agrees. */
+/** Saves the other team's id in `setting` if the code proves that its administrator agrees. */
 export async function bindTeam(
   inDatabase: InDatabase,
   { userId }: Call,
@@ -60,7 +60,7 @@ export async function bindTeam(
     if (isRight) await changeSettings(db, team, { [setting]: teamId })
     return isRight
   })
-  // Told only now: a refusal would undo the counting of tries.
+  // Refused only after the transaction: within it, a refusal would undo the counting of tries.
   if (!isRight) refuse('验证码不正确或已过期', 'code')
   return saved(null, '绑定成功')
 }

@@ -7,7 +7,7 @@ import { recordsMatching, visibleTo } from './records'
 
 const qty = sql<number>`sum(${crmTotal.qty})::integer`
 
-/** How many leads and customers the member sees by each name of one of the team's lists, the most frequent first. */
+/** Number of leads and customers that the member sees for each status, level or tag, the most frequent first. */
 export const countBy = (db: Database, membership: Membership, list: 'status' | 'level' | 'tag') =>
   db
     .select({ name: crmTotal.name, qty })
@@ -17,7 +17,7 @@ export const countBy = (db: Database, membership: Membership, list: 'status' | '
     .having(gt(qty, 0))
     .orderBy(desc(qty), asc(crmTotal.name))
 
-/** As the lists of claimed records find them that start with these days. */
+/** Number of claimed leads or customers created on these days, by the same filter as their list. */
 export const countCreated = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: CreatedDays) =>
   db.$count(crmRecord, recordsMatching(membership, ifCus, { ifPublic: 'claim', ...days }))
 

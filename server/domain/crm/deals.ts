@@ -48,7 +48,7 @@ export interface DealFilters {
   salesId?: string
 }
 
-/** One's own deals and opened colleagues', or all with a customer that one sees. */
+/** Deals of members whose work the caller sees. With a `cusId` that the caller sees, all deals with this customer. */
 export const dealsMatching = (membership: Membership, asked: DealFilters) =>
   and(
     eq(crmDeal.teamId, membership.team.teamId),
@@ -68,7 +68,7 @@ const narrowedTo = ({ keyword, startDate, endDate, cusId, salesId }: DealFilters
       : undefined,
   )
 
-/** How many deals match, and what they come to. */
+/** Number and total amount of the deals that match. */
 export async function dealTotals(db: Database, membership: Membership, asked: DealFilters) {
   if (!narrowedTo(asked)) {
     const isSeen = isOfVisibleMember(membership, documentTotal.ownerId)
@@ -129,7 +129,7 @@ async function readLines(db: Database, matches: SQL) {
   return lines.map(withPicture)
 }
 
-/** What a form says of the goods. Their amounts follow from it, and nothing sent counts as one. */
+/** Lines of a deal as forms send them. Amounts are computed from quantity and price; sent amounts are ignored. */
 export const dealLines = v.optional(
   v.pipe(
     v.array(
@@ -146,7 +146,7 @@ export const dealLines = v.optional(
   [],
 )
 
-/** Gives the deal these lines, and none of those that it had before. */
+/** Replaces all lines of a deal. */
 export async function writeLines(db: Database, team: Team, recId: string, itemList: v.InferOutput<typeof dealLines>) {
   const lines = itemList.map((line) => ({ ...line, qty: line.qty || '0', price: line.price || '0' }))
   refuseHuge(...lines.map(({ price, qty }) => lineAmount(price, qty)))
@@ -168,7 +168,7 @@ export async function removeDeal(db: Database, { recId }: Deal) {
   await db.delete(crmDeal).where(eq(crmDeal.recId, recId))
 }
 
-/** Ends the call while deals speak of the goods, whose row the caller has locked. */
+/** Ends the call if the goods are in any deal. The caller must have locked their row. */
 export async function requireUnsold(
   db: Database,
   { prodId, prodName }: Pick<typeof goods.$inferSelect, 'prodId' | 'prodName'>,

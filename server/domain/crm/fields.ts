@@ -20,7 +20,7 @@ import { changeSettings, settingsOf } from '../teamRecord'
 
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
 
-/** The fields that the system knows, with what the team has chosen for them. */
+/** The built-in fields, each with the team's settings for it. */
 export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind) {
   const settings = settingsOf(team)
   const [shown, required] = (['shown', 'required'] as const).map((name) =>
@@ -70,17 +70,17 @@ const customField = v.object({
   ifLead: fields.yesNoOrBoth,
 })
 
-/** A settings page always sends both lists: one that never loaded has none, and would empty them. */
+/** `shown` and `required` can't be left out: a settings page that never loaded would otherwise empty both lists. */
 export const fieldChoice = {
   shown: joinedNames('要开启的字段'),
   required: joinedNames('必填的字段'),
-  /** Pages write an empty list as one that holds nothing but `null`. */
+  /** Pages send an empty list as `[null]`. */
   definitions: v.pipe(
     v.array(v.nullable(customField), '自定义字段不正确'),
     v.maxLength(200, '最多200个自定义字段'),
     v.transform((sent) => sent.filter((definition) => definition !== null)),
   ),
-  /** Which fields the page had found: only of those can one be missing because somebody has removed it. */
+  /** Fields that the page had loaded: only these are removed if they are missing in `definitions`. */
   loaded: v.optional(fields.ids),
   nameAnswers,
 }
@@ -92,7 +92,7 @@ export async function saveFields(
   kind: RecordKind,
   { shown, required, definitions, loaded, nameAnswers }: FieldChoice,
 ) {
-  // One that a colleague has removed stays removed, unless the person knows of that and wants it all the same.
+  // A field that a colleague has removed stays removed, unless the page knew that (it isn't in `loaded`) and sends it.
   const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
   const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
   const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))

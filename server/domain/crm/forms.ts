@@ -25,7 +25,7 @@ const degrees = (label: string, most: number) =>
     v.check((value) => Math.abs(Number(value)) <= most, `${label}不正确`),
   )
 
-/** What identifies somebody. */
+/** Fields that identify a lead or customer. */
 const identity = {
   cusNo: fields.text('编号', 50),
   cusName: fields.text('名称', 100),
@@ -36,7 +36,7 @@ const identity = {
 export { identity as repeatFields }
 type Identity = Partial<Record<keyof typeof identity, string>>
 
-/** What outsiders may say of themselves as well. */
+/** Fields that outsiders, too, may fill in about themselves. */
 const person = {
   cusName: fields.requiredText('名称', 100),
   manName: identity.manName,
@@ -60,7 +60,7 @@ const content = {
   companyKey: fields.text('企业标识'),
 }
 
-/** Forms leave out what they don't show: it stays as it is, and is required only of those who see it. */
+/** Makes all fields optional: forms send only the fields that they show, and the others stay as they are. */
 const partly = <F extends v.ObjectEntries>(entries: F) => v.partial(v.object(entries)).entries
 
 const valueList = v.optional(
@@ -87,10 +87,10 @@ interface Form extends Partial<{ [Name in keyof typeof content]: v.InferOutput<(
   ifCheckRepeat: string
 }
 
-/** By what name forms send a field, where it isn't the field's own. */
+/** Names by which forms send a field, if they differ from its id. */
 const sentAs: Partial<Record<SystemFieldId, keyof Form>> = { birthdate: 'birthDate' }
 
-/** Records keep names: only such as the team has, or as the record had before. */
+/** Ends the call if a name is missing in the team's list. Callers leave out names that the record had before. */
 async function requireListed(
   db: Database,
   { teamId }: Team,
@@ -112,7 +112,7 @@ async function requireListed(
 
 const splitTags = (tag: string) => [...new Set(tag.split(',').filter(Boolean))]
 
-/** Values of the three lists as the table keeps them. */
+/** Checks status, tags and level against the team's lists, and returns them as the table stores them. */
 export async function listedValues(
   db: Database,
   team: Team,
@@ -128,7 +128,7 @@ export async function listedValues(
   return { cusStatus, tags, level }
 }
 
-/** What a form holds as the table keeps it. */
+/** Checks a form's values, and returns them as the table stores them. */
 async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, before?: CrmRecord) {
   for (const { fieldId, fieldName, ifRequire } of systemFieldList(team, kind)) {
     const name = sentAs[fieldId] ?? (fieldId as keyof Form)
@@ -167,12 +167,12 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
   }
 }
 
-/** Alone, a contact's name says nothing: many are called the same. */
+/** Fields by which duplicates are found. A contact's name isn't among them: many people share one. */
 const telling = ['cusNo', 'cusName', 'mobile', 'tel'] as const
 
 /**
- * What other records of the kind hold of these values. Only what the sender knew already is handed back: nobody gets a
- * customer's number by guessing the name.
+ * Returns those of the sent values that other records of the kind also have. The others' remaining values stay secret:
+ * nobody gets a customer's number by guessing the name.
  */
 export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
   const known = telling.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
@@ -204,7 +204,7 @@ export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKin
   ) as Identity
 }
 
-/** What a save comes back with: the new record, or what it has in common with another one while nothing was saved. */
+/** Result of saving: the record's id or, if nothing was saved, the values that another record also has. */
 type Outcome = Identity & { cusId?: string }
 const repeated = (repeat: Identity, kind: RecordKind) =>
   new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')

@@ -1,7 +1,7 @@
 import { isSupervisor, narrowed, recordGuard, type Membership } from '../../calls/guards'
 import { crmMarketAct } from '../../tables/crmDeals'
 
-/** What members wrote is changed by them and by those who lead the team. */
+/** Members may change what they wrote themselves, supervisors everything. */
 export const mayChange = (membership: Membership, { editorId }: { editorId: string }) =>
   isSupervisor(membership) || editorId === membership.member.userId
 

@@ -14,7 +14,7 @@ import { removeRemindersOf } from './reminders'
 
 type Oppt = typeof crmOppt.$inferSelect
 
-/** Opportunities of the customers that a member sees, and those that the member has to do with. */
+/** Opportunities that a member takes part in, or whose owner's work or customer the member sees. */
 export const opptsVisibleTo = (membership: Membership): SQL =>
   and(
     eq(crmOppt.teamId, membership.team.teamId),
@@ -59,7 +59,7 @@ const selectOppts = (db: Database, matches: SQL) =>
     .orderBy(desc(crmOppt.opptId))
     .$dynamic()
 
-/** Each with those who take part, by one query. */
+/** Adds the participants to each opportunity, by one query for all. */
 async function withJoiners(db: Database, oppts: Awaited<ReturnType<typeof selectOppts>>) {
   const [first] = oppts
   const userIds = oppts.flatMap(({ joinerIds }) => joinerIds)
@@ -100,7 +100,7 @@ export async function pageOfOppts(
   return { list: await withJoiners(db, found), total: await db.$count(crmOppt, matches) }
 }
 
-/** What was done about it stays with the customer. */
+/** Deletes an opportunity. Its follow-ups stay with the customer. */
 export async function removeOppt(db: Database, { opptId }: Pick<Oppt, 'opptId'>) {
   await withoutOutdatedCheck(db, () => db.update(crmAct).set({ opptId: null }).where(eq(crmAct.opptId, opptId)))
   await removeRemindersOf(db, opptId)

@@ -15,10 +15,10 @@ const pools = {
 } as const
 export const kindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCus === 'Y' ? 'cus' : 'lead')
 
-/** Whether the team has a public pool of these. */
+/** Whether the team has a public pool for this kind of record. */
 export const isOpen = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
 
-/** Into a pool that is closed a record would vanish. */
+/** Ends the call if the public pool is switched off: nobody would see a record in it. */
 export function requirePool(team: Team, kind: RecordKind) {
   if (!isOpen(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
 }
@@ -27,7 +27,7 @@ export const mayClaimFreely = (team: Team, kind: RecordKind) => settingsOf(team)
 
 const idsOf = (records: readonly Pick<CrmRecord, 'cusId'>[]) => records.map(({ cusId }) => cusId)
 
-/** Ends what these records' salespeople have of them. */
+/** Marks the current salespeople's claims on these records as ended. */
 const endClaims = (db: Database, cusIds: string[], finishStatus: string, finishReason = '') =>
   db
     .update(crmClaim)
@@ -60,7 +60,10 @@ export async function releaseRecords(db: Database, team: Team, records: readonly
   await db.update(crmRecord).set({ salesId: null, ifPublic: 'Y' }).where(inArray(crmRecord.cusId, released))
 }
 
-/** Records go back because nobody gets on with them: not when a colleague has just done something that isn't on screen. */
+/**
+ * Rewrites each record's latest follow-up unchanged, so that the call is refused if the caller hasn't seen it: a record
+ * with fresh progress stays with its salesperson.
+ */
 function requireLatestSeen(db: Database, cusIds: string[]) {
   const { actId, cusId } = crmAct
   const latest = db

@@ -17,7 +17,7 @@ import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, r
 import { removeRemindersOf } from './reminders'
 import { settingsOf } from '../teamRecord'
 
-/** What can be done with leads and customers alike. */
+/** The endpoints that leads and customers share. */
 export const recordCalls = (kind: RecordKind) => ({
   getList: query(anyMember, { ...recordFilters, ...recordSorting, ...fields.paging }, ({ db, ...membership }, asked) =>
     pageOfRecords(db, membership, kind === 'cus' ? 'Y' : 'N', asked),
@@ -63,7 +63,7 @@ export const recordCalls = (kind: RecordKind) => ({
     return deleted()
   }),
 
-  /** Takes records out of the public pool: for oneself where that is free, for anybody as a supervisor. */
+  /** Takes records out of the public pool: supervisors for anybody, members for themselves if the team allows it. */
   claim: command(
     recordsGuard(crmRecord, 'cusIds', anyMember, {
       column: crmRecord.cusId,
@@ -74,7 +74,7 @@ export const recordCalls = (kind: RecordKind) => ({
       const { team, member } = membership
       if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseAccess()
       requirePool(team, kind)
-      // Whoever has waited for the lock finds what the other one has left.
+      // Somebody else may have claimed a record while this call waited for the lock.
       const taken = records.find(({ ifPublic }) => ifPublic === 'N')
       if (taken) refuse(`“${taken.cusName}”已被认领`)
       await giveRecords(db, team, records, salesId ?? member.userId)

@@ -23,8 +23,8 @@ export type CrmRecord = typeof crmRecord.$inferSelect
 export type Place = 'claim' | 'public'
 
 /**
- * Whose records and work a member sees: supervisors those of everybody, others their own and those of colleagues that
- * were opened to them. `person` holds whose it is.
+ * Whether a member may see the records and the work of `person`. Supervisors see everybody's, others their own and
+ * those of colleagues to whom the administrator has given them access.
  */
 export const isOfVisibleMember = (membership: Membership, person: SQLWrapper): SQL =>
   isSupervisor(membership) ? sql`true` : inArray(person, peopleSeen(membership))
@@ -32,12 +32,12 @@ export const seesWorkOf = (membership: Membership, userId: string) =>
   isSupervisor(membership) || peopleSeen(membership).includes(userId)
 const peopleSeen = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
 
-/** The records themselves, or how many there are. */
+/** A table that `visibleTo` can filter: the records themselves, or their totals. */
 type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
 
 /**
- * Which leads and customers a member sees: those of the people above, and the public pools as long as the team has
- * them. Every list, count, search and single record goes by this.
+ * Condition for the leads and customers that a member sees: those of visible salespeople, and those in the public pools
+ * that the team has switched on. Every list, count, search and single record uses this.
  */
 export function visibleTo({ team, member }: Membership, place?: Place | '', table: Placed = crmRecord): SQL {
   const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
@@ -60,14 +60,14 @@ export const recordReader = narrowed(
   ({ record, ...membership }, db) => sees(db, membership, record),
 )
 
-/** Supervisors, and the record's own salesperson: not who had it when the form was opened, but who has it now. */
+/** Supervisors and the record's current salesperson, who may be another one than when the form was opened. */
 export const recordEditor = narrowed(
   recordGuard(crmRecord, 'cusId'),
   'salesperson of the record',
   ({ record, ...membership }) => mayEdit(membership, record),
 )
 
-/** The same for several records: all or none of them are changed. */
+/** Supervisors and members who are the current salesperson of all these records. */
 export const recordsEditor = narrowed(
   recordsGuard(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
   'salesperson of the records',
@@ -101,7 +101,7 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       tag: sql<string>`array_to_string(${tags}, ',')`,
       salesName: orEmpty(teamMember.userName),
       agentName: orEmpty(crmAgent.agentName),
-      // Outsiders who came by an invitation are no members.
+      // Outsiders who filled in an invitation are not members.
       creatorName: sql<string>`coalesce(${creatorMember.userName}, ${creatorAccount.userName}, '')`,
       ifFocus: sql<'Y' | 'N'>`case when ${crmFocus.userId} is null then 'N' else 'Y' end`,
     })
@@ -132,7 +132,7 @@ export async function readRecord(
   const [status] = await db.select({ details: dictionaryEntry.details }).from(dictionaryEntry).where(isItsStatus)
   return {
     ...record!,
-    /** The name by which forms send it. */
+    /** Forms send `birthdate` by this name. */
     birthDate: record!.birthdate,
     sysStatus: status?.details.sysStatus ?? '',
     valueList: Object.entries(customValues).map(([fieldId, value]) => ({ fieldId, value })),
@@ -140,7 +140,7 @@ export async function readRecord(
   }
 }
 
-/** Filters that look for a part of what the field of the same name holds. */
+/** Filters that search for a part of the text in the field of the same name. */
 const textFilters = {
   cusName: crmRecord.cusName,
   manName: crmRecord.manName,
@@ -164,7 +164,7 @@ export const recordFilters = {
   startDate: fields.optionalDate('开始日期'),
   endDate: fields.optionalDate('结束日期'),
   ifFocus: fields.yesNoOrBoth,
-  /** Nobody has followed up for so many days. */
+  /** Only records without a follow-up for this many days. */
   noActDay: v.optional(v.union([v.literal(''), fields.wholeNumber('天数', 1, 3650)]), ''),
   salesId: fields.optionalId,
   agentId: fields.optionalId,
@@ -172,9 +172,9 @@ export const recordFilters = {
   tag: searched,
   level: searched,
   customFieldFilter: fieldFilters(fields.id),
-  /** Only those with a place on the map. */
+  /** Only records with a position on the map. */
   ifLocated: fields.yesNoOrBoth,
-  /** Only those around a place: in the square that holds the circle. */
+  /** Only records near a position: in the square around the circle with the radius `metres`. */
   around: v.optional(
     v.object({
       gpsJd: fields.degrees('经度', 180),
@@ -186,7 +186,7 @@ export const recordFilters = {
     TextFilter,
     typeof searched
   >),
-  /** Pages show its parts with blanks between them. */
+  /** Pages show the parts of a region with blanks between them: these are ignored. */
   region: v.pipe(
     searched,
     v.transform((typed) => typed.replace(/[\s,，]/g, '')),
@@ -242,7 +242,7 @@ const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
     ),
   )
 
-/** A little less than there are, so that nobody at the edge is left out. */
+/** Slightly less than the real length, so that the search leaves out nobody at the edge. */
 const metresOfDegree = 111_000
 
 export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: number; metres: number }) {
@@ -253,7 +253,7 @@ export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: numbe
   )
 }
 
-/** Whom nobody has ever followed up with counts as followed up with before all others. */
+/** Records without any follow-up are sorted as if theirs were the oldest. */
 const sorted = (sort: string, order: string) => {
   const towards = order === 'asc' ? asc : desc
   if (sort !== 'lastActDate') return [towards(crmRecord.createDate), towards(crmRecord.cusId)]
@@ -266,7 +266,7 @@ const sorted = (sort: string, order: string) => {
 
 type Asked = RecordFilters & { sort?: string; order?: string; page: number; rows: number }
 
-/** One page of the records that match, the newest first unless asked otherwise, and how many they are in all. */
+/** A page of the records that match, by default the newest first, with the number of all. */
 export async function pageOfRecords(
   db: Database,
   membership: Membership,
@@ -278,7 +278,7 @@ export async function pageOfRecords(
   const matches = inOwnFields ? await searchLongTexts(db, crmRecord.cusId, records, inOwnFields) : records
   const inOrder = sorted(sort, order)
   const selected = selectRecords(db, membership).orderBy(...inOrder)
-  // The date of the last follow-up is in a joined table, by which a page can't be chosen beforehand.
+  // `isOnPage` can't sort by the date of the last follow-up, because that is in a joined table.
   const list = await (sort === 'lastActDate'
     ? selected
         .where(matches)

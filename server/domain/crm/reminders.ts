@@ -21,7 +21,7 @@ const whens = {
 }
 export type When = keyof typeof whens
 
-/** The document's page depends on what it is now: leads become customers. */
+/** `docType` is what the document is now, because leads become customers. */
 export const selectReminders = (db: Database, matches: SQL | undefined) =>
   db
     .select({
@@ -57,19 +57,19 @@ export const pageOfReminders = (db: Database, membership: Membership, when: When
     .limit(rows)
     .offset((page - 1) * rows)
 
-/** What is left of today's. */
+/** Number of the member's unfinished reminders for today. */
 export const countTodays = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
-/** What makes a reminder be told at its time, whatever became of it before. */
+/** Column values with which a reminder is sent at its time, even if it was sent or tried before. */
 export const untold = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
 
 const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`)
 const isMissed = sql`${reminder.remindDate} < current_date`
 
 /**
- * Tells people what they wanted to be told by now. What the gateway doesn't take, or a crash cuts off, is tried again some
- * minutes later, for a day. What was missed on earlier days, because the server was off, comes as one notice.
+ * Sends all reminders that are due. If one fails, later runs try again for a day. Reminders of earlier days, which were
+ * missed because the server was off, are sent to each person as one notice.
  */
 export async function sendReminders(db: Database) {
   await dropReminders(db)
@@ -83,13 +83,13 @@ export async function sendReminders(db: Database) {
   for (const notice of notices) await sendNotice(db, notice).catch((error) => logFailure('reminder not sent', error))
 }
 
-/** Those of earlier days share a notice, which has no reminder of its own. */
+/** The id of a reminder of today, or null for one of earlier days: those share a notice. */
 const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
 
-/** Nobody can be sending it at this moment: a gateway is given far less time to answer. */
+/** Whether the last try is so long ago that no server can still be waiting for the gateway's reply. */
 const rested = (lastTriedAt: SQLWrapper) => sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
-/** Nobody is told what is finished, was tried for a whole day, or belongs to a team that they have left. */
+/** Drops due reminders that are finished, were tried for a whole day, or belong to a team that the person has left. */
 async function dropReminders(db: Database) {
   const membership = db
     .select({ userId: teamMember.userId })
@@ -113,7 +113,7 @@ async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNo
   const isToTell = remindId
     ? eq(reminder.remindId, remindId)
     : and(eq(reminder.teamId, teamId), eq(reminder.userId, userId), isMissed)
-  // Taken by whoever notes the try first, where several servers share the database.
+  // If several servers share the database, the first one to record its try sends the notice.
   const taken = await db
     .update(reminder)
     .set({
@@ -132,7 +132,7 @@ async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNo
   await db
     .update(reminder)
     .set({ ifNoticed: 'Y' })
-    // One that was moved while it was being sent is told again at its new time.
+    // A reminder that was moved while it was being sent is sent again at its new time.
     .where(and(inArray(reminder.remindId, remindIds), isNotNull(reminder.lastTriedAt)))
 }
 
@@ -142,7 +142,7 @@ const contentOf = ({ subject, detail }: Reminder) => [subject, detail].filter(Bo
 
 const textOf = (told: Reminder) => `${formatDate(told.remindDate, 'HH:mm')}提醒：${contentOf(told)}`
 
-/** The latest of them, each in a few words: the list that it leads to has them all. */
+/** Names only the latest missed reminders, each in a few words: the page behind the notice lists all. */
 function textOfMissed(missed: Reminder[]) {
   const latest = missed.sort((one, other) => (one.remindDate < other.remindDate ? 1 : -1)).slice(0, 5)
   const lines = latest.map((each) => {

@@ -17,7 +17,7 @@ import { actsMatching } from './acts'
 import { dealsMatching, dealTotals } from './deals'
 import { isOfVisibleMember, visibleTo } from './records'
 
-/** A figure of somebody's work: one of its columns, or all there is. */
+/** A number that measures a member's work, in one column of a report such as a month. */
 interface Figure {
   userId: string
   column: string
@@ -25,8 +25,8 @@ interface Figure {
 }
 
 /**
- * One row for each member whose work the caller sees, the highest total first. Who has left the team is there only
- * with figures: the total of all must be that of the lists.
+ * Returns a row for each member whose work the caller sees, the highest total first. Former members appear only if they
+ * have figures, so that all rows together have the same total as the lists.
  */
 async function byMember(db: Database, membership: Membership, figures: readonly Figure[]) {
   const members = await db
@@ -67,8 +67,8 @@ const onDays =
     and(startDate ? gte(time, startDate) : undefined, endDate ? sql`${time} < ${endDate}::date + 1` : undefined)
 
 /**
- * Leads and customers as members have entered them at these times, whoever has them now. One that came as a lead and
- * became a customer was entered as each.
+ * Leads and customers that members entered at these times, whoever has them now. A lead that became a customer counts
+ * as both.
  */
 function entriesOf(db: Database, { team }: Membership, matches: TimeFilter) {
   const { createDate, creatorId, inviterId, leadDate, leadCreatorId } = crmRecord
@@ -99,11 +99,11 @@ async function countEntries(db: Database, membership: Membership, days: Days, is
     .groupBy(sql`1`, sql`2`)
 }
 
-/** By the day of the contact, which some note later. */
+/** Follow-ups by the day of the contact, even if they were entered later. */
 const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, salesId?: string) =>
   and(actsMatching(membership, { salesId }), between(crmAct.actDate, startDate, endDate))
 
-/** What was done in these days by all whose work the member sees, or by one of them. */
+/** Counts the work on these days, by one member or by all whose work the caller sees. */
 export async function workIn(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
   return {
     ...(await countNew(db, membership, onDays(days), userId)),
@@ -120,7 +120,7 @@ async function countNew(db: Database, membership: Membership, matches: TimeFilte
   return { customers: qtyOf('Y'), leads: qtyOf('N') }
 }
 
-/** What all whose work the member sees have entered, for whatever day. */
+/** Counts the work that was entered in this time, whatever its date, by all whose work the member sees. */
 export const newWork = async (db: Database, membership: Membership, entered: Entered) => ({
   ...(await countNew(db, membership, (time) => isBetween(time, entered))),
   acts: await db.$count(crmAct, and(actsMatching(membership, {}), isBetween(crmAct.createDate, entered))),
@@ -142,7 +142,7 @@ const rank = async (db: Database, membership: Membership, figures: readonly Figu
     total: Number(total),
   }))
 
-/** How many leads and customers each has entered in these days. */
+/** How many leads and customers each member has entered on these days. */
 export const rankByEntries = async (db: Database, membership: Membership, days: Days) =>
   rank(db, membership, await countEntries(db, membership, days))
 
@@ -193,7 +193,7 @@ export const dealsByMonth = async (db: Database, membership: Membership, year: n
 
 const untyped = '未填类型'
 
-/** How often each has followed up in a month, and how. */
+/** Number of each member's follow-ups in a month, by type. */
 export async function actsInMonth(db: Database, membership: Membership, month: string) {
   const days = { startDate: `${month}-01`, endDate: monthEnd(0, `${month}-01`) }
   const figures = await db

@@ -20,7 +20,7 @@ export type Item = typeof cabinetItem.$inferSelect
 /** "manage" changes the root itself and everything in it. */
 export type CabinetRight = 'download' | 'upload' | 'manage'
 
-/** The one rule of who may do what. What is personal is for its owner alone, whatever the role of others. */
+/** Condition for roots in which a person has the right. A personal root is for its owner only, not for supervisors. */
 function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: boolean | SQL) {
   const { rootType, ownerId, readerIds, editorIds } = cabinetRoot
   const named = (userIds: PgColumn) => sql`${userIds} ?| array['all', ${userId}::text]`
@@ -32,7 +32,7 @@ function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: bo
 export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
-/** Who is told of an upload: the owner, or all who may open the file; never whoever uploaded it. */
+/** Finds who is notified of an upload: the root's owner or all who may open the file, but never the uploader. */
 export async function listenersOf(db: Database, { team, member }: Membership, rootId: string) {
   const { userId, role, teamId } = teamMember
   const { noticeAfterUpload, ownerId } = cabinetRoot
@@ -54,14 +54,14 @@ export const mayUseRoot = async (db: Database, membership: Membership, right: Ca
 const requireRight = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
   (await mayUseRoot(db, membership, right, rootId)) || refuseAccess()
 
-/** Files have letters in their ids. */
+/** The id of a root, folder or file. Ids of files contain letters. */
 const cabinetId = v.pipe(
   v.union([v.string(), v.number()], '记录编号不正确'),
   v.transform(String),
   v.regex(/^[0-9a-z.]{1,64}$/, '记录编号不正确'),
 )
 
-/** Whoever changes a team's tree has it alone until the call ends: two moves could otherwise make a circle. */
+/** Makes changes of a team's folders wait for each other: two moves could otherwise put folders into one another. */
 const lockTree = (db: Database, call: Call, teamId: string) =>
   call.held && db.execute(sql`select pg_advisory_xact_lock(hashtext(${`cabinet ${teamId}`}))`)
 
@@ -105,11 +105,11 @@ export const rootManager = guardOf('rootId', 'manager of the root', roots, async
 
 export interface Place {
   rootId: string
-  /** The root's own id at its top. */
+  /** Equals `rootId` at the top of the root. */
   folderId: string
 }
 
-/** A root or a folder in it, in which the member has one of these rights. */
+/** Finds a root or a folder in it. Ends the call unless the member has one of these rights there. */
 export async function findFolder(
   db: Database,
   membership: Membership,
@@ -131,7 +131,7 @@ export async function findFolder(
   return { rootId: root.rootId, folderId }
 }
 
-/** For calls about what a root or folder holds; one of the rights is enough. */
+/** For calls about the content of a root or folder. One of the rights is enough. */
 export const placeWith = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
   guardOf(sentAs, `member who may ${rights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
     place: await findFolder(db, membership, folderId, ...rights),
@@ -151,7 +151,7 @@ export const fileReader = guardOf('fileId', 'reader of the file', files, async (
   return { item }
 })
 
-/** What one has put there oneself, one may change for as long as one may upload there. */
+/** Managers may change every item, others their own as long as they may upload there. */
 const mayChange = (membership: Membership) =>
   or(
     rootsWith('manage', membership),
@@ -183,8 +183,8 @@ export const folderEditor = guardOf('folderId', 'editor of the folder', folders,
 const yesNo = (condition: SQL) => sql<YesNo>`case when ${condition} then 'Y' else 'N' end`
 
 /**
- * Folders and files as lists show them, of those roots alone where the member may see them: files for who may
- * download, folders also for who may upload.
+ * A page of the wanted folders and files that the member may see: files only with the right to download, folders also
+ * with the right to upload.
  */
 export async function listItems(
   db: Database,
@@ -220,7 +220,7 @@ export async function listItems(
     .offset((page - 1) * rows)
   return found.map(({ kind, storedType, ...row }) => ({
     ...row,
-    /** Tells files from folders, also where a file's name has no ending. */
+    /** Empty for folders only: a file without an extension has ".". */
     fileType: kind === 'file' ? storedType || '.' : '',
     fileUrl: kind === 'file' ? fileAddress(teamId, row.fileId) : '',
     uploadDate: kind === 'file' ? row.createDate : '',
@@ -234,7 +234,7 @@ export const subtreeOf = (folderId: string) => sql`(
     union select ${cabinetItem.itemId} from ${cabinetItem} join below on ${cabinetItem.parentId} = below.item_id
   ) select item_id from below)`
 
-/** Deletes a file, or a root or folder with all that is below it, and everything that hangs on the files. */
+/** Deletes a file, or everything in a root or folder, with the favorites, the log and the links of the files. */
 export async function deleteTree(db: Database, teamId: string, itemId: string) {
   const gone = await db
     .delete(cabinetItem)
@@ -250,7 +250,7 @@ export async function deleteTree(db: Database, teamId: string, itemId: string) {
 export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string | null, actType: string) =>
   db.insert(cabinetLog).values({ teamId, fileId: itemId, userId, actType })
 
-/** What backups hold of these tables: nothing that would lead their readers to a personal file. */
+/** Condition for the rows that backups contain: none that would reveal a personal file. */
 export function withoutPersonal(table: PgTable) {
   const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`
   const personalItems = sql`(select ${cabinetItem.itemId} from ${cabinetItem} where ${cabinetItem.rootId} in ${personalRoots})`

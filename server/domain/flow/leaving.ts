@@ -5,7 +5,7 @@ import { noticeTo } from '../../external/notices'
 import { flow, flowStep } from '../../tables/flow'
 import { namesOf } from '../members'
 
-/** Tells the administrator for how many applications they stand in, now that this approver has left the team. */
+/** Notifies the administrator of how many applications they decide on in place of an approver who has left the team. */
 export async function noticeOfStandIn(db: Database, team: Team, userId: string) {
   const { teamId, projectId, teamName, adminId } = team
   const [waiting] = await db

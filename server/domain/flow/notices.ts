@@ -6,8 +6,8 @@ import { otherMembers } from '../members'
 import { flows } from './reading'
 
 /**
- * Prepares a notice of an application that was just handed in or decided on: to its approver while it is open, then to
- * its applicant. Drafts tell nobody, because only applicants save them.
+ * Prepares a notice about an application that was just handed in or decided on: to the next approver if there is one,
+ * else to the applicant. Nobody is notified of a draft: only its applicant saves it, and callers get no notices.
  */
 export async function noticeOfFlow(
   db: Database,

@@ -1,3 +1,8 @@
+/**
+ * Reads the state of applications. Join `flows(db)` to the product's own table of applications, filter lists by
+ * `flowsOf`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
+ */
+
 import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { decisions } from '../../../rules/flow'
@@ -11,13 +16,8 @@ import { flow, flowCopy, flowStep } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { team as teams, teamMember } from '../../tables/teams'
 
-/**
- * How applications stand. Join `flows(db)` to the table of what is applied for, narrow lists by `flowsOf` and single
- * records by `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
- */
-
 export const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
-/** One that was forwarded has the place of the one that took over, and the lower number. */
+/** A forwarded step and its successor share a position; the forwarded one has the lower id. */
 export const stepOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
 const applicant = alias(teamMember, 'applicant')
@@ -26,7 +26,7 @@ const approver = alias(teamMember, 'approver')
 
 const actingId = sql`coalesce(${teams.adminId}, ${flowStep.approverId})`
 
-/** How all applications stand, to be joined by `docId` to what is applied for. */
+/** The state of all applications, to be joined by `docId` to the product's own table of applications. */
 export const flows = (db: Database) =>
   db
     .select({
@@ -36,7 +36,7 @@ export const flows = (db: Database) =>
       appliedAt: flow.appliedAt,
       applicantId: flow.applicantId,
       applicantName: orEmpty(applicant.userName).as('applicant_name'),
-      /** The open step, and who has to take it: the administrator for an approver who has left the team. */
+      /** The open step, and who has to decide: its approver or, if they have left the team, the administrator. */
       stepId: orEmpty(flow.stepId).as('open_step_id'),
       approverId: orEmpty(actingId).as('acting_id'),
       approverName: orEmpty(approver.userName).as('approver_name'),
@@ -52,17 +52,17 @@ export const flows = (db: Database) =>
     .leftJoin(approver, and(eq(approver.teamId, flow.teamId), eq(approver.userId, actingId)))
     .as('flows')
 
-/** Of whom this administrator's teams have been left. */
+/** People who have left a team that this person administers. */
 const formerMembers = (userId: string) => sql`select ${teamMember.userId} from ${teamMember}
   join ${teams} on ${eq(teams.teamId, teamMember.teamId)} and ${eq(teams.adminId, userId)}
   where ${teamMember.ifValue} = 'N' and ${teamMember.teamId} in (
     select ${teamMember.teamId} from ${teamMember} where ${eq(teamMember.userId, userId)})`
 
-/** Steps that this member has or had before them, those included that an approver left open who has left the team. */
+/** Steps that have reached this member. For the administrator, these include open steps of approvers who have left. */
 export const hasReached = (userId: string) =>
   and(
     isNotNull(flowStep.openedAt),
-    // An index finds them by their approvers, whom the database looks up first.
+    // The condition below implies this one, but only with this one can the database use the index on approvers.
     sql`${flowStep.approverId} = any(array(select ${userId}::bigint union all ${formerMembers(userId)}))`,
     or(
       eq(flowStep.approverId, userId),
@@ -73,17 +73,17 @@ export const hasReached = (userId: string) =>
     ),
   )
 
-/** Conditions on an application's id: those that a member has made, has to decide, has or had before them, was copied. */
+/** Conditions on an application's id, by the member's part: applicant, next approver, any approver, or copied. */
 export const flowsOf = {
   applicant: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
-  /** The database takes what is in an array for few, and looks each up. */
+  /** `any(array(…))` instead of `in`: the planner then expects few rows and uses the index. */
   nextApprover: (docId: SQLWrapper, userId: string) =>
     sql`${docId} = any(array(select ${flowStep.docId} from ${flowStep}
       where ${hasReached(userId)} and ${flowStep.actedAt} is null))`,
   approver: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flowStep.docId} from ${flowStep} where ${hasReached(userId)})`,
-  /** Drafts are nobody's business yet. */
+  /** Only the applicant sees a draft, even if it was handed in before. */
   copied: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} join ${flowCopy} on ${flowCopy.docId} = ${flow.docId}
       where ${eq(flowCopy.userId, userId)} and ${flow.applyStatus} <> '草稿')`,
@@ -104,11 +104,11 @@ async function hasPart(db: Database, docId: string, userId: string, ...parts: ('
   return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
 }
 
-/** The applicant, those who decide or decided, those copied in, and the team's managers. */
+/** Whether the member is the application's applicant, approver or recipient of a copy, or a supervisor. */
 export const mayReadFlow = async (db: Database, membership: Membership, docId: string) =>
   isSupervisor(membership) || hasPart(db, docId, membership.member.userId, 'applicant', 'approver', 'copied')
 
-/** Tells whoever was asked to decide or to read that the applicant has taken it back; others have no right at all. */
+/** Ends the call with a message if this person was to decide on, or to read, an application that was recalled. */
 async function refuseRecalled(db: Database, docId: string, userId: string) {
   const isAsked = or(
     sql`${flow.docId} in (select ${flowStep.docId} from ${flowStep} where ${eq(flowStep.approverId, userId)})`,
@@ -120,8 +120,8 @@ async function refuseRecalled(db: Database, docId: string, userId: string) {
 }
 
 /**
- * The guard of what is applied for, narrowed to those who have a part in it. Which of their acts are open is up to the
- * status.
+ * Narrows the guard of a product's applications to the people concerned. What the application's status allows them to
+ * do is checked in steps.ts.
  */
 export function flowGuards<F extends Fields, Applied>(
   guard: Guard<F, Membership & { record: Applied }>,
@@ -148,13 +148,13 @@ export function flowGuards<F extends Fields, Applied>(
   }
 }
 
-/** Steps on which somebody has decided, for reports; who only forwards hasn't. */
+/** Steps with a decision, for reports. Forwarding isn't one. */
 export const isDecision = inArray(flowStep.result, Object.values(decisions))
 
-/** What a step says whose approver has left the team. */
+/** The remark on an open step whose approver has left the team. */
 export const inPlaceOfFormer = (administratorName: string) => `已不是团队成员，由管理员“${administratorName}”代为审批`
 
-/** The steps in order. Products have their own word for those that lie ahead. */
+/** The current steps in order. `waiting` is the product's word for the result of a step that nobody has decided yet. */
 export async function stepsOf(db: Database, docId: string, waiting: string) {
   const flow = flows(db)
   const steps = await db

@@ -1,3 +1,17 @@
+/**
+ * Takes an application through its approvers, in whatever product. The product saves the application in a table of its
+ * own and passes its id to these functions, each within a command:
+ *
+ * - `planFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
+ * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open, or the administrator when that
+ *   approver has left the team;
+ * - `removeFlow` when the record is deleted.
+ *
+ * The functions check by rules/flow.ts who may do what, and log what happened as comments. reading.ts reads the state
+ * of applications. Endpoints send the notices (`noticeOfFlow`), so that the sample company can use the functions
+ * without notifying anybody.
+ */
+
 import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
 import { decisions, flowActions, type Decision, type FlowAct } from '../../../rules/flow'
 import { isAdministrator, type Membership } from '../../calls/guards'
@@ -11,23 +25,10 @@ import { requireMember } from '../members'
 import { requireFiles } from '../files'
 import { flows, stepOrder, inPlaceOfFormer, isCurrent } from './reading'
 
-/**
- * The way of an application through its approvers, whatever is applied for. A product keeps a record of its own
- * for that, and hands its id to the functions here, each within a command:
- *
- * - `planFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
- * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open, or the administrator when that
- *   approver has left the team;
- * - `removeFlow` when the record is deleted.
- *
- * They refuse whoever may not, by rules/flow.ts, and write what happened among the comments. How an application stands
- * is read by reading.ts. They tell nobody, so that the sample company can use them: endpoints send `noticeOfFlow`.
- */
-
 export interface Plan {
   approvers: readonly { userId: string; stepName?: string }[]
   copyTo: readonly string[]
-  /** Nobody can choose others: the administrator stands in for those who have left the team. */
+  /** The form prescribes the approvers: if one has left the team, the administrator decides in their place. */
   isFixed?: boolean
 }
 
@@ -35,8 +36,8 @@ type Step = typeof flowStep.$inferSelect
 const now = sql`localtimestamp`
 
 /**
- * Saves the way of a new application, or anew that of one which its applicant has in hand. Approvers or copies that are
- * left out stay.
+ * Saves approvers and copies of an application that is new or back with its applicant, and hands it in unless
+ * `isDraft`. Approvers or copies that are left out stay as they were.
  */
 export async function planFlow(
   db: Database,
@@ -63,7 +64,7 @@ export async function submitFlow(db: Database, membership: Membership, docId: st
   await handIn(db, membership, docId)
 }
 
-/** Back to the applicant as a draft: whatever was decided will be decided anew. */
+/** Turns an application back into its applicant's draft. All steps will have to be decided again. */
 export async function recallFlow(db: Database, membership: Membership, docId: string) {
   await requireAct(db, membership, docId, 'recall')
   await startAnew(db, membership, docId, await approversOf(db, docId))
@@ -71,7 +72,7 @@ export async function recallFlow(db: Database, membership: Membership, docId: st
   await addSystemComment(db, membership, docId, '撤回了申请')
 }
 
-/** What an approver sends along. With `stepId`, the step that they saw, a second tap never takes the next step. */
+/** Sent with a decision. `stepId` is the step that the approver saw: a second tap can't decide on the next one. */
 export interface DecisionInput {
   stepId?: string
   remark: string
@@ -93,7 +94,7 @@ export async function decide(
   if (decision === 'back') await addSystemComment(db, membership, docId, `退回了申请${remark && `：${remark}`}`)
 }
 
-/** Somebody else decides in place of the approver, under the same name of the step. */
+/** Lets somebody else decide in place of the approver, in an added step of the same name. */
 export async function forwardStep(
   db: Database,
   membership: Membership,
@@ -109,7 +110,7 @@ export async function forwardStep(
   await openNext(db, docId)
 }
 
-/** While the application is with its approver, who may change who comes after the steps that are done. */
+/** Lets the current approver change who gets a copy, and who decides after the steps already decided. */
 export async function changeFlow(
   db: Database,
   membership: Membership,
@@ -134,7 +135,7 @@ export async function changeFlow(
     await requireApprovers(db, docId, isFixed)
     if (!staysOpen) await openNext(db, docId)
   }
-  // Whoever decides on it from a page that was opened before has to see it first.
+  // Marks the application as changed, so that nobody decides on it from a page that was loaded before.
   await db.update(flow).set({ docId }).where(eq(flow.docId, docId))
   await addSystemComment(db, membership, docId, '修改了申请')
 }
@@ -147,7 +148,7 @@ export async function removeFlow(db: Database, membership: Membership, docId: st
   await removeReactions(db, docId)
 }
 
-/** Ends the call unless the application is at a point where this member may do that. Nobody else acts meanwhile. */
+/** Locks the application. Ends the call unless this member may do this in its present state. */
 async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
   const { userId } = membership.member
   await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
@@ -166,7 +167,7 @@ async function requireAct(db: Database, membership: Membership, docId: string, a
   if (!flowActions(applyStatus, viewer).includes(act)) {
     return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseAccess()
   }
-  // It is theirs again, but not as they have it before them.
+  // The caller is the approver again, but the application has moved on since they loaded it.
   if (hasMovedOn) refuseLate(applyStatus, { isOutdated: true })
   return open
 }
@@ -177,7 +178,10 @@ function refuseLate(applyStatus: string, about: Refusal['about'] = {}): never {
 
 const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
 
-/** The open step as the caller's own. Who has left hands theirs on, so that it shows who decided. */
+/**
+ * Returns the open step as the caller's own. If its approver has left the team, it is first forwarded to the
+ * administrator, so that the history shows who decided.
+ */
 async function takeStep(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
   const open = await requireStep(db, membership, docId, act, seenStepId)
   const { userId, userName } = membership.member
@@ -196,13 +200,13 @@ const currentSteps = (db: Database, docId: string) =>
     .where(isCurrent(docId))
     .orderBy(...stepOrder)
 
-/** Those who decide when it all begins anew: who has forwarded a step is out of it. */
+/** Approvers for starting the approval again, without those who forwarded their step. */
 async function approversOf(db: Database, docId: string) {
   const steps = (await currentSteps(db, docId)).filter(({ result }) => result !== '转交')
   return steps.map(({ approverId, stepName }) => ({ userId: approverId, stepName }))
 }
 
-/** Steps that were taken stay behind, for reports and for those who took them; these ones lie ahead. */
+/** Starts the approval again with these approvers. Steps already decided stay as history (`ifFormer`). */
 async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
   await db.delete(flowStep).where(and(isCurrent(docId), isNull(flowStep.result)))
   await db.update(flowStep).set({ ifFormer: 'Y' }).where(isCurrent(docId))
@@ -257,7 +261,7 @@ async function handIn(db: Database, membership: Membership, docId: string, isFix
   await addSystemComment(db, membership, docId, '提交了申请')
 }
 
-/** Ends the call when a step that lies ahead has nobody to take it. */
+/** Ends the call if nobody could decide on one of the remaining steps. */
 async function requireApprovers(db: Database, docId: string, isFixed = false) {
   const ahead = await db
     .select({ step: flowStep, userName: teamMember.userName, ifValue: teamMember.ifValue })
@@ -276,7 +280,7 @@ const closeStep = (db: Database, { stepId }: Step, values: Partial<Step>) =>
     .set({ ...values, actedAt: now })
     .where(eq(flowStep.stepId, stepId))
 
-/** Opens the next step; behind the last one the application has passed. */
+/** Opens the next step. If there is none, the application is approved. */
 async function openNext(db: Database, docId: string) {
   const [next] = await db
     .select({ stepId: flowStep.stepId })
@@ -291,6 +295,6 @@ async function openNext(db: Database, docId: string) {
     .where(eq(flow.docId, docId))
 }
 
-/** Writes among the comments what the steps don't show. */
+/** Logs as a comment what the steps don't show. */
 export const addSystemComment = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
   db.insert(comment).values({ teamId: team.teamId, docType: 'apply', docId, userId: member.userId, detail, ifSys: 'Y' })

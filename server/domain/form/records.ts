@@ -17,7 +17,7 @@ import { totalOf } from '../documentTotals'
 export type CustomForm = typeof customForm.$inferSelect
 export type FormRecord = typeof formRecord.$inferSelect
 
-/** Who came by a link, and who they are in the team. */
+/** A person who opened a link, with their membership if they are or were in the team. */
 export interface Visitor {
   userId: string
   member: Member | null
@@ -59,30 +59,30 @@ export async function formOfRecord(db: Database, record: FormRecord, visitor: Vi
   }
 }
 
-/** The fields whose values may leave the server for this visitor. */
+/** The fields whose values this visitor may see. */
 export const fieldsSeen = ({ fieldList }: CustomForm, { seesPrivate }: Pick<FormRights, 'seesPrivate'>) =>
   fieldList.filter(({ ifPrivate }) => seesPrivate || ifPrivate === 'N')
 
 const searched = fields.text('搜索内容')
 
-/** How lists, reports and notices choose among the records of a form. */
+/** Filter for the records of a form, for lists, reports and notices. */
 export const recordFilter = {
   creatorUserId: fields.optionalId,
-  /** A part of it. */
+  /** A part of the name. */
   creatorUserName: searched,
   recStatus: searched,
   customFieldFilter: fieldFilters(v.pipe(v.string(), v.maxLength(64))),
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 
-/** The records that the filter finds among those that the visitor may read. */
+/** Condition for the records that match the filter and that the visitor may read. */
 export async function recordsFound(db: Database, form: CustomForm, visitor: Visitor, filter: Filter): Promise<SQL> {
   const records = and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
   const matches = answersMatching(form, visitor, filter)
   return matches ? searchLongTexts(db, formRecord.recId, records, matches) : records
 }
 
-/** How many of the form's records there are among those `found`. */
+/** Counts the records that `recordsFound` has `found`. Without a filter, the stored total is enough. */
 export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
   narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
     ? db.$count(formRecord, found)
@@ -118,7 +118,7 @@ function holds(field: FormField, value: string) {
   const kind = kindOf(field)
   if (kind === 'choices') return sql`${value} = any(string_to_array(${valueOf(field)}, ','))`
   if (kind === 'choice' || kind === 'date') return sql`${valueOf(field)} = ${value}`
-  // A number is found as it is kept, however it was typed.
+  // Numbers are stored in one format, however they were typed.
   if (kind === 'number') return sql`${valueOf(field)} = ${parseDecimal(value, 10) ?? value}`
   return contains(value, valueOf(field))
 }

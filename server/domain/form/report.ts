@@ -11,9 +11,9 @@ interface Section {
   data: { text: string; value: number; rate: number }[]
 }
 
-/** How often each status and option was chosen in these records, and what their numbers come to. */
+/** Counts how often each status and option was chosen in these records, and adds up their numbers. */
 export async function reportOn(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
-  /** How many records hold which text. One quick query a field: taking all fields apart at once is much slower. */
+  /** Counts the records by a field's text. One query per field is much faster than one for all fields. */
   const countBy = (text: SQL) =>
     db
       .select({ text: text.mapWith(String).as('text'), times: count().as('times') })
@@ -36,7 +36,7 @@ export async function reportOn(db: Database, form: CustomForm, fields: readonly 
       const [total] = await db
         .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
         .from(counted)
-        // The field may have been one for texts before.
+        // The field may have been a text field before.
         .where(sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`)
       totals.push({ text: fieldName, value: total!.value, rate: 0 })
     }
@@ -44,7 +44,7 @@ export async function reportOn(db: Database, form: CustomForm, fields: readonly 
   return totals.length ? [...sections, { id: 'sum', name: '合计', data: totals }] : sections
 }
 
-/** All options in their order, also those that nobody chose, and then what could be chosen in former times. */
+/** Counts each option, including those that nobody chose, and after them former options. */
 function section(id: string, name: string, options: string, counted: readonly { text: string; times: number }[]) {
   const timesOf = new Map(options.split(',').map((option) => [option, 0]))
   for (const { text, times } of counted) {

@@ -1,7 +1,7 @@
 import type { FormField } from '../../../rules/form'
 import type { CustomForm } from './records'
 
-/** A field by its name, with "*" where it must be filled in. A list is what can be chosen, all of it or one. */
+/** A field's name, with "*" if it is required, its type, and its options or formula. */
 type TemplateField = [name: string, type: FormField['fieldType'], data?: string]
 
 const template = (
@@ -27,7 +27,7 @@ const template = (
   ...rest,
 })
 
-/** What a new form can begin with. Their ids are smaller than any that is drawn at random. */
+/** Templates for new forms. Their ids are smaller than any random id, so that no real form has the same. */
 export const formTemplates: readonly CustomForm[] = [
   template(
     '1',

@@ -10,10 +10,10 @@ import { openSampleTeams } from '../../testing/server'
 
 const db = await openSampleTeams()
 
-/** What one of the goods costs, and what the hundred that are there are worth. */
+/** The price of all goods, and the value of a hundred in stock. */
 const [price, worth] = ['31.4159', '3141.59']
 
-/** What an ordinary member with these permissions is told; "" when the call refuses. */
+/** The reply that an ordinary member with these permissions gets, or "" if the call is refused. */
 const told = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitActs: string[]) =>
   runAndRollBack(db, async (db) => {
     const body = await prepareCall(db, one, { projectId, id, other, text: 'a' })
@@ -25,7 +25,7 @@ const told = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitAc
     return JSON.stringify(await one.endpoint.run(db, call, body))
   }).then((reply) => (reply instanceof Refusal ? '' : reply))
 
-test('no call tells what goods cost or are worth to members who work with neither stock nor goods', async () => {
+test('no call reveals costs or values of goods to members who work with neither stock nor goods', async () => {
   const telling = { all: [] as string[], storekeeper: [] as string[], seller: [] as string[] }
   const hasStock = ({ projectId }: FoundEndpoint) => projectId === 'stock' || projectId === 'vip'
   await forEachEndpoint(hasStock, async (one, sample) => {

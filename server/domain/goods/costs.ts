@@ -3,9 +3,8 @@ import { permitsOf } from '../../calls/permits'
 import type { Membership } from '../../calls/guards'
 
 /**
- * What goods cost and what they are worth: the permissions of which a member needs one to
- * see each. Whoever reads notes about goods finds their prices there anyway, and whoever edits goods sets some of them.
- * A product that isn't named here, or a field, hides nothing.
+ * Fields with the cost or value of goods, each with the permissions of which a member needs one to see it. Members who
+ * read notes or edit goods see prices there anyway. Products and fields that aren't listed hide nothing.
  */
 const shownTo: Readonly<Record<ProjectId, Partial<Record<CostField, readonly string[]>>>> = {
   stock: {
@@ -33,7 +32,7 @@ export function seesCost(membership: Membership, field: CostField) {
 
 type WithoutCosts<Row> = Omit<Row, CostField> & Partial<Pick<Row, CostField & keyof Row>>
 
-/** Makes of a row what this member may see of it. */
+/** Returns a function that removes from a row the costs that this member may not see. */
 export function withoutCosts(membership: Membership) {
   const hidden = costFields.filter((field) => !seesCost(membership, field))
   return <Row extends object>(row: Row) => {

@@ -5,7 +5,7 @@ import type { Team } from '../../calls/guards'
 import { goods } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
 
-/** By what sales and charges can be narrowed. */
+/** Filters for lists of sales and charges. */
 export const documentFilters = {
   startDate: fields.optionalDate('开始日期'),
   endDate: fields.optionalDate('结束日期'),
@@ -25,7 +25,7 @@ type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, asked: DocumentFilters) =>
   and(eq(table.teamId, teamId), narrowedTo(table, date, asked))
 
-/** Nothing while all the team's documents are asked for. */
+/** Condition for the filters, or undefined if none is set. */
 export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDate, salesId, cusId }: DocumentFilters) =>
   and(
     startDate ? gte(date, startDate) : undefined,
@@ -38,11 +38,11 @@ export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDat
 export const isSalesOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>
   and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
 
-/** What a line says of its goods. */
+/** Columns that a line shows of its goods. */
 export const goodsOfLine = {
   teamId: goods.teamId,
   prodId: goods.prodId,
-  // Two words for what a scanner reads, as everywhere with goods.
+  // Products have two names for the code that a scanner reads.
   barcode: goods.code,
   prodNo: goods.code,
   prodName: goods.prodName,

@@ -13,7 +13,7 @@ import { seesCost, withoutCosts } from './costs'
 import { withLevelPrices } from './levelPrices'
 import { isStockOfGoods, stockValue, unreturned, withStock } from './stock'
 
-/** By what lists of goods can be narrowed. */
+/** Filters for lists of goods. */
 export const goodsFilters = {
   keyword: fields.text('搜索内容'),
   prodName: fields.text('搜索内容'),
@@ -21,7 +21,7 @@ export const goodsFilters = {
   ifValue: fields.yesNoOrBoth,
   ifSale: fields.yesNoOrBoth,
   ifGoods: fields.yesNoOrBoth,
-  /** What a request may hold: goods to borrow, or to take for good. */
+  /** Only goods that people can request to borrow ("FORLEND"), or to keep ("FORDRAW"). */
   prodType: v.optional(v.picklist(['', 'FORLEND', 'FORDRAW'], '物品类型不正确'), ''),
 }
 export type GoodsFilters = { [Name in keyof typeof goodsFilters]?: v.InferOutput<(typeof goodsFilters)[Name]> }
@@ -49,7 +49,7 @@ export const selectGoods = (db: Database, matches: SQL | undefined) =>
     .select({
       prodId: goods.prodId,
       teamId: goods.teamId,
-      // Products have two words for what a scanner reads.
+      // Products have two names for the code that a scanner reads.
       barcode: goods.code,
       prodNo: goods.code,
       prodName: goods.prodName,
@@ -78,7 +78,7 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
   imgFileUrl: row.imgFileId && fileAddress(row.teamId, row.imgFileId),
 })
 
-/** Goods with all that lists and documents need to know of them. */
+/** Adds stock, prices for levels and pictures to goods, and removes costs that the member may not see. */
 async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {
   const { team } = membership
   const rows = await withLevelPrices(db, team, await withStock(db, team.teamId, found))
@@ -91,7 +91,7 @@ export const goodsSorting = {
 }
 type Sorting = v.InferOutput<typeof goodsSorting.sort>
 
-/** Summed for all goods of the team in one go: goods by goods it takes seconds. */
+/** Quantities to sort goods by, summed for the whole team at once: a query for each of the goods would take seconds. */
 function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
   if (sort === 'stockQty') {
     return { sums: stockTotal, quantity: stockTotal.qty }
@@ -102,7 +102,7 @@ function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
   }
 }
 
-/** One page of the goods that match, each with its stock; pinned ones first, then the newest. */
+/** A page of the goods that match, each with its stock. By default, pinned ones come first, then the newest. */
 export async function pageOfGoods(
   db: Database,
   membership: Membership,
@@ -130,7 +130,7 @@ export async function pageOfGoods(
   return { list: await completed(db, membership, found), ...counted! }
 }
 
-/** How much of all that match is there and, for those who may know, what it is worth. */
+/** Total stock of the goods that match and, if the member may see it, its value. */
 export async function stockTotals(db: Database, membership: Membership, wanted: GoodsFilters) {
   const [totals] = await db
     .select({
@@ -144,7 +144,7 @@ export async function stockTotals(db: Database, membership: Membership, wanted: 
   return { qty, amt: seesCost(membership, 'stockAmt') ? amt : undefined }
 }
 
-/** What a scanner has read. */
+/** Finds goods by the code that a scanner has read. */
 export async function findByCode(db: Database, membership: Membership, code: string) {
   const { team } = membership
   const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))

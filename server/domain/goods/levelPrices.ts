@@ -8,7 +8,7 @@ import type { Database } from '../../database'
 import { goodsLevelPrice } from '../../tables/goods'
 import { customerLevel } from '../../tables/vip'
 
-/** On the wire goods have a field for each level of members, named by the level's id: "100123_price". */
+/** In requests and replies, goods have a price field for each level of members, named by its id: "100123_price". */
 export type LevelPrices = { [name: `${string}_price`]: string }
 
 export const levelPrices = (prices: readonly (readonly [levelId: string, price: string])[]) =>
@@ -21,7 +21,7 @@ export const ownPrices = (db: Database, prodIds: readonly string[]) =>
     .from(goodsLevelPrice)
     .where(inArray(goodsLevelPrice.prodId, [...prodIds]))
 
-/** Goods of a store with what members of each level pay for them. */
+/** Adds to a store's goods the price for each level of members. */
 export async function withLevelPrices<Row extends { prodId: string; stdPrice: string }>(
   db: Database,
   { teamId, projectId, settings }: Team,
@@ -43,7 +43,7 @@ export async function withLevelPrices<Row extends { prodId: string; stdPrice: st
   }))
 }
 
-/** Keeps the prices that a goods form holds. One that is left out stays; an emptied one is set no more. */
+/** Saves the level prices from a form for goods. A price that is left out stays, an empty one is deleted. */
 export async function keepLevelPrices(db: Database, { teamId }: Team, prodId: string, sent: object) {
   const levels = await db.select().from(customerLevel).where(eq(customerLevel.teamId, teamId))
   for (const { levelId, levelName } of levels) {

@@ -19,7 +19,7 @@ import {
   type NoteRecord,
 } from './notes'
 
-/** Each direction has words of its own for the same things: `inNo` and `outNo`. */
+/** Field names begin with the note's direction, such as `inNo` and `outNo`. */
 type Word<D extends Direction, What extends 'Id' | 'No' | 'Date' | 'Type'> = `${D}${What}`
 type Texts<Words extends string> = Record<Words, string>
 type Ids<Words extends string> = Record<Words, string | number>
@@ -31,7 +31,7 @@ type Content<D extends Direction> = v.InferInput<v.ObjectSchema<typeof noteConte
   Partial<Texts<Word<D, 'Date' | 'Type'>>>
 type Asked<D extends Direction> = Partial<Texts<Word<D, 'Type'> | 'q' | 'prodId'> & Ids<'page' | 'rows' | 'lines'>>
 
-/** The new note or, while nothing is saved, the stock that has changed since it was counted, by goods. */
+/** The new note's id or, if nothing was saved, the present stock of goods whose stock has changed since the count. */
 type Created<D extends Direction> = Partial<Texts<Word<D, 'Id'>>> & { stockNow?: Texts<string> }
 
 interface NoteEndpoints<D extends Direction> {
@@ -43,7 +43,7 @@ interface NoteEndpoints<D extends Direction> {
   remove: Endpoint<Ids<Word<D, 'Id'>>, Answer<null>>
 }
 
-/** A note in the words of its direction's calls. */
+/** Renames the fields of a note for its direction, such as `noteNo` to `inNo`. */
 export const withDirectionFields = <D extends Direction, Note extends Pick<NoteRecord, Heading>>(
   direction: D,
   { noteId, noteNo, noteDate, noteType, ...note }: Note,

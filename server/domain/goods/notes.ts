@@ -21,7 +21,7 @@ import { documentPaging, withLines, type DocumentPaging } from '../documentLines
 import { totalOf } from '../documentTotals'
 import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
 
-/** What a form says of a note beside its date and type, which each direction has its own words for. */
+/** Fields of a note's form, except date and type: their names depend on the direction. */
 export const noteContent = {
   refId: fields.optionalId,
   remark: fields.text('备注', 5000),
@@ -32,7 +32,7 @@ export const noteContent = {
         qty: fields.decimal('数量'),
         price: v.optional(fields.price('单价'), ''),
         remark: fields.text('备注', 500),
-        /** Where the note comes from a count: the stock that the goods were counted against. */
+        /** If the note comes from a stock count: the recorded stock with which the count was compared. */
         bookQty: v.optional(fields.decimal('盘点时的库存')),
       }),
       '请选择商品',
@@ -48,8 +48,8 @@ export type NoteBody = v.InferOutput<v.ObjectSchema<typeof noteContent, undefine
 type Note = typeof stockNote.$inferSelect
 
 /**
- * Asks whether to save what was found by counting goods whose stock has changed since: somebody may have noted the same
- * already. From then on nobody changes it until the call has ended.
+ * Returns a question if the stock of goods has changed since they were counted: somebody may have recorded the same
+ * difference already. Locks the goods until the call has ended.
  */
 export async function askIfMoved(db: Database, team: Team, { itemList }: NoteBody) {
   if (!itemList.some(({ bookQty }) => bookQty)) return undefined
@@ -119,7 +119,7 @@ async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '',
   return { noteDate: noteDate || today(), noteType, refId: refId ?? null, remark }
 }
 
-/** Goods that are out of use come onto no note; those that the note `had` may stay. */
+/** Adds the lines of a note. Disabled goods are refused, except those that the note `had` before. */
 async function writeLines(
   db: Database,
   teamId: string,
@@ -211,7 +211,7 @@ export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
 export const readNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
   (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
 
-/** The note whose address was sent to somebody, who may be a stranger: without prices. */
+/** Finds a note by the id in its link, which may have been sent to a stranger: prices are left out. */
 export async function readNoteByGuid(db: Database, teamId: string, guid: string) {
   const [note] = await readNotes(db, and(eq(stockNote.guid, guid), eq(stockNote.teamId, teamId)))
   if (!note) refuse('单据不存在或已被删除')
@@ -231,7 +231,7 @@ interface Filters extends DocumentPaging {
   noteType?: string
 }
 
-/** One page of the notes that match, newest first, with what all of them come to. */
+/** A page of the notes that match, newest first, with the total amount of all. */
 export async function listNotes(db: Database, { teamId }: Team, direction: Direction, filters: Filters) {
   const { q, prodId, noteType } = filters
   const hasLine = (condition?: SQL) =>
@@ -259,7 +259,7 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
   return { list, amount: totals!.amount, amt: totals!.amount }
 }
 
-/** The note on paper, with prices where the team shows them. */
+/** A note for printing, with prices if the team shows them. */
 export function toPrintedNote({ teamName, projectId, settings }: Team, note: NoteRecord): PrintedNote {
   const showsPrices = projectId === 'vip' || settings.ifEnablePrice === 'Y'
   return {

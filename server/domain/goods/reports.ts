@@ -25,9 +25,9 @@ type Figures = Record<(typeof figures)[number], string>
 const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? plainNumber(value) : moneyText(value))
 
 /**
- * What each of the goods that match began a period with, what came in, what left, and what was there at its end, with
- * the totals of all. Stock is valued at the average price of all that had come in; what left is the difference, so that
- * every row adds up.
+ * Opening stock, incoming and outgoing goods and closing stock of a period, for each of the goods that match, with
+ * totals. Stock is valued at the average price of everything that had come in. The value of outgoing goods is the
+ * difference, so that every row adds up.
  */
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
   const { page, rows } = wanted
@@ -41,7 +41,7 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
     .select({
       prodId: moved.prodId,
       row: select((name) => sql`${moved[name]}`),
-      // Beside each row, since adding everything up a second time takes as long as the first.
+      // Each row has the totals, because a second query for them would take as long as the first.
       totals: select((name) => sql`sum(${moved[name]}) over ()`),
     })
     .from(moved)
@@ -60,9 +60,9 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
 }
 
 /**
- * How much moved of each of the goods `wanted`, of one, or of all that ever moved. Reckons back from what is there now:
- * a period costs as much as has moved since, not as a company's whole past. Goods, totals and moves are added up as one
- * list. If they were joined, the database might work out the sums anew for each of the goods.
+ * Figures of a period for the goods `wanted`, for one of them, or for all that ever moved. Computed backwards from
+ * today's totals, so that only the moves since the period began are read, not a company's whole past. `union all` puts
+ * goods, totals and moves into one list: with joins, the database might compute all sums again for each of the goods.
  */
 function movedIn(
   db: Database,
@@ -150,7 +150,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
       recType: move.recType,
       recId: orEmpty(move.recId),
       recDate: move.recDate,
-      // Pages have two words for it.
+      // Pages have two names for the date.
       docDate: move.recDate,
       refName: sql<string>`coalesce(${partner.refName}, ${customer.cusName}, '')`,
       qty: plainNumber(sql`abs(${move.qty})`),
@@ -162,7 +162,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
     .leftJoin(customer, eq(customer.cusId, sale.cusId))
     .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
   const moved = movedIn(db, team, wanted)
-  // Without a first day, what was there at first counts as having come in.
+  // Without a first day, the opening stock counts as incoming.
   const cameIn = (inside: SQLWrapper, atFirst: SQLWrapper) =>
     sql`coalesce(sum(${startDate ? inside : sql`${inside} + ${atFirst}`}), 0)`
   const [totals] = await db

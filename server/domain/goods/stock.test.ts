@@ -11,7 +11,7 @@ const [lin, zhao, sun] = await Promise.all([
 ])
 const teamId = await newTeam('stock')
 
-/** A warehouse of its own, so that its figures are those of the test alone. */
+/** Creates a team without records, so that all its figures come from the test. */
 async function newTeam(projectId: string) {
   const created = await lin(`/${projectId}/team/create`, { teamName: '新仓库' })
   return created.obj.teamId as string
@@ -29,7 +29,7 @@ const stockOf = async (prodId: string) =>
     (row: { prodId: string }) => row.prodId === prodId,
   ).stockQty
 
-test('a week of moves gives the figures that one reckons by hand', async () => {
+test('stock reports have the figures that were computed by hand', async () => {
   const flour = await add('面粉', { unit: '袋', initQty: '10', inPrice: '20' })
   const sugar = await add('糖', { unit: '千克' })
   await add('盐')
@@ -70,7 +70,7 @@ test('a week of moves gives the figures that one reckons by hand', async () => {
     list: [{ recType: 'in', qty: '1000.5' }, { recType: 'out' }, { recType: 'in' }, { recType: 'init', qty: '10' }],
   })
 
-  // Corrected and deleted again, all is as before.
+  // After the first note has been corrected and deleted, its goods are gone from the stock.
   const { inId } = first
   await lin('/stock/stockin/update', { inId, inDate: '2026-03-02', itemList: [{ prodId: sugar, qty: 2, price: 1 }] })
   expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '2'])
@@ -78,12 +78,12 @@ test('a week of moves gives the figures that one reckons by hand', async () => {
   expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '0'])
 })
 
-test('goods are worth the same in every list, also what was there before it had the right price', async () => {
+test('goods have the same value in every list, also after the price of their opening stock was corrected', async () => {
   const wire = await add('铁丝', { initQty: 3 })
   const update = (more: object) => lin('/stock/prod/update', { prodId: wire, prodName: '铁丝', ...more })
   await update({ initQty: 3, inPrice: 200 })
   await update({ initQty: 3, inPrice: 2 })
-  // From now on one pays more; what was there at first is worth what it was.
+  // The purchase price rises, but the opening stock keeps its value.
   await update({ initQty: 3, inPrice: 5, initPrice: 2 })
   await update({ initQty: 3, inPrice: 6 })
   await note(lin, 'in', '', [wire, 3, '1.3367'])
@@ -97,7 +97,7 @@ test('goods are worth the same in every list, also what was there before it had 
   expect((await lin('/stock/report/getStockReport', wanted)).obj.closeAmt).toBe('5.01')
 })
 
-test('of two people who correct one note, the second is told', async () => {
+test('if two people correct the same note, the second is told that it has changed', async () => {
   const paint = await add('油漆')
   const { obj } = await note(lin, 'in', '', [paint, 5])
   const { asOf } = await lin('/stock/stockin/getInfo', obj)
@@ -107,7 +107,7 @@ test('of two people who correct one note, the second is told', async () => {
   expect(await stockOf(paint)).toBe('6')
 })
 
-test('goods that were disabled in the meantime come onto no note, but stay on those that have them', async () => {
+test('disabled goods can’t be added to a note, but stay on notes that have them', async () => {
   const glue = await add('胶水')
   const { obj } = await note(lin, 'in', '', [glue, 5])
   await lin('/stock/prod/updateIfValue', { teamId, prodIds: glue, ifValue: 'N' })
@@ -116,7 +116,7 @@ test('goods that were disabled in the meantime come onto no note, but stay on th
   expect(await stockOf(glue)).toBe('4')
 })
 
-test('nothing leaves below zero unless the team allows it, also when many take at once', async () => {
+test('stock can’t fall below zero unless the team allows it, even if several people take goods at once', async () => {
   const butter = await add('黄油', { initQty: 5, unit: '块' })
   const taken = await Promise.all([3, 3, 3].map((qty) => note(lin, 'out', '', [butter, qty])))
   expect(taken.map(({ state }) => state).sort()).toEqual(['error', 'error', 'success'])
@@ -125,12 +125,12 @@ test('nothing leaves below zero unless the team allows it, also when many take a
   await lin('/stock/team/setEnableNegativeStock', { teamId })
   expect((await note(lin, 'out', '', [butter, 3])).state).toBe('success')
   await lin('/stock/team/setUnEnableNegativeStock', { teamId })
-  // What is below zero may still be brought nearer to it.
+  // Stock below zero may still rise.
   expect((await note(lin, 'in', '', [butter, 0.5])).state).toBe('success')
   expect(await stockOf(butter)).toBe('-0.5')
 })
 
-test('what two people have counted is noted once, unless the second means it', async () => {
+test('if two people record the same stock count, the second is asked before it is saved', async () => {
   const yeast = await add('酵母', { initQty: 10, unit: '袋' })
   const noteLoss = (formId: string, bookQty?: string) =>
     lin('/stock/stockout/create', { teamId, formId, itemList: [{ prodId: yeast, qty: 3, bookQty }] })
@@ -142,12 +142,12 @@ test('what two people have counted is noted once, unless the second means it', a
   expect(await stockOf(yeast)).toBe('7')
 
   expect((await noteLoss(forms[index]!, '7')).obj.outId).toBeTruthy()
-  // Nothing is asked about what nobody has counted.
+  // A note that doesn't come from a stock count is saved without a question.
   expect((await noteLoss('uncounted')).obj.outId).toBeTruthy()
   expect(await stockOf(yeast)).toBe('1')
 })
 
-test('what leaves was there on its day and since; what came in may be noted late, and what was wrong corrected', async () => {
+test('goods can leave only if there were enough on that day and since; incoming goods can be recorded late', async () => {
   const salt = await add('盐', { unit: '袋' })
   await note(lin, 'in', '2026-03-05', [salt, '10'])
   await note(lin, 'out', '2026-03-07', [salt, '9.9955'])
@@ -170,7 +170,7 @@ test('what leaves was there on its day and since; what came in may be noted late
   expect((await correct('2026-03-08', '0.5')).state).toBe('success')
 })
 
-test('what came in stays as long as a later day needs it', async () => {
+test('incoming goods can’t be removed or dated later if a day in between needs them', async () => {
   const rice = await add('大米', { unit: '袋', initQty: '1' })
   const { obj: came } = await note(lin, 'in', '2026-03-02', [rice, '10'])
   await note(lin, 'out', '2026-03-05', [rice, '8'])
@@ -188,7 +188,7 @@ test('what came in stays as long as a later day needs it', async () => {
   expect(await stockOf(rice)).toBe('20')
 })
 
-test('numbers are given without doubles or gaps to many at once', async () => {
+test('notes that are created at the same time get numbers without duplicates or gaps', async () => {
   const milk = await add('牛奶')
   await Promise.all(Array.from({ length: 8 }, () => note(lin, 'in', '', [milk, 1])))
   const { list } = (await lin('/stock/stockin/getListWithItem', { teamId, q: '牛奶' })).obj
@@ -213,7 +213,7 @@ test('notes are numbered by their day and direction, also beyond 999', async () 
   ]).toEqual(['RK202605011000', 'RK202605011001', 'CK20260501001', 'RK20260502001'])
 })
 
-test('goods are named as too few or too many only beyond the limits that they have', async () => {
+test('stock warnings list only active goods whose stock is beyond their own limits', async () => {
   const warehouse = await newTeam('stock')
   const limits = { lowQty: 5, highQty: 10 }
   for (const initQty of [0, 4, 5, 10, 11]) await add(`${initQty}箱`, { initQty, ...limits }, '/stock', warehouse)
@@ -229,7 +229,7 @@ test('goods are named as too few or too many only beyond the limits that they ha
   expect(await ask('getStockWarnCount')).toEqual({ highWarn: 1, lowWarn: 2 })
 })
 
-test('a line that can’t be right leaves no half note', async () => {
+test('a note with an invalid line is not saved at all', async () => {
   const [eggs, other] = [await add('鸡蛋'), await newTeam('stock')]
   const foreign = await add('别人的', {}, '/stock', other)
   for (const qty of ['0', '-1', '1e30', 1e30, 'abc', '', null]) {
@@ -241,7 +241,7 @@ test('a line that can’t be right leaves no half note', async () => {
   expect(await stockOf(eggs)).toBe('0')
 })
 
-test('a partner reads a note that was sent to him, without its prices', async () => {
+test('a partner can open a note by its link, but sees no prices', async () => {
   const bread = await add('面包', { initQty: 9 })
   const { obj } = await note(lin, 'out', '', [bread, 2, '7.5'])
   const { guid } = (await lin('/stock/stockout/getInfo', obj)).obj
@@ -253,7 +253,7 @@ test('a partner reads a note that was sent to him, without its prices', async ()
   expect((await stranger('/stock/stockin/getInfo', { inId: obj.outId })).state).toBe('error')
 })
 
-test('each product lets its own people change goods', async () => {
+test('supervisors can create goods, ordinary members can’t', async () => {
   const [vip, lend, crm] = await Promise.all(['vip', 'lend', 'crm'].map((projectId) => teamOf(lin, projectId)))
   const create = (caller: Caller, prefix: string, team: string) =>
     caller(`${prefix}/prod/create`, { teamId: team, prodName: '投影仪', price: '' }).then(({ state }) => state)
@@ -263,7 +263,7 @@ test('each product lets its own people change goods', async () => {
   expect([await create(zhao, '/crm', crm), await create(sun, '/crm', crm)]).toEqual(['success', 'noPermit'])
 })
 
-test('categories keep their places when a part of them is sorted, and their goods when they are deleted', async () => {
+test('sorting some categories leaves the others where they are; a category that is in use can’t be deleted', async () => {
   const make = async (catName: string, pId = '') => (await lin('/stock/cat/create', { teamId, catName, pId })).obj.catId
   const [dry, cold, tools] = [await make('干货'), await make('冷藏'), await make('工具')]
   const cheese = await make('奶酪', cold)
@@ -280,7 +280,7 @@ test('categories keep their places when a part of them is sorted, and their good
   expect((await lin('/stock/cat/delete', { catId: cheese })).state).toBe('error')
 })
 
-test('a code stands for one of the goods, and pinned ones come first', async () => {
+test('two goods can’t have the same code, and pinned goods come first', async () => {
   const pepper = await add('胡椒', { barcode: '690001' })
   const copy = await lin('/stock/prod/create', { teamId, prodName: '花椒', barcode: '690001' })
   expect(copy).toMatchObject({ state: 'error', msg: '编码“690001”已用于“胡椒”', field: 'barcode' })

@@ -19,20 +19,20 @@ export const isStockOfGoods = and(eq(stockTotal.teamId, goods.teamId), eq(stockT
 export const averagePrice = sql<string>`coalesce(${stockTotal.inAmount} / nullif(${stockTotal.inQty}, 0), 0)`
 
 /**
- * What so many of one kind of goods are worth at the average price of all that had come in. It multiplies before it
- * divides: a price such as 10 / 3, cut off somewhere, would shift a cent.
+ * Value of a quantity of goods at the average price of all that had come in. Multiplies before it divides: a rounded
+ * price such as 10 / 3 could make the value wrong by a cent.
  */
 export const valueOf = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
   sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
 
 export const stockValue = valueOf(stockTotal)
 
-/** Ends the call for amounts that nobody means, and that no column could hold. */
+/** Ends the call if an amount is too large for its column, which can only be a typing error. */
 export function refuseHuge(...amounts: string[]) {
   if (amounts.some((amount) => compare(amount, '1000000000000') >= 0)) refuse('金额太大，请检查数量和单价')
 }
 
-/** How many of each of the goods are lent and still to come back: read from what is out, which is never much. */
+/** Quantity of each of the goods that is lent and not yet returned. Reads only open loans, which are few. */
 export const unreturned = (db: Database, teamId: string) =>
   db
     .select({ prodId: lendLine.prodId, qty: sql<string>`sum(${lendLine.lendQty} - ${lendLine.returnQty})`.as('qty') })
@@ -41,7 +41,7 @@ export const unreturned = (db: Database, teamId: string) =>
     .where(and(eq(lend.teamId, teamId), eq(lend.lendStatus, '待归还')))
     .groupBy(lendLine.prodId)
 
-/** Each row of goods with its stock and the price at which that is valued. */
+/** Adds to each of the goods its stock, with average price and value. */
 export async function withStock<Row extends { prodId: string }>(db: Database, teamId: string, rows: readonly Row[]) {
   const stock = await stockByGoods(
     db,
@@ -68,7 +68,7 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
   return new Map(found.map(({ prodId, ...stock }) => [prodId, stock]))
 }
 
-/** Keeps goods as they are until the call has ended; ends it when they are not all the team's. */
+/** Locks goods until the call has ended. Ends the call if one of them isn't the team's. */
 export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: readonly string[]) {
   const prodIds = [...new Set(ids)]
   if (!prodIds.length) return []
@@ -76,14 +76,14 @@ export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: 
     .select({ prodId: goods.prodId, prodName: goods.prodName, prodType: goods.prodType, unit: goods.unit })
     .from(goods)
     .where(and(eq(goods.teamId, teamId), inArray(goods.prodId, prodIds)))
-    // In one order for everybody, or two notes with the same goods would wait for each other.
+    // Always in the same order: otherwise, two notes with the same goods could end in a deadlock.
     .orderBy(asc(goods.prodId))
     .for('update')
   if (locked.length < prodIds.length) refuse(`所选${goodsNoun(projectId)}不存在或已被删除，请重新选择`)
   return locked
 }
 
-/** Ends the call when one of the goods is out of use: whoever began a document before that may have it on theirs. */
+/** Ends the call if one of the goods is disabled: a form that was opened earlier may still offer it. */
 export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
   const isDisabled = and(inArray(goods.prodId, [...prodIds]), eq(goods.ifValue, 'N'))
   const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isDisabled).limit(1)
@@ -91,9 +91,11 @@ export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
 }
 
 /**
- * Does a change of the stock of these goods, which nobody else changes meanwhile; also one that only adds to it, or two
- * could wait for each other. It ends the call when they are not all the team's, or when more would leave than is there
- * and the team hasn't allowed that: now or, for a change of what happened on `firstDay` or later, on any day since.
+ * Locks these goods and runs `change`, which changes their stock. Every such change must go through here, even if it
+ * only adds stock: otherwise, two could end in a deadlock.
+ *
+ * Unless the team allows negative stock, the call ends if the stock would fall below zero: now or, if the change
+ * concerns `firstDay`, on any day since.
  */
 export async function changeStock<T>(
   db: Database,
@@ -115,7 +117,7 @@ export async function changeStock<T>(
     if (!short.length) continue
     const daysBefore = before(prodId)
     const hadOn = (wanted: string) => daysBefore.findLast(({ day }) => day <= wanted)!.qty
-    // Stock that was below zero already may be brought nearer to it.
+    // Stock that was below zero before may still rise.
     const worse = short.find(({ day, qty }) => compare(qty, hadOn(day)) < 0)
     if (!worse) continue
     const when = worse === days.at(-1) ? '库存不足，现有' : `在${worse.day}库存不足，当天只有`
@@ -124,7 +126,7 @@ export async function changeStock<T>(
   return result
 }
 
-/** How much there is of each of the goods: now or, since a day, at its end and at that of each on which some moved. */
+/** Returns a function that finds stock: now or, with `since`, after that day and each later one with moves. */
 async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
   const now = await stockByGoods(db, teamId, prodIds)
   const { prodId, recDate, qty } = stockMove

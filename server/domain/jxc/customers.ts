@@ -62,7 +62,7 @@ export const inventoryLevels = (db: Database, teamId: string) =>
     .where(eq(inventoryLevel.teamId, teamId))
     .orderBy(asc(inventoryLevel.sort), asc(inventoryLevel.levelId))
 
-/** Links to the customers of a team to which this one was bound before mean nothing in the new one. */
+/** Removes links to customers of other inventory teams, to which the CRM team may have been bound before. */
 export const dropForeignLinks = (db: Database, { teamId }: Team, inventoryTeamId: string) =>
   db
     .update(crmRecord)
@@ -90,7 +90,7 @@ export async function requireInventoryCustomer(db: Database, membership: Members
     eq(inventoryCustomer.cusId, cusId),
     eq(inventoryCustomer.teamId, await requireInventory(db, team)),
   )
-  // Of two who link to it at the same moment, the second finds what the first has linked.
+  // Locks the customer: of two simultaneous calls, the second sees what the first has linked.
   const [found] = await db.select().from(inventoryCustomer).where(isThere).for('update')
   if (!found) refuse('进销存中没有这个客户')
   const isLinked = and(eq(crmRecord.teamId, team.teamId), eq(crmRecord.jxcCusId, cusId))
@@ -101,7 +101,7 @@ export async function requireInventoryCustomer(db: Database, membership: Members
 
 export async function addInventoryCustomer(db: Database, customer: typeof inventoryCustomer.$inferInsert) {
   const { teamId, cusNo, salesId, levelId } = customer
-  // Colleagues who copy at the same moment, or the inventory program, would otherwise add the same number twice.
+  // Locks the team: otherwise a simultaneous call could add a customer with the same number.
   await db.select({ teamId: teams.teamId }).from(teams).where(eq(teams.teamId, teamId)).for('update')
   const another = and(eq(inventoryCustomer.teamId, teamId), eq(inventoryCustomer.cusNo, cusNo))
   if (await db.$count(inventoryCustomer, another)) refuse(`进销存中已有编号“${cusNo}”`, 'cusNo')
@@ -113,7 +113,7 @@ export async function addInventoryCustomer(db: Database, customer: typeof invent
   return added!.cusId
 }
 
-/** Orders ("so") or deliveries ("sd") of a customer of the inventory team, for those who see the one linked to it. */
+/** Orders ("so") or deliveries ("sd") of an inventory customer, for members who see a CRM record linked to it. */
 export async function pageOfSales(
   db: Database,
   membership: Membership,

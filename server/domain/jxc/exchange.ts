@@ -1,3 +1,8 @@
+/**
+ * Data that companies' own programs send for their inventory teams. These programs don't know this server's ids, only
+ * their own numbers: if a number is sent again, its record is changed.
+ */
+
 import { and, eq, inArray, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { add, divide, round, sum, type Decimal } from '../../../rules/decimals'
@@ -14,11 +19,6 @@ import { team as teams, teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
 import { addMembers } from '../members'
 import { refuseHuge } from '../goods/stock'
-
-/**
- * What companies' own programs say of their inventory teams. They know nothing of the ids here but have numbers of
- * their own, so whatever comes a second time changes what is there.
- */
 
 const most = 1000
 export const listOf = <Entry extends v.GenericSchema>(label: string, entry: Entry) =>
@@ -56,12 +56,12 @@ export const sentQuotation = v.object({
   quoNo: fields.requiredText('报价单号', 50),
   quoDate: fields.date('报价日期'),
   ...customerNamed,
-  /** The customer's own salesperson when left out. */
+  /** By default, the customer's salesperson. */
   salesId: fields.optionalId,
   branchName: fields.text('店铺', 50),
   vatRate: v.optional(required('税率'), '0'),
   remark: fields.text('备注', 5000),
-  /** When left out, a changed quotation needs approval again, and another stays as it is. */
+  /** If left out, a changed quotation needs approval again, and an unchanged one stays as it is. */
   ifApprove: v.optional(fields.yesNo),
   userName: fields.text('制单人', 50),
   itemList: v.pipe(listOf('商品', sentQuotationLine), v.nonEmpty('请传入商品')),
@@ -74,13 +74,13 @@ export async function requireInventoryTeam(db: Database, teamId: string) {
   if (!(await db.$count(teams, inventoryTeam(teamId)))) refuse('没有这个进销存团队')
 }
 
-/** Holds the team until the call has ended: two calls at once would both add the customer that they name. */
+/** Locks the team until the call has ended: otherwise, two simultaneous calls could add the same customer twice. */
 export async function lockInventory(db: Database, teamId: string) {
   await db.select({ teamId: teams.teamId }).from(teams).where(inventoryTeam(teamId)).for('update')
   await requireInventoryTeam(db, teamId)
 }
 
-/** Gives members what they may do, and takes in those who never were members: whoever has left is let in by people. */
+/** Saves permissions, and adds people who have never been members. Only people can let former members in again. */
 export async function saveMembers(
   db: Database,
   team: Team,
@@ -99,7 +99,7 @@ export async function saveMembers(
     .where(isNamed)
 }
 
-/** The levels of customers, in this order; whoever had one that is left out has none. */
+/** Replaces the levels of customers, in this order. Customers whose level is removed have none. */
 export async function replaceLevels(db: Database, teamId: string, names: readonly string[]) {
   const ofTeam = eq(inventoryLevel.teamId, teamId)
   const isOver = and(ofTeam, notInArray(inventoryLevel.levelName, [...names]))
@@ -184,7 +184,7 @@ export async function saveQuotations(
 const { quoDate, cusId, salesId, branchId, vatRate, remark, itemList, amt, taxAmt, ifApprove } = quotation
 const contentColumns = [quoDate, cusId, salesId, branchId, vatRate, remark, itemList]
 
-/** Quotations that are there already stay as they are unless their content or something else differs. */
+/** Adds quotations. Changes existing ones only if their content differs, or if `otherwiseDiffers` is true for them. */
 async function writeQuotations(db: Database, rows: (typeof quotation.$inferInsert)[], otherwiseDiffers?: SQL) {
   if (!rows.length) return
   const isChanged = sql`(${sql.join(contentColumns, sql`, `)}) is distinct from
@@ -208,7 +208,7 @@ export async function removeQuotations(db: Database, teamId: string, quoIds: rea
   await db.delete(quotation).where(inArray(quotation.quoId, [...quoIds]))
 }
 
-/** People read prices with tax; without it they are what remains. */
+/** Computes the amounts of a line. The price with tax is given, and the one without is derived from it. */
 function priced(
   { qty, taxPrice, ...line }: Omit<QuotationLine, 'price' | 'amt' | 'taxAmt'>,
   vatRate: Decimal,

@@ -22,7 +22,7 @@ interface Filters {
   rows: number
 }
 
-/** One page of the quotations that match, newest first, with what all of them come to. */
+/** A page of the quotations that match, newest first, with the total amount of all. */
 export async function listQuotations(db: Database, { teamId }: Team, filters: Filters) {
   const { keyword, startDate, endDate, ifApprove, cusId, salesId, branchId, page, rows } = filters
   const filtered = and(

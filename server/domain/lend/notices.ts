@@ -7,7 +7,7 @@ import { lend } from '../../tables/lend'
 import { otherMembers, otherSupervisors } from '../members'
 import { linesOf, selectRequests } from './requests'
 
-/** Tells the supervisors that a request waits for them, or its applicant what was decided. */
+/** Prepares a notice to the supervisors about a new request, or to its applicant about the decision. */
 export async function noticeOfRequest(db: Database, membership: Membership, lendId: string) {
   const [found] = await selectRequests(db, eq(lend.lendId, lendId))
   const { teamId, lendUserId, lendUserName, lendStatus, ifNeedReturn } = found!

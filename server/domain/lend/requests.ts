@@ -8,7 +8,7 @@ import { teamMember } from '../../tables/teams'
 import { withPicture } from '../goods/goods'
 import { goodsOfLine } from '../goods/documents'
 
-/** The team's requests, as far as this member may know of them. */
+/** Condition for the requests that this member may see: supervisors see all, others their own. */
 export const requestsFor = (membership: Membership) =>
   and(
     eq(lend.teamId, membership.team.teamId),
@@ -69,7 +69,7 @@ export async function linesOf(db: Database, lendId: string) {
   return lines.map(withPicture)
 }
 
-/** Goods that are out and not all back, each with its request; the oldest request first. */
+/** Goods that are lent and not completely returned, each with its request; the oldest request first. */
 export const selectUnreturned = (db: Database, matches: SQL | undefined, { page, rows }: Paging) =>
   db
     .select({ lendId: lend.lendId, lendNo: lend.lendNo, endDate: orEmpty(lend.endDate), ...lineFields })

@@ -6,13 +6,13 @@ import { teamMember } from '../../tables/teams'
 
 type Notice = InferSelectModel<typeof notice>
 
-/** The first time counts. */
+/** Records that a person has read a notice. Only the first time counts. */
 export const noteReading = (db: Database, { noticeId, teamId }: Notice, userId: string) =>
   db.insert(noticeReading).values({ noticeId, userId, teamId }).onConflictDoNothing()
 
 /**
- * The members whom the notice is for, and those who have left since reading it; `readAt` is empty for those who have not
- * opened it.
+ * The members whom the notice is for, and those who have left since reading it; `readAt` is empty for those who have
+ * not opened it.
  */
 export const readersOf = (db: Database, { noticeId, teamId, readerIds }: Notice) =>
   db

@@ -5,7 +5,7 @@ import { attachment } from '../../tables/files'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 import { findAdmitted, type Project } from './projects'
 
-/** With all that hangs on them. */
+/** Deletes tasks with their checklists, likes, comments and files. */
 export async function deleteTasks(db: Database, which: SQL) {
   const tasks = await db.delete(projectTask).where(which).returning({ taskId: projectTask.taskId })
   const taskIds = tasks.map(({ taskId }) => taskId)
@@ -19,12 +19,12 @@ export async function deleteTasks(db: Database, which: SQL) {
 interface Copying {
   from: Project
   to: Project
-  /** Whose the tasks become that come without their owner. */
+  /** Gets the copied tasks whose owner isn't taken along. */
   copierId: string
   withPeople: boolean
 }
 
-/** Gives a new project the board of another, its tasks open again. People come along who may open the new one. */
+/** Copies a project's board into a new one, with all tasks open. `withPeople` keeps people who may open the new one. */
 export async function copyBoard(db: Database, { from, to, copierId, withPeople }: Copying) {
   const { teamId, projectId } = to
   const divisions = await db

@@ -12,7 +12,7 @@ import { teamMember } from '../../tables/teams'
 export type Project = typeof project.$inferSelect
 export type Task = typeof projectTask.$inferSelect
 
-/** Somebody in the team, or who came by a link. */
+/** A member of the team, or somebody from outside who has opened a link. */
 export interface Visitor {
   team: Team
   member: Member | null
@@ -23,8 +23,8 @@ export const isMember = ({ member }: Visitor) => member?.ifValue === 'Y'
 export const holdsPerson = (userIds: PgColumn, userId: string) => sql`${userIds} @> ${JSON.stringify([userId])}::jsonb`
 
 /**
- * The team's projects and templates that this person may open. Private ones are for their owner and members; when
- * the owner has left the team, its supervisors may find them somebody new.
+ * Condition for the team's projects and templates that this person may open. Private ones are for their owner and
+ * members. If the owner has left the team, supervisors may open them, too, and choose a new owner.
  */
 export function projectsVisibleTo(visitor: Visitor): SQL {
   const { team, member } = visitor
@@ -47,7 +47,7 @@ export function projectsVisibleTo(visitor: Visitor): SQL {
 export const maySeeProject = async (db: Database, visitor: Visitor, projectId: string) =>
   (await db.$count(project, and(eq(project.projectId, projectId), projectsVisibleTo(visitor)))) > 0
 
-/** For queries of tasks: those in projects that the person may open, templates apart. */
+/** Condition for the tasks in projects that this person may open, without those in templates. */
 export const tasksVisibleTo = (db: Database, visitor: Visitor, projectId?: string) =>
   and(
     eq(projectTask.teamId, visitor.team.teamId),
@@ -62,7 +62,7 @@ export const tasksVisibleTo = (db: Database, visitor: Visitor, projectId?: strin
     ),
   )!
 
-/** Whoever the link may lead here, outside the team too. */
+/** People who may open the project by its link, even from outside the team. */
 export const projectReader = narrowed(
   anyoneWithLinkTo(project, 'projectId'),
   'anyone with the link',
@@ -74,7 +74,7 @@ export const taskReader = narrowed(
   ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
 )
 
-/** Members who may open the project add tasks to it. */
+/** Members who may open the project, and may therefore add tasks to it. */
 export const projectVisitor = narrowed(
   recordGuard(project, 'projectId'),
   'member who may open the project',
@@ -88,7 +88,7 @@ export const projectManager = narrowed(projectVisitor, 'manager of the project',
   managesProject(record, membership),
 )
 
-/** Templates belong to all members. */
+/** The project's managers or, for a template, every member. */
 export const projectEditor = narrowed(
   projectVisitor,
   'manager of the project, or member for a template',
@@ -136,14 +136,14 @@ export async function requireMembers(db: Database, teamId: string, userIds: read
   if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
 }
 
-/** Nobody is given a task that they can't open. */
+/** Ends the call unless all these people are in the team and may open the project. */
 export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   await requireMembers(db, teamId, userIds)
   const found = (await findProject(db, projectId))!
   if (!userIds.every((userId) => admits(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
 }
 
-/** Those of these people who may still hear of what happens in the project. */
+/** Returns the ids of those people who are in the team and may open the project. */
 export async function findAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   const found = (await findProject(db, projectId))!
   const people = await peopleOf(db, teamId, userIds)
@@ -151,8 +151,8 @@ export async function findAdmitted(db: Database, { projectId, teamId }: Task | P
 }
 
 /**
- * Notes what was last done in a project. Who holds its row at this moment notes something newer, and isn't waited
- * for: they may be waiting for a task that this call holds.
+ * Records the latest change in a project. Skips this if another call has locked the project: waiting could end in a
+ * deadlock, and that call records a newer change anyway.
  */
 export const noteEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
   withoutOutdatedCheck(db, () =>

@@ -18,7 +18,7 @@ const template = (
   ...{ lastEditDetail: '', lastEditDate: '', createDate: '' },
 })
 
-/** What a project can begin with in every team. Their ids are smaller than any that is drawn at random. */
+/** Templates for new projects in every team. Their ids are smaller than any random id, so no project has the same. */
 export const projectTemplates: readonly ProjectTemplate[] = [
   template('1', '客户订单交付', '从签单到收款，一单一个项目。', {
     准备: ['确认图纸和数量', '收取定金', '订购材料'],

@@ -3,7 +3,7 @@ import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { payroll, type payslip } from '../../tables/salary'
 
-/** When a listed payroll was uploaded, if another in the list is called the same: each year has a "12月工资". */
+/** The upload time of a payroll if another one in the list has the same name, such as "12月工资" each year. */
 export const dateAmongNamesakes = sql<
   string | null
 >`case when count(*) over (partition by ${payroll.payName}) > 1 then ${payroll.createDate}::text end`

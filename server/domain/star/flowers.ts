@@ -12,7 +12,7 @@ import { teamMember } from '../../tables/teams'
 import { withComments, withLikes } from '../comments'
 import { orEmpty } from '../../database/sqlText'
 
-/** Lists of flowers have words of their own for a page and its rows. */
+/** Calls for lists of flowers have their own names for `page` and `rows`. */
 export const paging = {
   pageIndex: fields.paging.page,
   pageRows: v.optional(fields.paging.rows.wrapped, 1000),
@@ -20,15 +20,15 @@ export const paging = {
 type Page = v.InferOutput<v.ObjectSchema<typeof paging, undefined>>
 
 /**
- * Who gave an anonymous flower only they themselves and the administrator may learn. Whatever tells of senders, be it
- * a name, a list or a number, looks at these flowers alone.
+ * Condition for flowers whose sender the member may know: only the sender and the administrator know who sent an
+ * anonymous one. Every name, list or number of senders must be limited to these flowers.
  */
 export const hasKnownSender = (membership: Membership) =>
   isAdministrator(membership)
     ? sql`true`
     : or(eq(flower.ifRealName, 'Y'), eq(flower.senderId, membership.member.userId))!
 
-/** The newest first, with what the team says of them. */
+/** Finds flowers with their comments and likes, the newest first. */
 export async function findFlowers(
   db: Database,
   membership: Membership,
@@ -41,7 +41,7 @@ export async function findFlowers(
   const found = await db
     .select({
       starId: flower.starId,
-      // All that is told of the sender comes from the joined rows, which are only there for those who may know.
+      // The sender's fields come from joined rows, which are missing unless the member may know the sender.
       senderId: orEmpty(sender.userId),
       senderName: orEmpty(sender.userName),
       senderAvatarUrl: orEmpty(senderAccount.smallAvatarUrl),
@@ -67,13 +67,13 @@ export async function findFlowers(
   return withLikes(db, await withComments(db, found, 'starId'), 'starId', member.userId)
 }
 
-/** From its first day up to the one after its last. */
+/** Condition for flowers sent in a period, including its last day. */
 const isIn = ({ startDate, endDate }: { startDate: string; endDate: string }) =>
   and(gte(flower.sendDate, startDate), lt(flower.sendDate, sql`${endDate}::date + 1`))!
 
 /**
- * The members who got flowers in a period, with their places: also those who have left since. Who has as many as another
- * shares the place.
+ * Ranks the members who got flowers in a period, including former members. Members with the same number of flowers
+ * share a rank.
  */
 export const rankMembers = (db: Database, { team }: Membership, name: RankedPeriod) =>
   db
@@ -90,7 +90,7 @@ export const rankMembers = (db: Database, { team }: Membership, name: RankedPeri
     .where(and(eq(flower.teamId, team.teamId), name === '累计' ? undefined : isIn(period(name))))
     .groupBy(teamMember.userId, teamMember.userName, account.smallAvatarUrl)
 
-/** A member's own row of the ranking; none without a flower. */
+/** A member's row in the ranking, or undefined if they got no flower. */
 export async function findRank(db: Database, membership: Membership, name: RankedPeriod, userId: string) {
   const ranked = rankMembers(db, membership, name).as('ranked')
   const [place] = await db.select().from(ranked).where(eq(ranked.userId, userId))
@@ -104,8 +104,8 @@ export const countSentThisMonth = (db: Database, teamId: string, userId: string)
 const months = Array.from({ length: 12 }, (_, index) => index + 1)
 
 /**
- * What each member gave or got in the months of a year: all who are there now, and those who have left since. Among
- * what others gave, anonymous flowers don't count.
+ * Number of flowers that each member gave or got in each month of a year. Former members appear only if they had any.
+ * Anonymous flowers don't count for their senders, unless the caller may know them.
  */
 export function countByMonth(db: Database, membership: Membership, year: number, by: 'senderId' | 'receiverId') {
   const { teamId } = membership.team

@@ -9,19 +9,18 @@ import { goods } from '../../tables/goods'
 import { customer, timesMove } from '../../tables/vip'
 import { goodsOfLine } from '../goods/documents'
 
-/** What is left on the card of the customer in the row. */
+/** The balance of a customer's card, for queries of customers. */
 export const balAmt = moneyText(
   sql`(select coalesce(sum(amount), 0) from card_move where card_move.cus_id = ${customer.cusId})`,
 )
-/** How many uses of services are left to the customer in the row. */
+/** The number of prepaid services that a customer has left, for queries of customers. */
 export const balTimes = plainNumber(
   sql`(select coalesce(sum(qty), 0) from times_move where times_move.cus_id = ${customer.cusId})`,
 )
 
 /**
- * Does a change that may take from the cards of this member, which nobody else changes meanwhile. It ends the call
- * when the member is not the team's, or when more would be gone than was ever there: by a sale, or because a charge is
- * made smaller or deleted after it was spent.
+ * Locks the cards of this member and runs `change`, which may lower their balance. Ends the call if the balance falls
+ * below zero: by a sale, or because a charge is reduced or deleted after it was spent.
  */
 export async function changeCards<T>(
   db: Database,
@@ -41,13 +40,13 @@ export async function changeCards<T>(
   return result
 }
 
-/** Services are used a whole number of times, so that no part of one is bought either. */
+/** Ends the call unless each service is bought or used a whole number of times. */
 export function refusePartOfUse(itemList: readonly { qty: string }[]) {
   const index = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
   if (index >= 0) refuse(`第${index + 1}行服务的次数必须是整数`)
 }
 
-/** The services that a member has bought uses of, each with how many were bought and how many are left. */
+/** The services that a member has prepaid, each with how many times were bought and how many are left. */
 export const timesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
   db
     .select({

@@ -20,12 +20,12 @@ import { goodsOfLine, isSalesOf } from '../goods/documents'
 
 type Charge = typeof charge.$inferSelect
 
-/** What a form says of a charge, new or saved. */
+/** Fields of the form for a charge, new or existing. */
 export const chargeContent = {
   chargeAmt: fields.amountOrNone('充值金额'),
   recAmt: fields.amountOrNone('实收金额'),
   remark: fields.text('备注', 2000),
-  /** The services that a card for uses is charged with. */
+  /** The services that are prepaid. Charges of money (type "amt") have none. */
   itemList: v.optional(
     v.pipe(
       v.array(
@@ -44,7 +44,7 @@ export const chargeContent = {
 }
 type Content = v.InferOutput<v.ObjectSchema<typeof chargeContent, undefined>>
 
-/** What the form says of money, as it counts: the lines of a card for uses decide what it costs. */
+/** Checks and returns the amounts of a charge. For prepaid services, they are the sum of the lines. */
 function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList }: Content) {
   if (chargeType === 'amt') {
     if (compare(chargeAmt, '0') <= 0) refuse('请输入大于0的充值金额', 'chargeAmt')
@@ -59,7 +59,7 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
   return { chargeAmt: total, recAmt: total }
 }
 
-/** Services that are out of use are sold no more; those that the charge `had` may stay. */
+/** Adds the lines of a charge. Disabled services are refused, except those that the charge `had` before. */
 async function writeLines(
   db: Database,
   team: Team,
@@ -79,7 +79,7 @@ async function writeLines(
   await db.insert(chargeLine).values(lines)
 }
 
-/** What never changes once a charge is written. */
+/** Fields that never change once a charge is saved. */
 type Beginning = Pick<Charge, 'chargeType' | 'cusId' | 'chargeDate'>
 
 export function createCharge(db: Database, { team, member }: Membership, body: Content & Beginning) {

@@ -38,7 +38,7 @@ const selectCustomers = (db: Database, matches: SQL | undefined) =>
 export const readCustomer = async (db: Database, cusId: string) =>
   (await selectCustomers(db, eq(customer.cusId, cusId)))[0]!
 
-/** One page of the store's members: "散客" first, then the newest. */
+/** A page of the store's members: first "散客", who stands for all walk-in customers, then the newest. */
 export async function pageOfCustomers(
   db: Database,
   { teamId }: Team,

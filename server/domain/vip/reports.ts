@@ -22,14 +22,14 @@ interface Paging {
   rows: number
 }
 
-/** What sold goods brought in, and what of it is left after what they cost. */
+/** The figures that sales reports can show: the price paid for sold goods, and what is left after their cost. */
 const worths = {
   amount: sql`${saleLine.saleAmt}`,
   margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
 }
 export type Worth = keyof typeof worths
 
-/** Sums of sold lines for each value of a column. They cost what they are valued at in stock; services cost nothing. */
+/** Sums of sold lines, grouped by a column. Goods cost their average price in stock, services cost nothing. */
 function sumsOfSales(db: Database, team: Team, by: PgColumn, worth: Worth, wanted: Wanted) {
   return db
     .select({
@@ -70,7 +70,7 @@ const amounts = (sums: Sums) => ({
   total: moneyText(sql`sum(${sums.amount}) over ()`),
 })
 
-/** One page, the highest amounts first, with the sum of all pages. */
+/** Reads a page of rows, and returns it with the total of all pages. */
 async function onPage<Row extends { total: Money }>(
   { page, rows }: Paging,
   read: (limit: number, offset: number) => Promise<Row[]>,
@@ -105,7 +105,7 @@ const byCustomer = (db: Database, sums: Sums, asked: Paging) =>
       .offset(offset),
   )
 
-/** What nobody is responsible for has a row too, or the rows wouldn't add up. */
+/** Amounts by salesperson. Documents without one have a row of their own, so that the rows add up. */
 const bySales = (db: Database, { teamId }: Team, sums: Sums, asked: Paging) =>
   onPage(asked, (limit, offset) =>
     db
@@ -123,7 +123,7 @@ export const salesByCustomer = (db: Database, team: Team, worth: Worth, asked: W
 export const salesBySales = (db: Database, team: Team, worth: Worth, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfSales(db, team, sale.salesId, worth, asked), asked)
 
-/** What members paid ahead for uses of services. */
+/** Amounts that members paid for prepaid services. */
 export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted & Paging) =>
   byCustomer(
     db,
@@ -138,7 +138,7 @@ export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted &
 export const chargesBySales = (db: Database, team: Team, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
 
-/** What the home shows of today, and of what still waits. */
+/** Figures for the home page: today's sales and charges, and all open debts and shipments. */
 export async function todaysFigures(db: Database, { teamId }: Team, day = today()) {
   const ofDay = and(eq(sale.teamId, teamId), eq(sale.saleDate, day))
   const [sold] = await db
@@ -157,7 +157,7 @@ export async function todaysFigures(db: Database, { teamId }: Team, day = today(
   }
 }
 
-/** What was entered, in a line: what was sold, what came in for sales and cards, and what went out for goods. */
+/** Text for the daily report: amounts of the sales, payments, charges and purchases that were entered. */
 export async function takingsOf(db: Database, { teamId }: Team, entered: Entered) {
   const sumOf = async (from: SQL) => {
     const { rows } = (await db.execute(
@@ -171,7 +171,7 @@ export async function takingsOf(db: Database, { teamId }: Team, entered: Entered
   const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
   const received = sumMoney([
     await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // What was paid back counts when it came, not with the sale.
+    // Repayments count when they were entered, not with their sale.
     await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
       join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
     await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}

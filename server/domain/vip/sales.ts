@@ -25,10 +25,10 @@ import { goodsOfLine, isSalesOf } from '../goods/documents'
 
 type Sale = typeof sale.$inferSelect
 
-/** What a form says of a sale, new or saved. No amount that follows from others is among it. */
+/** Fields of the form for a sale, new or existing. Amounts that follow from others are computed, not sent. */
 export const saleContent = {
   remark: fields.text('备注', 2000),
-  /** Left out by forms that don't ask for them. */
+  /** Forms that don't ask for a recipient leave out these three fields. */
   recManName: v.optional(fields.text('收件人姓名', 50)),
   recMobile: v.optional(fields.phone('收件人电话')),
   recAddress: v.optional(fields.text('收件地址', 500)),
@@ -53,10 +53,10 @@ export const saleContent = {
 }
 type Content = v.InferOutput<v.ObjectSchema<typeof saleContent, undefined>>
 
-/** What never changes once a sale is written. */
+/** Fields that never change once a sale is saved. */
 type Beginning = Pick<Sale, 'bizType' | 'ifSo' | 'saleDate'> & { cusId?: string }
 
-/** Writes a sale to a member or, when none is named, to whoever has walked in. */
+/** Creates a sale to a member or, without a `cusId`, to "散客", who stands for all walk-in customers. */
 export async function createSale(db: Database, { team, member }: Membership, body: Content & Beginning) {
   const { teamId } = team
   const { bizType, ifSo, saleDate } = body
@@ -116,12 +116,15 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
   await changeCards(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
 }
 
-/** Whoever corrects the cash of a sale takes back what came last: it never counts on the day on which it was noted. */
+/**
+ * Takes a correction of a sale's cash out of its latest repayments, so that a payment entered by mistake vanishes from
+ * the day on which it was entered.
+ */
 async function correctRepayments(db: Database, saleId: string, correction: Money) {
   const isOfSale = eq(repayment.saleId, saleId)
   const latestFirst = await db.select().from(repayment).where(isOfSale).orderBy(desc(repayment.repaymentId))
   for (const { repaymentId, recAmt } of latestFirst) {
-    // What is given back corrects what was paid, and the other way round.
+    // A negative correction takes back payments, a positive one refunds.
     if (compare(recAmt, '0') !== -compare(correction, '0')) continue
     const isThis = eq(repayment.repaymentId, repaymentId)
     const rest = add(recAmt, correction)
@@ -144,13 +147,13 @@ export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sa
   )
 }
 
-/** When goods leave the stock that are handed over on this day; never for services. */
+/** The day on which goods leave the stock, or null for services, which have no stock. */
 export const leavingOn = (prodId: string | PgColumn, day: string) =>
   sql`(select ${day}::date from goods where goods.prod_id = ${prodId} and goods.if_goods = 'Y')`
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
-/** All amounts of a sale out of what was typed; ends the call when they can't be right. */
+/** Computes all amounts of a sale from the typed ones. Ends the call if they can't be right. */
 function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wxPayAmt'>) {
   const { itemList, freightAmt, disAmt, lessChargeAmt, recAmt, ...about } = body
   const { remark, recManName, recMobile, recAddress } = about
@@ -186,7 +189,7 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
   }
 }
 
-/** Whether goods of the sale in the row are still to be shipped. */
+/** Whether a sale has goods that still have to be shipped, for queries of sales. */
 export const isToShip = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.if_so = 'Y' and line.sd_id is null)`
 
 const saleLines = { table: saleLine, id: 'saleId' as const, read: readLines }
@@ -239,7 +242,7 @@ export async function readSales(
     ...each,
     itemList: each.itemList.map((line) => ({
       ...line,
-      // Whoever picks goods for this sale again finds the prices that it was made at.
+      // Replaces today's price by the sale's own, so that goods keep it if they are picked again for this sale.
       ...levelPrices(each.levelId ? [[each.levelId, line.stdPrice]] : []),
     })),
   }))
@@ -252,7 +255,7 @@ export async function readLines(db: Database, matches: SQL) {
       saleId: saleLine.saleId,
       ...goodsOfLine,
       qty: plainNumber(saleLine.qty),
-      /** How many of them were shipped: all or none. */
+      /** How many were shipped: always all of a line, or none. */
       sdQty: plainNumber(sql`case when ${saleLine.sdId} is null then 0 else ${saleLine.qty} end`),
       sdId: saleLine.sdId,
       leftOn: saleLine.leftOn,
@@ -269,7 +272,7 @@ export async function readLines(db: Database, matches: SQL) {
   return lines.map(withPicture)
 }
 
-/** One sale; where it used up services that were paid ahead, with how many uses of each are left. */
+/** Finds a single sale. If it was paid with prepaid services, each line has the number of times that are left. */
 export async function readSale(db: Database, matches: SQL | undefined) {
   const [found] = await readSales(db, matches)
   if (!found) refuseGone()

@@ -6,13 +6,13 @@ import { saleLine, sale, shipment } from '../../tables/vip'
 import { leavingOn } from './sales'
 import { changeStock } from '../goods/stock'
 
-/** What has been shipped is part of the order: whoever decides on it, or corrects it, must have seen that. */
+/** Marks an order as changed when its shipments change, so that nobody edits the order without having seen them. */
 export const touchSale = (db: Database, saleId: string) =>
   db.update(sale).set({ saleId }).where(eq(sale.saleId, saleId))
 
 type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
 
-/** Ships whole lines of an order, which nobody else changes meanwhile; each leaves once. */
+/** Ships whole lines of an order, each only once. Locks the order until the call has ended. */
 export async function ship(
   db: Database,
   { team, member }: Membership,

@@ -19,7 +19,7 @@ export const listedReports = {
   reptDate: v.pipe(v.string('请选择日期'), v.regex(/^\d{4}年((1[0-2]|[1-9])月)?$/, '日期不正确')),
 }
 
-/** Reports have words of their own for a file. */
+/** Reports have their own names for the fields of a file. */
 export const fileList = v.pipe(
   v.optional(v.array(v.object({ id: v.string(), name: v.string() }), '附件不正确'), []),
   v.transform((files) => files.map(({ id, name }) => ({ fileId: id, fileName: name }))),
@@ -34,7 +34,7 @@ const reportFile = (file: FileRecord) => ({
   url: file.fileUrl,
 })
 
-/** Who wrote a report reads it, those whom it was sent to, and the team's supervisors. */
+/** Condition for the reports that a member may read: as author, recipient or supervisor. */
 export const readBy = (membership: Membership) => {
   if (isSupervisor(membership)) return sql<boolean>`true`
   const { userId } = membership.member
@@ -72,7 +72,7 @@ export const selectReports = (db: Database) =>
     .leftJoin(teamMember, and(eq(teamMember.teamId, workReport.teamId), eq(teamMember.userId, workReport.creatorId)))
     .$dynamic()
 
-/** Each with its files, likes and comments. */
+/** Adds to each report its files, likes and comments. */
 export async function withReactions<Row extends { recId: string }>(db: Database, rows: readonly Row[], userId: string) {
   const whole = await withLikes(
     db,
@@ -83,7 +83,7 @@ export async function withReactions<Row extends { recId: string }>(db: Database,
   return whole.map(({ fileList, ...report }) => ({ ...report, tempFiles: fileList.map(reportFile) }))
 }
 
-/** One member's periods of a month or year, with what they reported and with the gaps. */
+/** All periods of a month or year, each with the member's report or, if there is none, a blank one. */
 export async function reportsByPeriod(
   db: Database,
   membership: Membership,
@@ -106,7 +106,7 @@ export async function reportsByPeriod(
   })
 }
 
-/** The whole report, with the names of those whom it was sent to. */
+/** A report with everything that its page shows, including its recipients. */
 export async function wholeReport(db: Database, { recId, teamId, ...report }: WorkReport, userId: string) {
   const { toUserId, copyToUserIds, push, guid } = report
   const copyToIds = copyToUserIds.split(',').filter((each) => each && each !== 'all')
@@ -128,7 +128,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
     dataList: await named(db, report.dataList),
     subject: `${whole!.userName}的${report.reptType} ${report.reptDate}`,
     ifCreator: isCreator ? ('Y' as const) : ('N' as const),
-    /** Only the author hands the report on. */
+    /** Secret part of the report's link: only the author can share it. */
     guid: isCreator ? guid : '',
   }
 }
@@ -156,7 +156,7 @@ export async function countReports(db: Database, teamId: string, day: string) {
   }
 }
 
-/** What the team's new reports ask for beside their text. */
+/** The data items that the team's new reports ask for, besides their text. */
 export const itemsOf = (db: Database, teamId: string) =>
   db
     .select({ fieldId: workReportItem.fieldId, fieldName: workReportItem.fieldName })

@@ -13,13 +13,13 @@ interface Asked {
   reptDate: string
 }
 
-/** Rows by the names of their columns. */
+/** Each row is an object whose keys are the names of the columns. */
 interface Table {
   columnList: string[]
   list: Record<string, string>[]
 }
 
-/** What one member has entered, by the periods of the reports; null in those that the caller may not read. */
+/** The data items of a member's reports, by period; null if the caller may not read the report. */
 type Reports = Record<string, (typeof workReport.$inferSelect)['dataList'] | null>
 
 async function readReports(db: Database, membership: Membership, { reptType, reptDate: listed }: Asked) {
@@ -41,7 +41,7 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
     .where(eq(teamMember.teamId, membership.team.teamId))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
   return {
-    /** With those who have left but reported in that time. */
+    /** Current members, and former ones who reported in that time. */
     members: members
       .filter(({ userId, ifValue }) => ifValue === 'Y' || reportsBy.has(userId))
       .map(({ userId, userName }) => ({ userName, reports: reportsBy.get(userId) ?? {} })),
@@ -49,7 +49,7 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
   }
 }
 
-/** Who has reported when; the most diligent first. */
+/** Shows for which periods each member has reported. Members with the most reports come first. */
 export async function tableOfReports(db: Database, membership: Membership, asked: Asked): Promise<Table> {
   const { members, columns } = await readReports(db, membership, asked)
   const list = members.map(({ userName, reports }) => {
@@ -60,7 +60,7 @@ export async function tableOfReports(db: Database, membership: Membership, asked
   return { columnList: ['姓名', '合计', ...columns.map(({ title }) => title)], list }
 }
 
-/** What was entered for the data items, out of the reports that the caller may read. */
+/** The values of the data items in the reports that the caller may read. */
 export async function tableOfValues(
   db: Database,
   membership: Membership,
@@ -79,7 +79,7 @@ export async function tableOfValues(
       })
       const total = sum(cells.map(([, value]) => value))
       const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
-      // Rows are read by the places of their cells, too.
+      // The order of the cells matters: rows are also read by it.
       const row = { [first]: named[first]!, [second]: named[second]!, 合计: total, ...Object.fromEntries(cells) }
       return { fieldId, row }
     })
