@@ -52,12 +52,12 @@ test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
     lin('/notice/user/updateUserName', { teamId, userId: person.userId, userName })
   await call(sun, 'Ann Lee')
   await call(zhou, 'Ann')
-  const told = async (detail: string) => {
+  const notifiedBy = async (detail: string) => {
     sentThings.length = 0
     await write(lin, detail)
     return sentThings.map(({ to }) => to).join()
   }
-  expect([await told('@Ann Lee 看一下'), await told('请@Ann'), await told('@Ann Lees')]).toEqual([
+  expect([await notifiedBy('@Ann Lee 看一下'), await notifiedBy('请@Ann'), await notifiedBy('@Ann Lees')]).toEqual([
     '孙芒种',
     '周白露',
     '周白露',

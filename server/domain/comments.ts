@@ -75,17 +75,17 @@ function newestOn(docIds: readonly string[], beforeReplyId?: string) {
   const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))
   return sql`(
     select reply_id, has_older, bytes > ${maxBytes} as is_beyond from (
-      select reply_id, place, place < count(*) over (partition by doc_id) as has_older,
-        sum(bytes) over (order by place, reply_id desc) as bytes
+      select reply_id, rank, rank < count(*) over (partition by doc_id) as has_older,
+        sum(bytes) over (order by rank, reply_id desc) as bytes
       from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
         select ${comment.replyId}, ${bytesOf(comment.detail)} as bytes,
-          row_number() over (order by ${comment.replyId} desc) as place
+          row_number() over (order by ${comment.replyId} desc) as rank
         from ${comment}
         where ${and(sql`${comment.docId} = document.doc_id`, beforeReplyId ? lt(comment.replyId, beforeReplyId) : undefined)}
         order by ${comment.replyId} desc limit ${maxOfEach + 1}
       ) of_document
     ) found
-    where place <= ${maxOfEach} and (place = 1 or bytes <= ${maxBytes})
+    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxBytes})
   ) newest`
 }
 

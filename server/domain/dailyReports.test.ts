@@ -13,7 +13,7 @@ const { db } = testServer
 afterEach(() => vi.useRealTimers())
 
 /** Sends the reports that are due at these times, all at once, and returns the first line of each. */
-async function told(...times: string[]) {
+async function reportsAt(...times: string[]) {
   const before = [...sentThings]
   await Promise.all(times.map((time) => sendDailyReports(db, `2031-03-${time}:00`)))
   return sentThings.filter((sent) => !before.includes(sent)).map(({ text }) => text.split('\n')[0])
@@ -25,23 +25,25 @@ const switchOn = () => sun('/cash/team/updateIfEnablePushDailyReport', { teamId,
 
 test('a record is reported once, on the evening after it was entered, whatever its date', async () => {
   await write('5', '2024-03-03 12:00:00')
-  expect(await told('03 20:10')).toEqual([])
+  expect(await reportsAt('03 20:10')).toEqual([])
   await switchOn()
-  expect(await told('04 20:10')).toEqual([])
+  expect(await reportsAt('04 20:10')).toEqual([])
 
   await write('7', '2031-03-04 20:30:00')
   await write('10', '2031-03-05 12:00:00', '2031-02-01')
   await switchOn()
-  expect(await told('05 20:04')).toEqual([])
-  expect(await told('05 20:10', '05 20:10', '05 20:11')).toEqual(['小满记账：3月4日20:05以来收入17.00元，支出0.00元'])
-  expect(await told('05 20:20', '06 20:10')).toEqual([])
+  expect(await reportsAt('05 20:04')).toEqual([])
+  expect(await reportsAt('05 20:10', '05 20:10', '05 20:11')).toEqual([
+    '小满记账：3月4日20:05以来收入17.00元，支出0.00元',
+  ])
+  expect(await reportsAt('05 20:20', '06 20:10')).toEqual([])
 
   // The server was off for two evenings.
   await write('3', '2031-03-07 12:00:00')
   await write('4', '2031-03-08 20:30:00')
-  expect(await told('09 08:50')).toEqual(['小满记账：3月6日20:05以来收入7.00元，支出0.00元'])
+  expect(await reportsAt('09 08:50')).toEqual(['小满记账：3月6日20:05以来收入7.00元，支出0.00元'])
   await write('1', '2031-03-09 08:47:00')
-  expect(await told('09 20:10')).toEqual(['小满记账：3月9日08:45以来收入1.00元，支出0.00元'])
+  expect(await reportsAt('09 20:10')).toEqual(['小满记账：3月9日08:45以来收入1.00元，支出0.00元'])
 })
 
 test('a report that could not be sent is sent later', async () => {
@@ -49,11 +51,11 @@ test('a report that could not be sent is sent later', async () => {
   const { notices } = settings
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
   settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
-  expect(await told('10 20:10')).toEqual([])
+  expect(await reportsAt('10 20:10')).toEqual([])
   expect(complaint).toHaveBeenCalledOnce()
   complaint.mockRestore()
   settings.notices = notices
-  expect(await told('10 20:20')).toEqual([expect.stringContaining('收入20.00元')])
+  expect(await reportsAt('10 20:20')).toEqual([expect.stringContaining('收入20.00元')])
 })
 
 test('attendance teams get their reports in the evening of their own time zone; later clockings are in the next one', async () => {
@@ -73,13 +75,13 @@ test('attendance teams get their reports in the evening of their own time zone; 
   }
   await clock('In', '2031-03-11T09:10')
   vi.setSystemTime(new Date('2031-03-11T20:10-05:00'))
-  expect(await told('12 09:04')).toEqual([])
-  expect(await told('12 09:10')).toEqual([
+  expect(await reportsAt('12 09:04')).toEqual([])
+  expect(await reportsAt('12 09:10')).toEqual([
     expect.stringMatching(/：3月10日20:05以来打卡1人，迟到1人，缺上班卡4人，缺下班卡5人$/),
   ])
   await clock('Out', '2031-03-11T21:30')
   vi.setSystemTime(new Date('2031-03-12T20:10-05:00'))
-  expect(await told('13 09:10')).toEqual([
+  expect(await reportsAt('13 09:10')).toEqual([
     expect.stringMatching(/：3月11日20:05以来打卡1人，早退1人，缺上班卡5人，缺下班卡4人$/),
   ])
 })

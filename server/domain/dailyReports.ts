@@ -56,18 +56,18 @@ const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? dateBefore(ti
 async function sendReport(db: Database, team: Team, reader: Reader, until: string) {
   const since = reader.reportedUntil
   /** Changes `reportedUntil`. Returns false if another server, sharing the database, has been faster. */
-  const move = async (open: Database, from: string, to: string) => {
+  const setReportedUntil = async (open: Database, from: string, to: string) => {
     const isThere = and(rowOf(reader), eq(reportReader.reportedUntil, from))
     return (await open.update(reportReader).set({ reportedUntil: to }).where(isThere).returning()).length > 0
   }
   const send = await inTransaction(db, async (open) =>
-    (await move(open, since, until)) ? prepare(open, team, reader, { since, until }) : undefined,
+    (await setReportedUntil(open, since, until)) ? prepare(open, team, reader, { since, until }) : undefined,
   )
   try {
     await send?.()
   } catch (error) {
     // The next run sends the report again.
-    await move(db, until, since)
+    await setReportedUntil(db, until, since)
     throw error
   }
 }

@@ -35,20 +35,20 @@ const documentsAtOnce = 20
 /** No document has more. */
 const linesAtOnce = 1000
 
-/** Adds the first `most` lines to each document, and how many lines and goods it has in all. */
+/** Adds the first `maxLines` lines to each document, and how many lines and goods it has in all. */
 export async function withLines<
   Id extends string,
   Document extends Record<Id, string>,
   Line extends Record<Id, string>,
->(db: Database, documents: readonly Document[], { table, id, read }: LinesOf<Id, Line>, most = Infinity) {
+>(db: Database, documents: readonly Document[], { table, id, read }: LinesOf<Id, Line>, maxLines = Infinity) {
   const counted: Counted[] = []
   async function* readParts() {
     for (let start = 0; start < documents.length; start += documentsAtOnce) {
       const ids = documents.slice(start, start + documentsAtOnce).map((document) => document[id])
       const counts = await countLines(db, table, table[id], ids)
       counted.push(...counts)
-      for (const some of readTogether(counts, most)) {
-        const isFirst = most < Infinity ? lt(table.position, most) : undefined
+      for (const some of readTogether(counts, maxLines)) {
+        const isFirst = maxLines < Infinity ? lt(table.position, maxLines) : undefined
         yield await read(db, and(inArray(table[id], some), isFirst)!)
       }
     }
@@ -73,11 +73,11 @@ const countLines = (db: Database, table: LinesOf<string, unknown>['table'], id: 
     .groupBy(id)
 
 /** Groups documents so that one query reads at most `linesAtOnce` lines. */
-function readTogether(counts: readonly Counted[], most: number) {
+function readTogether(counts: readonly Counted[], maxLines: number) {
   const groups: string[][] = [[]]
   let room = linesAtOnce
   for (const { recordId, lineQty } of counts) {
-    const lines = Math.min(lineQty, most)
+    const lines = Math.min(lineQty, maxLines)
     if (lines > room) {
       groups.push([])
       room = linesAtOnce

@@ -55,8 +55,8 @@ export async function renameInTexts(
   if (!renamings.length) return
   const names = namesIn(column, fieldId)
   const newNames = sql`${JSON.stringify(Object.fromEntries(renamings))}::jsonb`
-  const renamed = sql`(select string_agg(coalesce(${newNames} ->> name, name), ',' order by place)
-    from unnest(${names}) with ordinality as each(name, place))`
+  const renamed = sql`(select string_agg(coalesce(${newNames} ->> name, name), ',' order by index)
+    from unnest(${names}) with ordinality as each(name, index))`
   const value = fieldId ? sql`jsonb_set(${column}, array[${fieldId}::text], to_jsonb(${renamed}))` : renamed
   const holdsOne = sql`${names} && array(select jsonb_object_keys(${newNames}))`
   await withoutOutdatedCheck(db, () =>

@@ -7,9 +7,9 @@ import { smsCode } from '../tables/people'
 const secondsBetweenCodes = 10
 /** How many codes a day; an address may be shared by a whole office. */
 const limits = [
-  { same: 'mobile', most: 10, refusal: '这个号码今天收到的验证码太多了，请明天再试' },
-  { same: 'userId', most: 20, refusal: '您今天获取的验证码太多了，请明天再试' },
-  { same: 'address', most: 100, refusal: '您所在的网络今天获取的验证码太多了，请明天再试' },
+  { by: 'mobile', max: 10, refusal: '这个号码今天收到的验证码太多了，请明天再试' },
+  { by: 'userId', max: 20, refusal: '您今天获取的验证码太多了，请明天再试' },
+  { by: 'address', max: 100, refusal: '您所在的网络今天获取的验证码太多了，请明天再试' },
 ] as const
 const minutesToLive = 5
 const triesForACode = 5
@@ -26,14 +26,14 @@ export async function newCode(
   // Without this lock, two simultaneous requests could both pass the limits.
   await db.execute(sql`select pg_advisory_xact_lock(hashtext('sms_code'))`)
   const asked = { userId, address, mobile }
-  const sentFor = (same: keyof typeof asked, seconds: number) =>
+  const sentFor = (by: keyof typeof asked, seconds: number) =>
     db.$count(
       smsCode,
-      and(eq(smsCode[same], asked[same]), sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`),
+      and(eq(smsCode[by], asked[by]), sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`),
     )
   // The message doesn't say that a code was sent: the gateway may have failed to send it.
   if (await sentFor('mobile', secondsBetweenCodes)) refuse(`请${secondsBetweenCodes}秒后再试`)
-  for (const { same, most, refusal } of limits) if ((await sentFor(same, 24 * 3600)) >= most) refuse(refusal)
+  for (const { by, max, refusal } of limits) if ((await sentFor(by, 24 * 3600)) >= max) refuse(refusal)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   await db.insert(smsCode).values({ ...asked, purpose, codeHash: hash(mobile, code) })
   return code

@@ -308,10 +308,10 @@ async function checkContent(
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
   if (!subject && !isDraft) refuse('请输入主题', 'subject')
   const parts = [
-    { list: mainList, values: main, place: '' },
-    ...items.map((values, row) => ({ list: itemList, values, place: `明细表第${row + 1}行：` })),
+    { list: mainList, values: main, prefix: '' },
+    ...items.map((values, row) => ({ list: itemList, values, prefix: `明细表第${row + 1}行：` })),
   ]
-  for (const { list, values, place } of parts) {
+  for (const { list, values, prefix } of parts) {
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
     if (!namesVersion && !Object.keys(values).every(isKnown)) {
       refuse('该流程的内容项刚刚修改过，请重新打开后填写')
@@ -320,7 +320,7 @@ async function checkContent(
       const value = values[field.fieldId] ?? ''
       const mayStay = hasOptions(field) && (isDraft || !isOwn)
       const problem = problemWith(field, value, { isDraft, before: mayStay ? value : '' })
-      if (problem) refuse(place + problem, place ? undefined : field.fieldId)
+      if (problem) refuse(prefix + problem, prefix ? undefined : field.fieldId)
     }
   }
   const files = parts.flatMap(({ list, values }) =>

@@ -94,11 +94,11 @@ export async function peopleFor(
   const { mainList } = await fieldsOf(db, form.versionId)
   const { approvers, ccerIds } = choosePeople(form, member.userId, { ...startValues(mainList, today()), ...typed })
   const supervisorId = await findSupervisor(db, member)
-  const named = (userId: string) => (userId === '0' && supervisorId) || userId
+  const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
-    approvers: approvers.map((approver) => ({ ...approver, userId: named(approver.userId) })),
+    approvers: approvers.map((approver) => ({ ...approver, userId: actualUserId(approver.userId) })),
     // "0" stands for a missing supervisor. Their copy is left out, but their step stays, so that handing in is refused.
-    ccerIds: ccerIds.map(named).filter((userId) => userId !== '0'),
+    ccerIds: ccerIds.map(actualUserId).filter((userId) => userId !== '0'),
   }
 }
 

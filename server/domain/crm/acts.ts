@@ -18,16 +18,16 @@ import { attachFiles } from '../files'
 type Act = typeof crmAct.$inferSelect
 
 /** Members who see a lead, customer or opportunity also see all its follow-ups. */
-const isOfSeenRecord = (membership: Membership) =>
+const isOfVisibleRecord = (membership: Membership) =>
   sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmAct.cusId} and ${visibleTo(membership)})`
-const isOfSeenOppt = (membership: Membership) =>
+const isOfVisibleOppt = (membership: Membership) =>
   sql`exists (select from ${crmOppt} where ${crmOppt.opptId} = ${crmAct.opptId} and ${opptsVisibleTo(membership)})`
 
 export async function seesAct(db: Database, membership: Membership, { actId }: Pick<Act, 'actId'>) {
   const isSeen = or(
     isOfVisibleMember(membership, crmAct.editorId),
-    isOfSeenRecord(membership),
-    isOfSeenOppt(membership),
+    isOfVisibleRecord(membership),
+    isOfVisibleOppt(membership),
   )
   return (await db.$count(crmAct, and(eq(crmAct.actId, actId), isSeen))) > 0
 }
@@ -84,8 +84,8 @@ export const actsMatching = (membership: Membership, asked: ActFilters) =>
     eq(crmAct.teamId, membership.team.teamId),
     or(
       isOfVisibleMember(membership, crmAct.editorId),
-      asked.cusId ? isOfSeenRecord(membership) : undefined,
-      asked.opptId ? isOfSeenOppt(membership) : undefined,
+      asked.cusId ? isOfVisibleRecord(membership) : undefined,
+      asked.opptId ? isOfVisibleOppt(membership) : undefined,
     ),
     narrowedTo(asked),
   )

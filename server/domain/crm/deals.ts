@@ -21,11 +21,11 @@ import { goodsOfLine, isSalesOf } from '../goods/documents'
 
 type Deal = typeof crmDeal.$inferSelect
 
-const isOfSeenCustomer = (membership: Membership) =>
+const isOfVisibleCustomer = (membership: Membership) =>
   sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId} and ${visibleTo(membership)})`
 
 export async function seesDeal(db: Database, membership: Membership, { recId }: Pick<Deal, 'recId'>) {
-  const isSeen = or(isOfVisibleMember(membership, crmDeal.salesId), isOfSeenCustomer(membership))
+  const isSeen = or(isOfVisibleMember(membership, crmDeal.salesId), isOfVisibleCustomer(membership))
   return (await db.$count(crmDeal, and(eq(crmDeal.recId, recId), isSeen))) > 0
 }
 
@@ -52,7 +52,7 @@ export interface DealFilters {
 export const dealsMatching = (membership: Membership, asked: DealFilters) =>
   and(
     eq(crmDeal.teamId, membership.team.teamId),
-    or(isOfVisibleMember(membership, crmDeal.salesId), asked.cusId ? isOfSeenCustomer(membership) : undefined),
+    or(isOfVisibleMember(membership, crmDeal.salesId), asked.cusId ? isOfVisibleCustomer(membership) : undefined),
     narrowedTo(asked),
   )
 

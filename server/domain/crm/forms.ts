@@ -9,7 +9,7 @@ import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { customFields, systemFieldList } from './fields'
-import { giveRecords, kindOf, noteClaims, requirePool } from './owners'
+import { giveRecords, kindOf, addClaims, requirePool } from './owners'
 import type { CrmRecord } from './records'
 import { problemWith, requireReadable } from '../definedFields'
 import { requireMember } from '../members'
@@ -168,14 +168,14 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
 }
 
 /** Fields by which duplicates are found. A contact's name isn't among them: many people share one. */
-const telling = ['cusNo', 'cusName', 'mobile', 'tel'] as const
+const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
 
 /**
  * Returns those of the sent values that other records of the kind also have. The others' remaining values stay secret:
  * nobody gets a customer's number by guessing the name.
  */
 export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
-  const known = telling.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
+  const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
   if (!known.length) return undefined
   const found = await db
     .select({
@@ -236,7 +236,7 @@ export async function createRecord(db: Database, team: Team, kind: RecordKind, f
     .insert(crmRecord)
     .values({ ...row, ...origin, cusName, salesId, teamId: team.teamId, ifCus: kind === 'cus' ? 'Y' : 'N' })
     .returning({ cusId: crmRecord.cusId })
-  if (salesId) await noteClaims(db, team, [created!.cusId], salesId)
+  if (salesId) await addClaims(db, team, [created!.cusId], salesId)
   return saved<Outcome>(created!)
 }
 

@@ -44,10 +44,10 @@ export async function giveRecords(db: Database, team: Team, records: readonly Cr
     .update(crmRecord)
     .set({ salesId, ifPublic: 'N', ownedSince: sql`current_date` })
     .where(inArray(crmRecord.cusId, given))
-  await noteClaims(db, team, given, salesId)
+  await addClaims(db, team, given, salesId)
 }
 
-export const noteClaims = (db: Database, { teamId }: Team, cusIds: readonly string[], salesId: string) =>
+export const addClaims = (db: Database, { teamId }: Team, cusIds: readonly string[], salesId: string) =>
   db.insert(crmClaim).values(cusIds.map((cusId) => ({ teamId, cusId, salesId })))
 
 /** Puts records that the caller has locked back into the public pool, with the reason. */

@@ -27,10 +27,10 @@ export type Place = 'claim' | 'public'
  * those of colleagues to whom the administrator has given them access.
  */
 export const isOfVisibleMember = (membership: Membership, person: SQLWrapper): SQL =>
-  isSupervisor(membership) ? sql`true` : inArray(person, peopleSeen(membership))
+  isSupervisor(membership) ? sql`true` : inArray(person, visibleUserIds(membership))
 export const seesWorkOf = (membership: Membership, userId: string) =>
-  isSupervisor(membership) || peopleSeen(membership).includes(userId)
-const peopleSeen = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
+  isSupervisor(membership) || visibleUserIds(membership).includes(userId)
+const visibleUserIds = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
 
 /** A table that `visibleTo` can filter: the records themselves, or their totals. */
 type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>

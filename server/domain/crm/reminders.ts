@@ -78,7 +78,7 @@ export async function sendReminders(db: Database) {
     .from(reminder)
     .where(isDue)
     .groupBy(reminder.teamId, reminder.userId, ofToday)
-    .having(rested(sql`max(${reminder.lastTriedAt})`))
+    .having(mayRetry(sql`max(${reminder.lastTriedAt})`))
     .orderBy(sql`min(${reminder.remindDate})`)
   for (const notice of notices) await sendNotice(db, notice).catch((error) => logFailure('reminder not sent', error))
 }
@@ -87,7 +87,8 @@ export async function sendReminders(db: Database) {
 const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
 
 /** Whether the last try is so long ago that no server can still be waiting for the gateway's reply. */
-const rested = (lastTriedAt: SQLWrapper) => sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
+const mayRetry = (lastTriedAt: SQLWrapper) =>
+  sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
 /** Drops due reminders that are finished, were tried for a whole day, or belong to a team that the person has left. */
 async function dropReminders(db: Database) {
@@ -120,7 +121,7 @@ async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNo
       firstTriedAt: sql`coalesce(${reminder.firstTriedAt}, localtimestamp)`,
       lastTriedAt: sql`localtimestamp`,
     })
-    .where(and(isDue, eq(reminder.ifFinish, 'N'), isToTell, rested(reminder.lastTriedAt)))
+    .where(and(isDue, eq(reminder.ifFinish, 'N'), isToTell, mayRetry(reminder.lastTriedAt)))
     .returning()
   if (!taken.length) return
   const notice = remindId

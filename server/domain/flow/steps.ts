@@ -152,8 +152,8 @@ export async function removeFlow(db: Database, membership: Membership, docId: st
 async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
   const { userId } = membership.member
   await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
-  const standing = flows(db)
-  const [found] = await db.select().from(standing).where(eq(standing.docId, docId))
+  const state = flows(db)
+  const [found] = await db.select().from(state).where(eq(state.docId, docId))
   if (!found) refuseGone()
   const { applyStatus, stepId, applicantId, approverId } = found
   const hasMovedOn = !!seenStepId && seenStepId !== stepId

@@ -14,7 +14,7 @@ const db = await openSampleTeams()
 const [price, worth] = ['31.4159', '3141.59']
 
 /** The reply that an ordinary member with these permissions gets, or "" if the call is refused. */
-const told = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitActs: string[]) =>
+const replyTo = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitActs: string[]) =>
   runAndRollBack(db, async (db) => {
     const body = await prepareCall(db, one, { projectId, id, other, text: 'a' })
     await db.update(goods).set({ inPrice: price, outPrice: price, initPrice: price }).where(eq(goods.teamId, id))
@@ -26,17 +26,17 @@ const told = (one: FoundEndpoint, { projectId, id, other }: SampleTeam, permitAc
   }).then((reply) => (reply instanceof Refusal ? '' : reply))
 
 test('no call reveals costs or values of goods to members who work with neither stock nor goods', async () => {
-  const telling = { all: [] as string[], storekeeper: [] as string[], seller: [] as string[] }
+  const revealing = { all: [] as string[], storekeeper: [] as string[], seller: [] as string[] }
   const hasStock = ({ projectId }: FoundEndpoint) => projectId === 'stock' || projectId === 'vip'
   await forEachEndpoint(hasStock, async (one, sample) => {
     const all = allPermits(products[sample.projectId]!)
     const storekeeper = all.filter((permit) => permit !== 'stockreport_read')
     const seller = storekeeper.filter((permit) => !/^stock(in|out)|^prod_edit/.test(permit))
-    if ((await told(one, sample, all)).includes(worth)) telling.all.push(one.path)
-    if ((await told(one, sample, storekeeper)).includes(worth)) telling.storekeeper.push(one.path)
-    const toSeller = await told(one, sample, seller)
-    if (toSeller.includes(price) || toSeller.includes(worth)) telling.seller.push(one.path)
+    if ((await replyTo(one, sample, all)).includes(worth)) revealing.all.push(one.path)
+    if ((await replyTo(one, sample, storekeeper)).includes(worth)) revealing.storekeeper.push(one.path)
+    const toSeller = await replyTo(one, sample, seller)
+    if (toSeller.includes(price) || toSeller.includes(worth)) revealing.seller.push(one.path)
   })
-  expect(telling.all).toEqual(expect.arrayContaining(['/vip/prod/getList', '/stock/prod/getStockListTemp']))
-  expect(telling).toMatchObject({ storekeeper: [], seller: [] })
+  expect(revealing.all).toEqual(expect.arrayContaining(['/vip/prod/getList', '/stock/prod/getStockListTemp']))
+  expect(revealing).toMatchObject({ storekeeper: [], seller: [] })
 })

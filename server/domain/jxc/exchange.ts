@@ -20,9 +20,9 @@ import { removeReactions } from '../comments'
 import { addMembers } from '../members'
 import { refuseHuge } from '../goods/stock'
 
-const most = 1000
+const maxEntries = 1000
 export const listOf = <Entry extends v.GenericSchema>(label: string, entry: Entry) =>
-  v.pipe(v.array(entry, `请传入${label}`), v.maxLength(most, `一次最多传入${most}条${label}`))
+  v.pipe(v.array(entry, `请传入${label}`), v.maxLength(maxEntries, `一次最多传入${maxEntries}条${label}`))
 
 const customerNamed = {
   cusNo: fields.requiredText('客户编号', 50),

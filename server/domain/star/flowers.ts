@@ -93,8 +93,8 @@ export const rankMembers = (db: Database, { team }: Membership, name: RankedPeri
 /** A member's row in the ranking, or undefined if they got no flower. */
 export async function findRank(db: Database, membership: Membership, name: RankedPeriod, userId: string) {
   const ranked = rankMembers(db, membership, name).as('ranked')
-  const [place] = await db.select().from(ranked).where(eq(ranked.userId, userId))
-  return place
+  const [row] = await db.select().from(ranked).where(eq(ranked.userId, userId))
+  return row
 }
 
 /** How many flowers a member has given this month, anonymous ones too. */

@@ -41,7 +41,7 @@ export async function changeCards<T>(
 }
 
 /** Ends the call unless each service is bought or used a whole number of times. */
-export function refusePartOfUse(itemList: readonly { qty: string }[]) {
+export function requireWholeTimes(itemList: readonly { qty: string }[]) {
   const index = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
   if (index >= 0) refuse(`第${index + 1}行服务的次数必须是整数`)
 }

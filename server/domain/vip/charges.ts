@@ -11,7 +11,7 @@ import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { charge, chargeLine, customer, customerLevel } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
-import { changeCards, refusePartOfUse } from './cards'
+import { changeCards, requireWholeTimes } from './cards'
 import { withPicture } from '../goods/goods'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { nextNumber } from '../numbering'
@@ -53,7 +53,7 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
   if (!itemList.length) refuse('请选择服务')
   const index = itemList.findIndex(({ qty }) => !qty || compare(qty, '0') <= 0)
   if (index >= 0) refuse(`第${index + 1}行服务的数量必须大于0`)
-  refusePartOfUse(itemList)
+  requireWholeTimes(itemList)
   const total = sumMoney(itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   refuseHuge(total)
   return { chargeAmt: total, recAmt: total }
@@ -80,9 +80,9 @@ async function writeLines(
 }
 
 /** Fields that never change once a charge is saved. */
-type Beginning = Pick<Charge, 'chargeType' | 'cusId' | 'chargeDate'>
+type FixedFields = Pick<Charge, 'chargeType' | 'cusId' | 'chargeDate'>
 
-export function createCharge(db: Database, { team, member }: Membership, body: Content & Beginning) {
+export function createCharge(db: Database, { team, member }: Membership, body: Content & FixedFields) {
   const { teamId } = team
   const { chargeType, cusId, chargeDate, remark } = body
   const money = moneyOf(chargeType, body)

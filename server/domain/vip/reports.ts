@@ -23,19 +23,19 @@ interface Paging {
 }
 
 /** The figures that sales reports can show: the price paid for sold goods, and what is left after their cost. */
-const worths = {
+const salesFigures = {
   amount: sql`${saleLine.saleAmt}`,
   margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
 }
-export type Worth = keyof typeof worths
+export type SalesFigure = keyof typeof salesFigures
 
 /** Sums of sold lines, grouped by a column. Goods cost their average price in stock, services cost nothing. */
-function sumsOfSales(db: Database, team: Team, by: PgColumn, worth: Worth, wanted: Wanted) {
+function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: SalesFigure, wanted: Wanted) {
   return db
     .select({
       id: sql<string>`${by}`.as('id'),
       qty: sql<string>`sum(${saleLine.qty})`.as('qty'),
-      amount: sql<Money>`sum(${worths[worth]})`.as('amount'),
+      amount: sql<Money>`sum(${salesFigures[figure]})`.as('amount'),
     })
     .from(saleLine)
     .innerJoin(sale, eq(sale.saleId, saleLine.saleId))
@@ -80,8 +80,8 @@ async function onPage<Row extends { total: Money }>(
   return { list: found, amt: any?.total ?? '0.00' }
 }
 
-export async function salesByGoods(db: Database, team: Team, worth: Worth, asked: Wanted & Paging) {
-  const sums = sumsOfSales(db, team, saleLine.prodId, worth, asked)
+export async function salesByGoods(db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) {
+  const sums = sumsOfSales(db, team, saleLine.prodId, figure, asked)
   const { list, amt } = await onPage(asked, (limit, offset) =>
     db
       .select({ ...goodsOfLine, saleQty: plainNumber(sums.qty), ...amounts(sums) })
@@ -117,11 +117,11 @@ const bySales = (db: Database, { teamId }: Team, sums: Sums, asked: Paging) =>
       .offset(offset),
   )
 
-export const salesByCustomer = (db: Database, team: Team, worth: Worth, asked: Wanted & Paging) =>
-  byCustomer(db, sumsOfSales(db, team, sale.cusId, worth, asked), asked)
+export const salesByCustomer = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
+  byCustomer(db, sumsOfSales(db, team, sale.cusId, figure, asked), asked)
 
-export const salesBySales = (db: Database, team: Team, worth: Worth, asked: Wanted & Paging) =>
-  bySales(db, team, sumsOfSales(db, team, sale.salesId, worth, asked), asked)
+export const salesBySales = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
+  bySales(db, team, sumsOfSales(db, team, sale.salesId, figure, asked), asked)
 
 /** Amounts that members paid for prepaid services. */
 export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted & Paging) =>

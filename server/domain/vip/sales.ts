@@ -15,7 +15,7 @@ import { orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
-import { changeCards, refusePartOfUse, timesLeft } from './cards'
+import { changeCards, requireWholeTimes, timesLeft } from './cards'
 import { withPicture } from '../goods/goods'
 import { levelPrices } from '../goods/levelPrices'
 import { withLines, type DocumentPaging } from '../documentLines'
@@ -54,13 +54,13 @@ export const saleContent = {
 type Content = v.InferOutput<v.ObjectSchema<typeof saleContent, undefined>>
 
 /** Fields that never change once a sale is saved. */
-type Beginning = Pick<Sale, 'bizType' | 'ifSo' | 'saleDate'> & { cusId?: string }
+type FixedFields = Pick<Sale, 'bizType' | 'ifSo' | 'saleDate'> & { cusId?: string }
 
 /** Creates a sale to a member or, without a `cusId`, to "散客", who stands for all walk-in customers. */
-export async function createSale(db: Database, { team, member }: Membership, body: Content & Beginning) {
+export async function createSale(db: Database, { team, member }: Membership, body: Content & FixedFields) {
   const { teamId } = team
   const { bizType, ifSo, saleDate } = body
-  const { head, lines } = reckon(body, { bizType, wxPayAmt: '0' })
+  const { head, lines } = computeAmounts(body, { bizType, wxPayAmt: '0' })
   return changeCards(db, team, body.cusId ?? (await walkInOf(db, teamId)), ({ cusId, salesId }) => {
     const write = async () => {
       if (bizType === 'amt') await refuseDisabled(db, prodIdsOf(lines))
@@ -93,7 +93,7 @@ async function walkInOf(db: Database, teamId: string) {
 
 export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
   const { saleId, teamId, ifSo, saleDate } = record
-  const { head, lines } = reckon(body, record)
+  const { head, lines } = computeAmounts(body, record)
   const before = await readLines(db, eq(saleLine.saleId, saleId))
   for (const { prodId, prodName, qty, sdId } of before) {
     const kept = lines.find((line) => line.prodId === prodId)
@@ -154,7 +154,7 @@ export const leavingOn = (prodId: string | PgColumn, day: string) =>
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
 /** Computes all amounts of a sale from the typed ones. Ends the call if they can't be right. */
-function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wxPayAmt'>) {
+function computeAmounts(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wxPayAmt'>) {
   const { itemList, freightAmt, disAmt, lessChargeAmt, recAmt, ...about } = body
   const { remark, recManName, recMobile, recAddress } = about
   const texts = { remark, recManName, recMobile, recAddress }
@@ -165,7 +165,7 @@ function reckon(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wx
     if (itemList.findIndex((other) => other.prodId === prodId) < index) refuse(`${line}重复，请合并成一行`)
   }
   if (bizType === 'times') {
-    refusePartOfUse(itemList)
+    requireWholeTimes(itemList)
     const lines = itemList.map(({ prodId, qty, remark }, position) => ({ prodId, qty, remark, position }))
     return { head: texts, lines }
   }

@@ -125,7 +125,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
     copyToUserIds,
     toUser: recipients.find((member) => member.userId === toUserId),
     copyToUserList: recipients.filter((member) => copyToIds.includes(member.userId)),
-    dataList: await named(db, report.dataList),
+    dataList: await withFieldNames(db, report.dataList),
     subject: `${whole!.userName}的${report.reptType} ${report.reptDate}`,
     ifCreator: isCreator ? ('Y' as const) : ('N' as const),
     /** Secret part of the report's link: only the author can share it. */
@@ -133,7 +133,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
   }
 }
 
-async function named(db: Database, values: WorkReport['dataList']) {
+async function withFieldNames(db: Database, values: WorkReport['dataList']) {
   const { fieldId, fieldName } = workReportItem
   const fieldIds = values.map((value) => value.fieldId)
   const items = await db.select({ fieldId, fieldName }).from(workReportItem).where(inArray(fieldId, fieldIds))
