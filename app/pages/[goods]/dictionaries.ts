@@ -15,7 +15,7 @@ export const goodsUnits = (projectId: string) =>
     remembers: ['unit'],
   })
 
-/** For the forms of goods. Categories have pages of their own, since some stand below others. */
+/** Categories, for the forms of goods. They are edited on pages of their own, because they form a tree. */
 export const goodsCategories = (projectId: string): Dictionary => ({
   path: `/${projectId}/cat`,
   id: 'catId',

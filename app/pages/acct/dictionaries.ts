@@ -1,6 +1,6 @@
 import { dictionary } from '@/app/components/dictionary/dictionary'
 
-/** What voucher lines can name beside an account. */
+/** Auxiliary items: projects, departments and employees that a voucher line can name beside its account. */
 export const auxiliaryItems = dictionary('/acct/assit', {
   id: 'entryId',
   name: 'entryName',
@@ -20,7 +20,7 @@ export const auxiliaryItems = dictionary('/acct/assit', {
   searchHint: '搜索',
 })
 
-/** The kinds of items, each with the team's switch for it and the names it has in a voucher line. */
+/** Kinds of auxiliary items, each with the team's switch for it and its fields in a voucher line. */
 export const itemKinds = [
   { kind: '项目', flag: 'ifEnableProject', id: 'projectId', name: 'projectName' },
   { kind: '部门', flag: 'ifEnableDept', id: 'deptId', name: 'deptName' },

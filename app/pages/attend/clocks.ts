@@ -4,16 +4,16 @@ import type { Times } from '@/rules/attend'
 
 export type Team = ReturnType<typeof useTeam>
 
-/** What the team has set; empty until it is known. */
+/** The team's settings for clocking; empty until the team is loaded. */
 export const settingsOf = ({ team }: Team) => team as Partial<Times & { pointType: string; wifiSSID: string }>
 export const clocksFourTimes = (team: Team) => !!settingsOf(team).inTime2
 
-/** A member's day, as the lists of the team and of a month hold it. */
+/** A member's clock times of one day. */
 export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
 
 /**
- * The times of a day at which one clocks, as the records name them: `inStatus`, `outStatus2`. Teams that clock twice a
- * day have the first pair alone. Applications name them by `code`.
+ * Times of a day at which people clock: `inStatus2` has the way "in" and the pair "2"; applications use the `code`.
+ * Teams that clock twice a day have only the first pair.
  */
 export const slots = [
   { way: 'in', pair: '', code: 'am' },
@@ -36,7 +36,7 @@ export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   diff: day[`${way}Diff${pair}` as const],
 })
 
-/** The application behind the clock, if there is one. */
+/** Id of the application that covers this clock time, if any. */
 export const applicationOf = (day: DayRecord, { way, pair }: Slot) => day[`${way}BukaId${pair}` as const]
 
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }

@@ -6,7 +6,7 @@ import { request } from '@/app/utils/request'
 import { today } from '@/rules/dates'
 import { capital, type Slot } from './clocks'
 
-/** One of today's clocks of the signed-in member, with what the team asks of it, whichever of the day's times it is. */
+/** Loads one of today's clock times of the signed-in member, with what the team requires for it. */
 export async function loadToday(teamId: string, { way, pair }: Slot) {
   const name = `${capital[way]}${pair}` as const
   const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })
@@ -19,7 +19,7 @@ export async function loadToday(teamId: string, { way, pair }: Slot) {
     wifiSSID,
     isDone: of[`ifAttend${name}`] === 'Y',
     time: text(`my${capital[way]}Time${pair}`),
-    /** When one has to clock; "无" where the time is free. */
+    /** The required time; "无" if the member may clock at any time. */
     due: text(`${way}Time${pair}`),
     status: text(`${way}Status${pair}`),
     diff: text(`${way}Diff${pair}`),

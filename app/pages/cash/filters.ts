@@ -13,7 +13,7 @@ export const noFilters = {
   outTypeName: '',
 }
 
-/** One category at a time: choosing an income's clears an expense's. */
+/** Choosing a category of income clears that of expenses, and the other way round. */
 export const cashFilters: readonly Filter<typeof noFilters>[] = [
   { kind: 'keyword', name: 'detail', placeholder: '搜索备注' },
   { kind: 'period' },
@@ -38,14 +38,14 @@ export const cashFilters: readonly Filter<typeof noFilters>[] = [
 
 export const monthOf = (date: string) => (date || today()).slice(0, 7)
 
-/** The whole month as a period, with the name that people give it. */
+/** A whole month as a period, named "本月" or "上月" if it is that. */
 export function monthPeriod(month = monthOf(today())) {
   const startDate = `${month}-01`
   const selName = startDate === monthStart() ? '本月' : startDate === monthStart(-1) ? '上月' : ''
   return { selName, startDate, endDate: monthEnd(0, startDate) }
 }
 
-/** What the head of a page says of its period: "2026年" over "12月". */
+/** Heading for a period: "2026年" over "12月". */
 export function periodTitle({ selName, startDate, endDate }: { selName: string; startDate: string; endDate: string }) {
   if (!startDate && !endDate) return { year: '日期', month: '不限' }
   const year = `${startDate.slice(0, 4)}年`

@@ -12,7 +12,7 @@ interface CabinetFile {
   fileUrl: string
 }
 
-/** What people do with the files of a list; it is loaded again when that has changed it. */
+/** Menus for the files of a list, which is loaded again after each change. */
 export function useFileActions(list: { reload(): unknown }) {
   const { teamId = '' } = usePage().query
 

@@ -3,7 +3,6 @@ import { toast } from '@/app/shell/busy'
 import { request } from '@/app/utils/request'
 import { finalRefusal, uploadFile, type FileRecord } from '@/app/utils/uploads'
 
-/** Where uploads go. */
 interface Folder {
   teamId: string
   folderId: string
@@ -15,14 +14,14 @@ export interface Upload extends Folder {
   hasFailed: boolean
   refusal?: string
   cancel: AbortController
-  /** The storage has it; what may still be missing is its entry in the cabinet. */
+  /** Set once the file is stored. Its entry in the cabinet may still be missing. */
   stored?: FileRecord
 }
 
-/** They go on while the person looks elsewhere in the app. */
+/** Uploads into all folders. They go on while other pages are open. */
 const underWay = reactive(new Set<Upload>())
 
-/** What is on its way into a folder. Each upload fails alone, and waits there until it is tried again or given up. */
+/** Uploads into one folder. A failed one stays listed until it is tried again or cancelled. */
 export function useFolderUploads(folder: Folder, onArrival: () => unknown) {
   const uploads = computed(() => [...underWay].filter(({ folderId }) => folderId === folder.folderId))
   watch(
@@ -39,11 +38,11 @@ export function useFolderUploads(folder: Folder, onArrival: () => unknown) {
       })
       if (!underWay.has(upload)) return
       const { teamId, folderId, picked, stored } = upload
-      // The storage knows only the end of the name, and may have made another kind of picture of it.
+      // The storage may have converted a picture, so the extension comes from the stored file.
       const fileName = picked.name.replace(/\.[^.]*$/, '') + stored.fileType
       await request('/filing/file/create', { teamId, folderId, fileId: stored.fileId, fileName })
       underWay.delete(upload)
-      // Who may only upload finds no trace of the files in the folder.
+      // People who may only upload don't see the new files in the folder, so tell them.
       if (!uploads.value.length) toast('上传完成')
     } catch (error) {
       upload.hasFailed = true

@@ -11,11 +11,11 @@ test.each([
   ['销售', '客户往来对账', '客户往来对账'],
   ['库存', '商品条码打印', '条码打印'],
   ['财务', '财务收款管理', '收款管理'],
-])('in %s, %s reads %s', (name, whole, short) => {
+])('in the group %s, the name %s is shown as %s', (name, whole, short) => {
   expect(arrange([{ name, children: [entry(whole)] }]).groups[0]!.children![0]!.name).toBe(short)
 })
 
-test('reports leave the home, the shop gets a group of its own, and returns come with deliveries', () => {
+test('the home has no reports, a group for the shop, and returns beside deliveries', () => {
   const children = [
     entry('销售出库', { addPath: '/jxc/sd/edit' }),
     entry('网店'),

@@ -6,7 +6,7 @@ export interface Module {
   path: string
 }
 
-/** Names are made to fit under a picture: what the group says already is left out. */
+/** Shortens a name to fit under its picture, by leaving out what the group says already. */
 function shorten(group: string, name: string) {
   if (name.length <= 5) return name
   const spare = { 销售: '统计', 采购: '统计', 库存: '商品' }[group]
@@ -14,7 +14,7 @@ function shorten(group: string, name: string) {
   return name.replace(name.includes(group) ? group : spare, '')
 }
 
-/** Notes by which goods come back have no entry of their own in the menu. */
+/** Returns have no entry in the menu: each is offered with the note that it reverses. */
 const returns: Record<string, Module> = {
   销售出库: { name: '销售退库', path: '/jxc/sdt/edit' },
   采购入库: { name: '采购退库', path: '/jxc/prt/edit' },
@@ -22,7 +22,7 @@ const returns: Record<string, Module> = {
 
 export const enterShop = '进入网店'
 
-/** What the home shows of the menu, and what can be added. Reports have a page of their own, the shop a group. */
+/** Splits the menu into the groups of the home and the documents that can be added. Reports are shown elsewhere. */
 export function arrange(menu: readonly MenuGroup[]) {
   const additions: Module[] = []
   const shop: { name: string; children: Module[] }[] = []
@@ -44,6 +44,6 @@ export function arrange(menu: readonly MenuGroup[]) {
 export const reportsIn = (menu: readonly MenuGroup[]) =>
   menu.map(({ name, children }) => ({ name, children: children?.filter(({ type }) => type === 'report') }))
 
-/** Groups that have a section of their own; what is set up there is for the computer. */
+/** Groups to show as sections. "系统设置" is left out, because it works only on computers. */
 export const shown = <Group extends { name: string; children?: readonly Module[] }>(groups: readonly Group[]) =>
   groups.flatMap(({ name, children }) => (children && name !== '系统设置' ? [{ name, children }] : []))

@@ -1,6 +1,6 @@
 import type { ObjOf } from '@/app/utils/request'
 
-/** Who asks for the goods, for how long, and how far the request has come. */
+/** Head of a request: number, status, applicant and dates. */
 export const requestHead = (request: ObjOf<'/lend/lend/getInfo'>) => ({
   'No:': request.lendNo,
   状态: request.lendStatus,

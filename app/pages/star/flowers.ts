@@ -3,7 +3,7 @@ import type { ReplyOf } from '@/app/utils/request'
 
 export type Flower = ReplyOf<'/star/star/getTrackListByTeam'>['rows'][number]
 
-/** For `usePagedList`: flowers have words of their own for a page, and their rows stand beside `obj`. */
+/** Adapts lists of flowers to `usePagedList`: they name the page differently and return `rows` beside `obj`. */
 export async function pageOf<Reply extends { rows: readonly unknown[] }>(
   { page, rows }: PageRequest,
   load: (paging: { pageIndex: number; pageRows: number }) => Promise<Reply>,

@@ -4,10 +4,10 @@ import type { useTeam } from '@/app/utils/useTeam'
 import { formatDate, today, weekdayName } from '@/rules/dates'
 import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/workrept'
 
-/** What lists open with: this month for daily reports, this year for the others. */
+/** The period that lists show first: this month for daily reports, this year for the others. */
 export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
 
-/** When a report was written; of daily ones also on which day of the week. */
+/** Time at which a report was written; for daily reports also the weekday. */
 export const timeOf = ({ createDate, reptType }: { createDate: string; reptType: ReportType }) =>
   formatDate(createDate, 'YYYY-MM-DD HH:mm') + (reptType === '日报' ? ` ${weekdayName(createDate)}` : '')
 
@@ -17,7 +17,7 @@ type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
 export const isOpen = (team: Team, { endDate }: { endDate: string }) =>
   isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
 
-/** The same for one's own report; tells the person when it can't. */
+/** Whether one's own report can still be changed. If not, says so. */
 export async function mayChange(team: Team, report: { endDate: string }) {
   const mayStill = isOpen(team, report)
   if (!mayStill) await tell(closedForEditing)

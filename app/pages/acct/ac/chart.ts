@@ -3,7 +3,7 @@ import { loadAll } from '@/app/utils/paging'
 
 export type Account = ObjOf<'/acct/ac/getList'>['list'][number]
 
-/** The team's whole chart: it is small, and one finds an account in it without waiting. */
+/** Loads the team's whole chart: it is small, and can then be searched without further requests. */
 export const loadChart = (teamId: string) => loadAll((paging) => request('/acct/ac/getList', { teamId, ...paging }))
 
 /** How far an account is below the first level. */

@@ -18,13 +18,13 @@ export interface VoucherLine {
   clerkName: string
 }
 
-/** "借:1,200.00", or the credit. An amount that is none yet stays as it was typed. */
+/** "借:1,200.00" or "贷:1,200.00". An invalid amount stays as it was typed. */
 export function sideOf({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
   const amount = debit || credit
   return `${debit ? '借' : '贷'}:${parseMoney(amount) ? formatMoney(amount) : amount}`
 }
 
-/** As the lines of a voucher are read; `noItems` stands where a line names no auxiliary items. */
+/** A voucher line for display. `noItems` is shown if the line names no auxiliary items. */
 export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
   name: `${line.acId} ${line.acName}`,
   text:
@@ -36,13 +36,13 @@ export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
   end: sideOf(line),
 })
 
-/** The same in a few words. */
+/** A voucher line as one text. */
 export function lineText(line: VoucherLine) {
   const { name, text, note, end } = shownLine(line)
   return [name, text, note, end].filter(Boolean).join(' ')
 }
 
-/** Of both sides; what is no amount counts for nothing. */
+/** Total debit and credit. Invalid amounts count as 0. */
 export function totalsOf(lines: readonly Pick<VoucherLine, 'debit' | 'credit'>[]) {
   const total = (side: 'debit' | 'credit') => sumMoney(lines.map((line) => parseMoney(line[side]) ?? '0'))
   return { debit: total('debit'), credit: total('credit') }

@@ -34,5 +34,5 @@ export const applicationFilters: readonly Filter<typeof noFilters>[] = [
   },
   statusFilter,
 ]
-/** For the applications that one has made oneself. */
+/** Filters for one's own applications. */
 export const ownFilters = applicationFilters.filter((filter) => filter !== isMadeBy)

@@ -2,10 +2,10 @@ import type { FlowPerson } from '@/app/components/flow/PeopleChips.vue'
 import { request } from '@/app/utils/request'
 import type { ApprovalField, ApprovalRule } from '@/rules/appr'
 
-/** What every application has beside its form's fields. */
+/** Fields that every application has, beside those of its form. */
 export const systemFields = ['主题', '申请人', '申请时间']
 
-/** Who decides, and who gets a copy, when an application meets a condition. */
+/** A rule: who decides on an application that meets its condition, and who gets a copy. */
 export interface Rule extends Omit<ApprovalRule, 'approvers' | 'ccerIds'> {
   applyerList: FlowPerson[]
   approverList: FlowPerson[]
@@ -28,7 +28,7 @@ export const blankDesign = () => ({
 
 export const loadDesign = (formId: string) => request('/appr/form/getInfo', { formId, ifForm: 'Y' })
 
-/** People as calls name them: by their ids and the names of their steps, joined by commas. */
+/** Approvers and recipients of copies as endpoints take them: joined by commas. */
 const idsOf = ({ approverList, ccerList }: { approverList: FlowPerson[]; ccerList: FlowPerson[] }) => ({
   approverIds: approverList.map(({ userId }) => userId).join(),
   stepNames: approverList.map(({ stepName }) => stepName).join(),
@@ -46,7 +46,7 @@ export function toBody({ approverList, ccerList, ruleList, ...form }: ReturnType
 type ConditionField = Pick<ApprovalField, 'fieldId' | 'fieldName'> & Partial<ApprovalField>
 const applicant: ConditionField = { fieldId: 'applyerId', fieldName: '申请人' }
 
-/** What a rule can look at. */
+/** Fields that a rule's condition can refer to. */
 export const conditionFields = (fields: readonly ApprovalField[]): ConditionField[] => [
   applicant,
   ...fields.filter(({ fieldType }) => fieldType === 'digit' || fieldType === 'select'),
@@ -67,6 +67,6 @@ export function conditionText(
   return `${name}：${op}${op === '介于' ? `${minVal}-${maxVal}` : val}`
 }
 
-/** When it is met, and who then decides and gets a copy. */
+/** "金额：大于1000，审批人：李清明，抄送人：无" */
 export const ruleText = (rule: Rule, fields: readonly ApprovalField[]) =>
   `${conditionText(rule, fields)}，审批人：${namesOf(rule.approverList)}，抄送人：${namesOf(rule.ccerList)}`

@@ -9,16 +9,13 @@ import { request } from '@/app/utils/request'
 
 const pause = (milliseconds: number) => new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))
 
-/**
- * Finds what proves where somebody clocks: the network, the position and its name. Whoever can't or won't give what
- * the team asks for is told so and led back, as nobody can clock without.
- */
+/** Finds the network and position from which somebody clocks. If that fails, says why and closes the page. */
 export function useWhereabouts() {
   const { page } = useFrame()
   const nowhere = { longitude: '', latitude: '', location: '', ssid: '', bssid: '' }
   const found = reactive({ ...nowhere })
 
-  // Much gets well by itself within a second: once, nobody is bothered with it.
+  // The first failure is retried without a question: most problems pass within a second.
   let mayTryAgain = true
   async function tryAgain(message: string, attempt: () => Promise<void>) {
     mayTryAgain = false
@@ -92,12 +89,12 @@ export function useWhereabouts() {
 
   return {
     found,
-    /** Takes notice of what somebody has walked since, where the phone tells it soon. */
+    /** Updates the position before clocking, unless that takes more than 3 seconds. */
     async catchUp() {
       const position = await Promise.race([findPosition().catch(() => undefined), pause(3000)])
       if (position) take(position)
     },
-    /** `names` are those of the team's networks. */
+    /** `names`: the team's networks, joined by commas. */
     find(method: string, names: string) {
       if (!isHere()) return
       Object.assign(found, nowhere)

@@ -5,7 +5,7 @@ import { changePart } from '@/app/utils/changePart'
 import { request } from '@/app/utils/request'
 import { settingsOf, type Team } from '../clocks'
 
-/** Where a team's members clock. A saved list makes its own kind the way in which they do. */
+/** The networks and places where a team's members clock. Saving one of these lists also makes it the team's method. */
 export function usePoints(team: Team) {
   const { teamId } = team
   const networks = computed(() => settingsOf(team).wifiSSID?.split(',').filter(Boolean) ?? [])
@@ -27,7 +27,7 @@ export function usePoints(team: Team) {
 }
 export type ClockPlace = NonNullable<Team['team']['gpsList']>[number]
 
-/** What is left without one of them; nothing when it is the last, since nobody could clock any more. */
+/** Returns the points without one of them. Refuses to remove the last one, since nobody could clock any more. */
 export function without<Point>(points: readonly Point[], position: number, kind: 'WIFI' | 'GPS') {
   if (points.length > 1) return points.toSpliced(position, 1)
   tell(`至少需要保留一个${kind}打卡点`)

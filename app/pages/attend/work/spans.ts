@@ -3,7 +3,7 @@ import { clocksTwice, type SlotCode, type Span, type Times } from '@/rules/atten
 
 type Team = ReturnType<typeof useTeam>
 
-/** What the clocks of a day are called where an application begins or ends. */
+/** Names of the clock times at which an application can begin or end. */
 export const slotsOf = (team: Team): Readonly<Record<string, SlotCode>> =>
   clocksTwice(team.team as Times)
     ? { 上午: 'am', 下午: 'pm' }

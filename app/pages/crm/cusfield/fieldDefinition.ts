@@ -1,4 +1,4 @@
 import type { ObjOf } from '@/app/utils/request'
 
-/** One of the fields that a team defines for its leads and customers. */
+/** A field that a team defines for its leads and customers. */
 export type FieldDefinition = ObjOf<'/crm/cusField/getList'>['cusFieldList'][number]

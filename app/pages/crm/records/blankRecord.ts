@@ -1,7 +1,7 @@
-/** What a lead or customer begins with, as the form writes it. */
+/** Initial values in the form of a lead or customer. */
 export const blankRecord = ({
   ifPublic,
-  // Cards and codes have different words for who sent them.
+  // Shared cards and QR codes use different names for the sender's id.
   userId = '',
   shareByUserId = userId,
   agentId = '',
@@ -28,14 +28,14 @@ export const blankRecord = ({
   remark: '',
   agentId,
   companyKey: '',
-  /** What the team's own fields hold, by their ids. */
+  /** Values of the team's own fields by their ids. */
   own: {} as Record<string, string>,
   ifNoticeSalesAfterCreate: 'N' as 'Y' | 'N',
 })
 export type RecordName = keyof ReturnType<typeof blankRecord>
 
-/** What tells one record from another. */
+/** Fields by which duplicates are found. */
 export const telling: readonly RecordName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
 
-/** By what name the team's choice of fields knows a field. */
+/** Name of a form field in the team's field settings. */
 export const fieldIdOf = (name: string) => ({ salesId: 'salesName', birthDate: 'birthdate' })[name] ?? name

@@ -2,7 +2,7 @@ import type { Filter, Values } from '@/app/components/filters/filters'
 import type { Kind, RecordFields, Words } from './kinds'
 import { wordFields } from './kinds'
 
-/** Fields that have a filter of their own, or that nobody would look for by typing. */
+/** Fields without a text filter: they have a filter of their own, or nobody would search for them by typing. */
 const notTyped = [
   '业务员',
   '状态',
@@ -25,7 +25,7 @@ export const salesFilter = {
   shows: 'salesName',
 } as const
 
-/** What marks the filter of a field that the team has thought of. */
+/** Prefix for the filters of the team's own fields. */
 const ownMark = 'own '
 
 export const sorts = (contact: string) => [

@@ -8,17 +8,17 @@ import type { useTeam } from '@/app/utils/useTeam'
 import type { RecordKind } from '@/rules/crm'
 import { customerLevels, customerStatuses, customerTags } from '../dictionaries'
 
-/** Where the pages of leads and customers differ. Texts may hold fields of the team: "{cusLabel}". */
+/** Differences between the pages of leads and customers. Texts may hold fields of the team: "{cusLabel}". */
 export interface Kind {
   id: RecordKind
-  /** Its pages and endpoints are below this path. Those of leads take and give what those of customers do. */
+  /** Path of its pages and endpoints. Those of leads have the same fields, and so pass for those of customers here. */
   path: '/crm/cus'
   noun: string
-  /** The team's switches for its public pool, and for claiming from there without being asked. */
+  /** The team's switches for the public pool, and for claiming records there freely. */
   pool: string
   freeClaim: string
   searchHint: string
-  /** What the server says when there is such a record already. */
+  /** The server's message if a similar record exists. */
   repeated: string
 }
 
@@ -55,7 +55,7 @@ const loadFields = {
   },
 }
 
-/** The fields that such records have in this team: those of the system that it has chosen, and its own. */
+/** Fields of leads or customers in this team: the system's that it uses, and its own. */
 export function useRecordFields({ id }: Kind) {
   const teamId = usePage().query.teamId!
   const loaded = useLoaded(() => loadFields[id](teamId), { cachedAs: `${id}Fields`, once: true })
@@ -73,7 +73,7 @@ export function useRecordFields({ id }: Kind) {
 }
 export type RecordFields = ReturnType<typeof useRecordFields>
 
-/** What records take from the lists of words that the team keeps. */
+/** Fields whose values come from the team's lists of words: status, tags and level. */
 export const wordFields = [
   {
     field: 'cusStatus',
@@ -97,7 +97,7 @@ export const wordFields = [
 export type WordField = (typeof wordFields)[number]
 export type Words = Record<WordField['field'], string[]>
 
-/** The words to choose from, by the field that takes them. */
+/** The team's lists of statuses, tags and levels. */
 export function useWords() {
   const teamId = usePage().query.teamId!
   const load = async ({ field, list }: WordField) => [
@@ -109,7 +109,7 @@ export function useWords() {
   })
 }
 
-/** Gives these records, leads or customers, another word. Their ids are joined by commas. */
+/** Sets the status, tags or level of several leads or customers, whose ids are joined by commas. */
 export const changeWord = (
   records: { teamId: string; cusIds: string; formId?: string },
   { field, update }: WordField,

@@ -1,6 +1,6 @@
 import { confirm } from '@/app/shell/dialogs'
 
-/** Whether the person goes on although there is a record with some of the same values, which the server has named. */
+/** Asks whether to go on although the server has found a similar record. `repeat` holds the values that both have. */
 export async function goesOnDespite(
   repeat: object,
   noun: string,

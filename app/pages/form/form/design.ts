@@ -6,13 +6,13 @@ export interface Person {
   userName: string
 }
 
-/** What records can be, and what this was called when the form was last saved; "" for a new one. */
+/** A status of a form's records. `formerName` is its name when the form was last saved, or "" if it is new. */
 export interface Status {
   status: string
   formerName: string
 }
 
-/** Whom the form is open to. */
+/** People to whom a form can be open. */
 export const circles = ['所有人员', '团队用户', '指定用户'] as const
 export interface Circle {
   who: (typeof circles)[number]
@@ -39,7 +39,7 @@ const circleOf = (isPublic: string, isForMembers: string, people: Person[]): Cir
   people,
 })
 
-/** The form of that id, or what a template holds for a new one. */
+/** Loads a form, or a template for a new one. */
 export async function loadDesign({ formId, templateId }: Readonly<Record<string, string>>): Promise<Partial<Design>> {
   if (!formId && !templateId) return {}
   const { obj: form } = formId

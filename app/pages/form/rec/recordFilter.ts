@@ -31,7 +31,7 @@ function filterFor(field: FormField): Filter<Values>[] {
   }
 }
 
-/** What a form's records can be searched by. */
+/** Filters for the records of a form. */
 export const recordFilters = (form: { recStatus: string; fieldList: readonly FormField[] }): Filter<Values>[] => [
   { kind: 'switch', title: '只看我提交的', name: 'isMine', chip: '' },
   { kind: 'text', title: '填写人', name: 'creatorUserName' },
@@ -39,7 +39,7 @@ export const recordFilters = (form: { recStatus: string; fieldList: readonly For
   ...listedFields(form).flatMap(filterFor),
 ]
 
-/** The same as calls take it. */
+/** The filters' values as endpoints take them. */
 export const toReqParam = ({ isMine, creatorUserName, recStatus, ...values }: Values) => ({
   creatorUserId: isMine && getUserId(),
   creatorUserName,

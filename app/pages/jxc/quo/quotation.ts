@@ -7,7 +7,7 @@ import { formatMoney } from '@/rules/numbers'
 type Quotation = ObjOf<'/jxc/quo/getInfo'>
 type Approvable = Pick<Quotation, 'quoId' | 'ifApprove'>
 
-/** What this member may do with a quotation. Where documents are approved, an approved one no longer changes. */
+/** The member's rights for a quotation. If the team approves its documents, an approved one can't be changed. */
 export function quotationPermissions(team: ReturnType<typeof useTeam>, { ifApprove }: Approvable) {
   const needsApproval = team.isOn('ifEnableApproveDoc')
   const isOpen = !needsApproval || ifApprove === 'N'
@@ -18,7 +18,7 @@ export function quotationPermissions(team: ReturnType<typeof useTeam>, { ifAppro
   }
 }
 
-/** Approves it, or takes the approval back. */
+/** Approves a quotation, or withdraws the approval. */
 export const turnApproval = ({ quoId, ifApprove }: Approvable) =>
   ifApprove === 'Y'
     ? whileBusy('取消审批中...', () => request('/jxc/quo/unApprove', { quoIds: quoId }))

@@ -4,9 +4,8 @@ import { columnsOfTable, guessColumns, readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**
- * As LibreOffice Calc has saved them: months.xlsx with a sheet of notes before the months, mac.xlsx with days that count
- * from 1904. But hidden.xlsx and boxes.xlsx are openpyxl's, since Calc writes out the formats that Excel names by number, and saves
- * the results of formulas.
+ * Sample workbooks saved by LibreOffice Calc, and hidden.xlsx and boxes.xlsx by openpyxl: Calc would write out the
+ * formats that Excel names by number, and store the results of formulas.
  */
 const sample = async (name: string) =>
   readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
@@ -24,7 +23,7 @@ const ofSun = {
   实发工资: '¥5,741.67',
 }
 
-test('a workbook is read month by month, as its sheets show it', async () => {
+test('a workbook has a sheet for each month, with the values that Excel shows', async () => {
   const sheets = await sample('months.xlsx')
   expect(sheets.map(({ name }) => name)).toEqual(['10月', '11月', '12月'])
   const { titles, rows } = sheets[2]!
@@ -32,7 +31,7 @@ test('a workbook is read month by month, as its sheets show it', async () => {
   expect(rows[1]).toEqual(expect.arrayContaining(['生产部', '8:30', '5,000.00']))
 })
 
-test('what the office has hidden stays hidden, but for people whom a filter may have hidden', async () => {
+test('hidden sheets, columns and rows are left out, but hidden people can be included', async () => {
   const sheets = await sample('hidden.xlsx')
   expect(sheets.map(({ name }) => name)).toEqual(['12月', '临时工'])
   const ofAll = ['2026年12月1日', '上午8时30分', '1.235', '¥-50.50']
@@ -56,7 +55,7 @@ test('what the office has hidden stays hidden, but for people whom a filter may 
   })
 })
 
-test('what the office has noted beside the table is told apart from it', async () => {
+test('notes beside the table are not taken for columns of it', async () => {
   const [sheet] = await sample('boxes.xlsx')
   const named = guessColumns(sheet!)
   const { lines } = readPayLines(sheet!, named)
@@ -68,12 +67,12 @@ test('what the office has noted beside the table is told apart from it', async (
   expect(others).toEqual(['生产部', '2', '500000', '公式未计算', ''])
 })
 
-test('days of old Macs are the same days, and hours the same hours', async () => {
+test('dates and durations are right in a workbook that counts days from 1904', async () => {
   const [sheet] = await sample('mac.xlsx')
   expect(sheet!.rows).toEqual([['孙芒种', expect.stringContaining('2026-12-01'), '170:30:00', '5000']])
 })
 
-test.each(['months.xlsx', 'december.csv'])('%s pays people and no subtotals', async (file) => {
+test.each(['months.xlsx', 'december.csv'])('%s has a payslip for each person, and none for subtotals', async (file) => {
   const sheet = (await sample(file)).at(-1)!
   expect(sheet.titles).toEqual(Object.keys(ofSun))
   const { lines } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发工资' })

@@ -7,15 +7,15 @@ import { markUnsolved } from './markUnsolved'
 import { writeOutFormats } from './writeOutFormats'
 
 export interface NamedSheet extends PaySheet {
-  /** None in a file that is a single sheet. */
+  /** Name of the sheet; "" for a CSV file. */
   name: string
-  /** The same with the rows that are hidden, where there are any: a filter may have hidden people. */
+  /** The sheet with its hidden rows, if there are any: a filter may have hidden people. */
   withHidden?: PaySheet
-  /** Reads the sheet again, with the names below this title. */
+  /** Reads the sheet again, taking the names from the column with this title. */
   readBelow(nameTitle: string): NamedSheet
 }
 
-/** The sheets of a file that name people; where none does, all with something in it. */
+/** Reads the sheets of a file that name people. If none does, returns all that aren't empty. */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
   const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
   const filled = sheets.filter(({ rows }) => rows.length)
@@ -33,7 +33,7 @@ async function readText(file: File) {
   return [named('', (nameTitle) => readPaySheet(data, [], undefined, nameTitle))]
 }
 
-/** Chinese versions of Excel write CSV files in a code of their own. */
+/** Chinese versions of Excel save CSV files in GB 18030, not in UTF-8. */
 function decode(bytes: ArrayBuffer) {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
@@ -46,7 +46,7 @@ async function readWorkbook(file: File) {
   const files = CFB.read(new Uint8Array(await file.arrayBuffer()), { type: 'buffer' })
   writeOutFormats(files)
   markUnsolved(files)
-  // Nobody needs its colours, and the reader gives up on those that it doesn't understand.
+  // Removes the colour theme: nobody needs it here, and the library fails on some themes.
   CFB.utils.cfb_del(files, '/xl/theme/theme1.xml')
   const options = { dense: true, cellNF: true, cellStyles: true, cellFormula: false }
   const { SheetNames, Sheets, Workbook } = read(CFB.write(files, { fileType: 'zip', type: 'array' }), options)
@@ -58,7 +58,7 @@ async function readWorkbook(file: File) {
 
 function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const { '!data': rows = [], '!merges': merges = [], '!cols': columns = [], '!rows': heights = [] } = sheet
-  // Some programs hide columns and rows by leaving them no room.
+  // Some programs hide columns and rows by setting their size to 0.
   const isHidden = (column: number) => columns[column]?.hidden || columns[column]?.width === 0
   const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden || heights[row]?.hpt === 0))
   const cells = Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)))
@@ -69,7 +69,7 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
 
   const merged: MergedRows[] = []
   for (const { s: first, e: last } of merges) {
-    // What is one cell shows its text in those of its columns that are left.
+    // The text of a merged cell moves to its first visible column.
     let column = first.c
     while (column < last.c && isHidden(column)) column++
     if (isHidden(column)) continue
@@ -84,19 +84,19 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   }
 }
 
-/** The reader's own texts round 4999.995 down. */
+/** Returns a cell's text as Excel shows it. The library's own text would round 4999.995 down. */
 function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject, isFrom1904: boolean): Cell {
   if (type !== 'n' || typeof value !== 'number') return text
   const pattern = String(format)
     .replace('上午/下午', '[$-804]AM/PM')
-    // These two stand for how the computer's own country writes days and times, whatever follows them.
+    // These two codes stand for the computer's own date and time formats, whatever follows them.
     .replace(/^\[\$-F800\].*/i, 'yyyy"年"m"月"d"日"')
     .replace(/^\[\$-F400\].*/i, 'h:mm:ss')
   if (pattern === 'General' || pattern === '@' || !isValidFormat(pattern)) return value
-  // Old Macs count days from 1904, but "170:30" hours from none.
+  // These workbooks count days from 1904, but a duration such as "170:30" isn't a date.
   const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
-  // Some patterns colour what is below zero in place of a sign, or show a dash for nothing.
+  // Some patterns show negative numbers only by their colour, or zero as a dash.
   if (!/\d/.test(written)) return value && written
   return value < 0 && !written.includes('-') ? `-${write(pattern, -value)}` : written
 }

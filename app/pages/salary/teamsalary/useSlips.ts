@@ -57,7 +57,7 @@ export function useSlips(
     people,
     columns,
     ticked,
-    /** All rows that pay somebody, those left out too. A choice moves none of them to the other group. */
+    /** All rows with pay, also those left out. Choosing a member doesn't move a row to the other group. */
     groups: computed(() => [
       {
         title: '没有找到唯一的同名成员，请点选或取消勾选',
@@ -70,7 +70,7 @@ export function useSlips(
     chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(keyOf(cells), userId),
     toggleRow: (cells: readonly string[]) => leftOut.delete(keyOf(cells)) || leftOut.add(keyOf(cells)),
     toggleColumn: (title: string) => chosenColumns.set(title, !ticked.value.has(title)),
-    /** For another sheet: a row may be the same there, but not what the office wants with it. */
+    /** Clears all choices, for another sheet. */
     forget: () => [chosenOwners, leftOut, chosenColumns].forEach((choices) => choices.clear()),
     /** The upload, without anything that was left out. */
     content: computed(() => ({
