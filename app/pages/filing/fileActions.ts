@@ -21,7 +21,7 @@ export function useFileActions(list: { reload(): unknown }) {
     await list.reload()
   }
 
-  const acts = {
+  const actions = {
     收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/create', fileId),
     取消收藏: ({ fileId }: CabinetFile) => favour('/filing/favor/delete', fileId),
     分享: ({ fileId }: CabinetFile) => open('/filing/sharelink/edit', { fileId, teamId }),
@@ -36,9 +36,9 @@ export function useFileActions(list: { reload(): unknown }) {
   }
   return {
     show: ({ fileUrl, fileId, fileName }: CabinetFile) => openFile(fileUrl, { teamId, fileId, fileName }),
-    async offer(file: CabinetFile, ...names: (keyof typeof acts)[]) {
+    async offer(file: CabinetFile, ...names: (keyof typeof actions)[]) {
       const chosen = await choose(...names)
-      if (chosen) await acts[chosen](file)
+      if (chosen) await actions[chosen](file)
     },
   }
 }
