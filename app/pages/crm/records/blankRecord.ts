@@ -35,7 +35,7 @@ export const blankRecord = ({
 export type RecordName = keyof ReturnType<typeof blankRecord>
 
 /** Fields by which duplicates are found. */
-export const telling: readonly RecordName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
+export const identifyingFields: readonly RecordName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
 
 /** Name of a form field in the team's field settings. */
 export const fieldIdOf = (name: string) => ({ salesId: 'salesName', birthDate: 'birthdate' })[name] ?? name

@@ -26,7 +26,7 @@ export const salesFilter = {
 } as const
 
 /** Prefix for the filters of the team's own fields. */
-const ownMark = 'own '
+const ownPrefix = 'own '
 
 export const sorts = (contact: string) => [
   { text: '创建时间-升序', sort: 'createDate', order: 'asc' },
@@ -72,18 +72,18 @@ export function recordFilters({ kind, isPublic, fields, words, order }: Offered)
     ...fields.own.map(({ fieldId, fieldName }): Filter<Values> => ({
       kind: 'text',
       title: fieldName,
-      name: ownMark + fieldId,
+      name: ownPrefix + fieldId,
     })),
   ]
 }
 
 /** The chosen values as the list's endpoint takes them. */
-export function asAsked(values: Values) {
+export function toRequestFields(values: Values) {
   const entries = Object.entries(values)
   return {
-    ...Object.fromEntries(entries.filter(([name]) => !name.startsWith(ownMark))),
+    ...Object.fromEntries(entries.filter(([name]) => !name.startsWith(ownPrefix))),
     customFieldFilter: entries
-      .filter(([name, value]) => name.startsWith(ownMark) && value)
-      .map(([name, value]) => ({ fieldId: name.slice(ownMark.length), value })),
+      .filter(([name, value]) => name.startsWith(ownPrefix) && value)
+      .map(([name, value]) => ({ fieldId: name.slice(ownPrefix.length), value })),
   }
 }

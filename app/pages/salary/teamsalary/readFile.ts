@@ -64,8 +64,8 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const cells = Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)))
   const filledIn = (row: Cell[]) => [...row.keys()].filter((column) => (row[column] ?? '') !== '')
   // An empty column stays even if hidden: without it, a box of notes behind it would seem to belong to the table.
-  const unseen = new Set(cells.flatMap(filledIn).filter(isHidden))
-  const seenOf = (row: Cell[]) => row.filter((_, column) => !unseen.has(column))
+  const hiddenColumns = new Set(cells.flatMap(filledIn).filter(isHidden))
+  const visibleCells = (row: Cell[]) => row.filter((_, column) => !hiddenColumns.has(column))
 
   const merged: MergedRows[] = []
   for (const { s: first, e: last } of merges) {
@@ -75,12 +75,12 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
     if (isHidden(column)) continue
     const text = cells[first.r]?.[first.c]
     if (text !== undefined) cells[first.r]![column] = text
-    merged.push({ column: seenOf(Array.from({ length: column })).length, top: first.r, bottom: last.r })
+    merged.push({ column: visibleCells(Array.from({ length: column })).length, top: first.r, bottom: last.r })
   }
-  const seen = cells.map(seenOf)
+  const visibleRows = cells.map(visibleCells)
   return (nameTitle?: string) => {
-    const withHidden = hidden.size ? readPaySheet(seen, merged, undefined, nameTitle) : undefined
-    return { ...readPaySheet(seen, merged, hidden, nameTitle), withHidden }
+    const withHidden = hidden.size ? readPaySheet(visibleRows, merged, undefined, nameTitle) : undefined
+    return { ...readPaySheet(visibleRows, merged, hidden, nameTitle), withHidden }
   }
 }
 
