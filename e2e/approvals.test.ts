@@ -1,26 +1,22 @@
 import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone, applicant: Phone, zhou: Phone, wu: Phone
+let samples: Samples
 let teamId: string
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   const names = ['赵立春', '孙芒种', '周白露', '吴霜降']
   const phones = await Promise.all(names.map(() => app.phone()))
   for (const [index, phone] of phones.entries()) await phone.signIn(names[index])
   ;[manager, applicant, zhou, wu] = phones as [Phone, Phone, Phone, Phone]
 
-  const path = '/center/userTeam/getJoinedTeamListByCo2'
-  const { obj: companies } = await app.server.post(path, {}, await sessionOf(manager))
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'appr').teamId
+  samples = await openSamples(manager)
+  teamId = samples.teamOf('appr')
   for (const phone of phones) await phone.open(`/appr/home/main?teamId=${teamId}`)
 })
-
-const sessionOf = async ({ page }: Phone) =>
-  (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
 
 const price = ({ page }: Phone) => page.getByLabel('价格').filter({ visible: true })
 
@@ -191,8 +187,7 @@ test('an open application gets the field that a new rule looks at, and keeps wha
   await price(applicant).fill('100')
   await applicant.page.getByLabel('主题').fill('量杯')
 
-  const session = await sessionOf(manager)
-  const post = async (path: string, body: object) => (await app.server.post(`/appr/form/${path}`, body, session)).obj
+  const post = async (path: string, body: object) => (await samples.ask(`/appr/form/${path}`, body)).obj
   const { list } = await post('getList', { teamId })
   const { formId } = list.find(({ formName }: { formName: string }) => formName === '买设备')
   const form = await post('getInfo', { formId, ifForm: 'Y' })

@@ -1,29 +1,25 @@
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
-let session: string
+let samples: Samples
 beforeAll(async () => {
-  app = await startApp()
-  lin = await app.phone()
+  lin = await (await startApp()).phone()
   const transparent = { width: 300, height: 300, channels: 4, background: 'transparent' } as const
   const buffer = await sharp({ create: transparent }).webp().toBuffer()
   lin.page.on('filechooser', (chooser) => chooser.setFiles({ name: 'tea.webp', mimeType: 'image/webp', buffer }))
   await lin.signIn()
-  session = (await lin.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
+  samples = await openSamples(lin)
 })
 
 const top = () => lin.page.locator('.page:not(.under)')
 
 async function openGoods(product: string) {
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const { teamId } = companies
-    .flatMap(({ teamList }: { teamList: object[] }) => teamList)
-    .find(({ projectId }: { projectId: string }) => projectId === product)
+  const teamId = samples.teamOf(product)
   await lin.open(`/${product}/prod/main?teamId=${teamId}`)
-  return teamId as string
+  return teamId
 }
 
 test.each([
@@ -75,7 +71,7 @@ test('after a service, the store asks for the next service', async () => {
 test('customers read a description as it was written', async () => {
   const { page, tap, sees } = lin
   const teamId = await openGoods('vip')
-  for (const flag of ['So', 'OnlineSo']) await app.server.post(`/vip/team/setEnable${flag}`, { teamId }, session)
+  for (const flag of ['So', 'OnlineSo']) await samples.ask(`/vip/team/setEnable${flag}`, { teamId })
   await page.reload()
   await tap('吐司')
   await tap('图文介绍')
@@ -93,7 +89,7 @@ test('customers read a description as it was written', async () => {
   await sees('保存成功')
   await page.waitForURL('**/vip/prod/main*')
 
-  const { obj } = await app.server.post('/vip/prod/getList', { teamId, keyword: '吐司' }, session)
+  const { obj } = await samples.ask('/vip/prod/getList', { teamId, keyword: '吐司' })
   await lin.open(`/vip/prod/info?teamId=${teamId}&prodId=${obj.list[0].prodId}`)
   const text = top().locator('.rich-text')
   await text.locator('h2', { hasText: '现烤' }).waitFor()

@@ -2,20 +2,17 @@ import type { Request } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { dateBefore, formatDate, monthStart, today } from '../rules/dates'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
 let phone: Phone
-let teams: { projectId: string; teamId: string }[]
+let samples: Samples
 beforeAll(async () => {
-  const app = await startApp()
-  phone = await app.phone()
+  phone = await (await startApp()).phone()
   await phone.signIn('吴霜降')
-  const session = (await phone.page.context().cookies())[0]!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  teams = companies.flatMap(({ teamList }: { teamList: typeof teams }) => teamList)
+  samples = await openSamples(phone)
 })
 
-const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)!.teamId
-const home = (product: string) => `/${product}/home/main?teamId=${teamOf(product)}`
+const home = (product: string) => `/${product}/home/main?teamId=${samples.teamOf(product)}`
 
 const lastDay = dateBefore(monthStart())
 const evening = new Date(`${lastDay}T20:00`)
@@ -82,9 +79,9 @@ test('what lies below a form stays until the phone has a line', async () => {
 test('a blank form that stays open overnight gets the new date, and what was begun keeps its own', async () => {
   const { page } = phone
   const forms = [
-    { path: `/cash/rec/edit_in?teamId=${teamOf('cash')}`, hint: '请输入摘要' },
-    { path: `/crm/act/edit?teamId=${teamOf('crm')}`, hint: '跟进内容' },
-    { path: `/vip/sale/editamt?ifSo=N&teamId=${teamOf('vip')}`, hint: '请输入' },
+    { path: `/cash/rec/edit_in?teamId=${samples.teamOf('cash')}`, hint: '请输入摘要' },
+    { path: `/crm/act/edit?teamId=${samples.teamOf('crm')}`, hint: '跟进内容' },
+    { path: `/vip/sale/editamt?ifSo=N&teamId=${samples.teamOf('vip')}`, hint: '请输入' },
   ]
   const passNight = async () => {
     await page.clock.fastForward(12 * 3_600_000)
@@ -112,7 +109,7 @@ test('a blank form that stays open overnight gets the new date, and what was beg
 test('a voucher that is dated to another year keeps its date before anything else is written', async () => {
   const { page } = phone
   await page.clock.setSystemTime(new Date(`${today()}T09:30`))
-  await phone.open(`/acct/voucher/edit?teamId=${teamOf('acct')}`)
+  await phone.open(`/acct/voucher/edit?teamId=${samples.teamOf('acct')}`)
   await phone.tap(today())
   const lastYear = Number(today().slice(0, 4)) - 1
   await phone.tap(`${lastYear}年`)

@@ -1,9 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
-import { openSamples } from './samples'
+import { openSamples, type Samples } from './samples'
 
 let phone: Phone
-let samples: Awaited<ReturnType<typeof openSamples>>
+let samples: Samples
 beforeAll(async () => {
   phone = await (await startApp()).phone()
   await phone.signIn()

@@ -1,21 +1,18 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
 beforeAll(async () => {
-  app = await startApp()
-  phone = await app.phone()
+  phone = await (await startApp()).phone()
   await phone.signIn('孙芒种')
 })
 
 test('a visit is recorded once the position is allowed, under the place that was chosen', async () => {
   const context = phone.page.context()
   await context.setGeolocation({ latitude: 30.25, longitude: 120.15 })
-  const session = (await context.cookies())[0]!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'attend')
+  const { ask, teamOf } = await openSamples(phone)
+  const teamId = teamOf('attend')
 
   await phone.open(`/attend/outsign/main?teamId=${teamId}`)
   await phone.tap('确认')
@@ -32,7 +29,7 @@ test('a visit is recorded once the position is allowed, under the place that was
   await phone.sees('签到成功')
   expect(await phone.page.getByPlaceholder('备注').inputValue()).toBe('')
 
-  const newest = async () => (await app.server.post('/attend/outsign/getList', { teamId }, session)).obj.list[0]
+  const newest = async () => (await ask('/attend/outsign/getList', { teamId })).obj.list[0]
   const signIn = await newest()
   expect(signIn).toMatchObject({ location: '示例茶馆1(示例路3号)', detail: '送样品 & 100%' })
   // Chinese maps lie half a kilometre from what phones tell.

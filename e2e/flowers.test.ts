@@ -1,22 +1,20 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let giver: Phone, receiver: Phone, administrator: Phone
 let teamId: string
-let session: string
+let samples: Samples
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   giver = await app.phone()
   receiver = await app.phone()
   administrator = await app.phone()
   await giver.signIn('周白露')
   await receiver.signIn('吴霜降')
   await administrator.signIn('林小满')
-  session = (await administrator.page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'star').teamId
+  samples = await openSamples(administrator)
+  teamId = samples.teamOf('star')
 })
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
@@ -67,7 +65,7 @@ test('an anonymous flower, its thanks, and the last one of the month', async () 
   await administrator.tap('查看收花人')
   await administrator.sees('匿名送花人：周白露')
 
-  await app.server.post('/star/team/updateMonthStarQty', { teamId, qty: 1 }, session)
+  await samples.ask('/star/team/updateMonthStarQty', { teamId, qty: 1 })
   await giver.tap('孙芒种')
   await giver.sees('本月送花数已达到上限')
   await giver.tap('确认')

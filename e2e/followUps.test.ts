@@ -1,21 +1,16 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone, seller: Phone
 let teamId: string
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   // The seller travels, where the hour that comes next has long passed at the office.
   ;[manager, seller] = [await app.phone(), await app.phone({ timezoneId: 'America/New_York' })]
   await manager.signIn()
   await seller.signIn('孙芒种')
-  teamId = await manager.page.evaluate(async () => {
-    const reply = await fetch('/center/userTeam/getJoinedTeamListByCo2', { method: 'POST', body: '{}' })
-    const { obj: companies } = await reply.json()
-    const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-    return teams.find(({ projectId }: { projectId: string }) => projectId === 'crm').teamId
-  })
+  teamId = (await openSamples(manager)).teamOf('crm')
 })
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')

@@ -1,8 +1,9 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
 let phone: Phone
-const teams: Record<string, string> = {}
+let samples: Samples
 beforeAll(async () => {
   const app = await startApp({ MAP_TILE_URL: `data:image/gif;base64,R0lGODlhAQABAAAAACw=#{z}{x}{y}` })
   const code = await fetch(`${app.server.address}/common/getBarCode?code=1&fileType=.jpg`)
@@ -11,14 +12,11 @@ beforeAll(async () => {
   await phone.page.context().grantPermissions(['geolocation'])
   await phone.page.context().setGeolocation({ latitude: 30, longitude: 120 })
   await phone.signIn('林小满')
-  const session = (await phone.page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  for (const { teamList } of companies) {
-    for (const { projectId, teamId } of teamList) teams[projectId] ??= teamId
-  }
+  samples = await openSamples(phone)
 })
 
-const open = (page: string) => phone.open(`${page}?latitude=30&longitude=120&teamId=${teams[page.split('/')[1]!]}`)
+const open = (page: string) =>
+  phone.open(`${page}?latitude=30&longitude=120&teamId=${samples.teamOf(page.split('/')[1]!)}`)
 const appears = (selector: string) => phone.page.locator(selector).filter({ visible: true }).first().waitFor()
 /** Ends when the app has said that the file didn't come; from then on it comes. */
 async function lose(file: string, saysSo: () => Promise<unknown>) {

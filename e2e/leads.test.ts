@@ -1,9 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
 import { metresBetween } from '../rules/places'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone, seller: Phone, colleague: Phone, outsider: Phone
+let samples: Samples
 let teamId: string
 beforeAll(async () => {
   app = await startApp()
@@ -14,17 +16,12 @@ beforeAll(async () => {
   await manager.signIn()
   await seller.signIn('孙芒种')
   await colleague.signIn('周白露')
-  const { obj: companies } = await post(manager, '/center/userTeam/getJoinedTeamListByCo2')
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'crm').teamId
-  await post(manager, '/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead: 'Y' })
-  await post(manager, '/crm/team/updateIfFreeClainLead', { teamId, ifFreeClainLead: 'Y' })
+  samples = await openSamples(manager)
+  teamId = samples.teamOf('crm')
+  await samples.ask('/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead: 'Y' })
+  await samples.ask('/crm/team/updateIfFreeClainLead', { teamId, ifFreeClainLead: 'Y' })
 })
 
-async function post({ page }: Phone, path: string, body = {}) {
-  const cookies = await page.context().cookies()
-  return app.server.post(path, body, cookies.find(({ name }) => /SessionId/.test(name))!.value)
-}
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 const field = (phone: Phone, name: string) => top(phone).getByLabel(name, { exact: true })
 const leadsOf = (phone: Phone) => phone.open(`/crm/lead/main_claim?teamId=${teamId}`)
@@ -100,7 +97,7 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await manager.sees('H001')
 
   // Its first place was that of the phone on which it was written.
-  const customer = async () => (await post(manager, '/crm/cus/getList', { teamId, keyword: '云上花店' })).obj.list[0]
+  const customer = async () => (await samples.ask('/crm/cus/getList', { teamId, keyword: '云上花店' })).obj.list[0]
   const placeOf = ({ gpsJd, gpsWd }: Record<string, string>) => ({ longitude: Number(gpsJd), latitude: Number(gpsWd) })
   const written = await customer()
   await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${written.cusId}`)
@@ -140,7 +137,7 @@ test('words marked one after the other on a slow line are all kept, and nobody e
     if ((await chip.getAttribute('aria-pressed')) === 'false') await chip.click()
   }
   const marked = async () => {
-    const { obj } = await post(manager, '/crm/cus/getList', { teamId, keyword: '湖畔书房' })
+    const { obj } = await samples.ask('/crm/cus/getList', { teamId, keyword: '湖畔书房' })
     const { cusStatus, tag, level } = obj.list[0]
     return [...tag.split(','), cusStatus, level]
   }
@@ -152,16 +149,16 @@ test('words marked one after the other on a slow line are all kept, and nobody e
 })
 
 test('a customer given away while a manager writes stays with its new salesperson; switches show what was chosen', async () => {
-  const { obj } = await post(manager, '/crm/cus/getList', { teamId, keyword: '湖畔书房' })
+  const { obj } = await samples.ask('/crm/cus/getList', { teamId, keyword: '湖畔书房' })
   const { cusId } = obj.list[0]
-  const { obj: members } = await post(manager, '/crm/user/getList', { teamId })
+  const { obj: members } = await samples.ask('/crm/user/getList', { teamId })
   const { userId: salesId } = members.find(({ userName }: { userName: string }) => userName === '周白露')
   await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${cusId}`)
   await field(manager, '备注').fill('改由后门送货')
-  await post(manager, '/crm/cus/updateSales', { teamId, cusIds: cusId, salesId })
+  await samples.ask('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId })
   await manager.tap('保存')
   await manager.sees('保存成功')
-  const { obj: customer } = await post(manager, '/crm/cus/getInfo', { cusId })
+  const { obj: customer } = await samples.ask('/crm/cus/getInfo', { cusId })
   expect(customer).toMatchObject({ salesName: '周白露', remark: '改由后门送货' })
 
   await manager.open(`/crm/setting/baseinfosetting?teamId=${teamId}`)
@@ -173,7 +170,7 @@ test('a customer given away while a manager writes stays with its new salesperso
 
 test('tags for several customers replace those that they have, which is asked only if some would be lost', async () => {
   const tagsOf = async () => {
-    const { obj } = await post(manager, '/crm/cus/getList', { teamId, ifPublic: 'claim' })
+    const { obj } = await samples.ask('/crm/cus/getList', { teamId, ifPublic: 'claim' })
     return obj.list.map(({ tag }: { tag: string }) => tag)
   }
   async function tagAll(...names: string[]) {
@@ -195,14 +192,14 @@ test('tags for several customers replace those that they have, which is asked on
 })
 
 test('a customer of the pool goes to the colleague whom the manager chose', async () => {
-  const { obj } = await post(manager, '/crm/cus/getList', { teamId, ifPublic: 'public' })
+  const { obj } = await samples.ask('/crm/cus/getList', { teamId, ifPublic: 'public' })
   const { cusId, cusName } = obj.list[0]
   await manager.open(`/crm/cus/main_public?teamId=${teamId}`)
   await showMenu(manager, cusName)
   await manager.tap('分配')
   await manager.tap('确定')
   await manager.tap('周白露')
-  const salesperson = async () => (await post(manager, '/crm/cus/getInfo', { cusId })).obj.salesName
+  const salesperson = async () => (await samples.ask('/crm/cus/getInfo', { cusId })).obj.salesName
   await expect.poll(salesperson, { message: 'somebody else got the customer' }).toBe('周白露')
 })
 

@@ -1,25 +1,23 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let applicant: Phone, approver: Phone, colleague: Phone
 let teamId = ''
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   ;[applicant, approver, colleague] = [await app.phone(), await app.phone(), await app.phone()]
   await applicant.signIn('林小满')
   await approver.signIn('孙芒种')
   await colleague.signIn('周白露')
-  const cookies = await applicant.page.context().cookies()
-  const session = cookies.find(({ name }) => /SessionId/.test(name))!.value
-  const post = async (path: string, body: object) => (await app.server.post(path, body, session)).obj
-  teamId = (await post('/attend/team/create', { teamName: '考勤' })).teamId
+  const { ask } = await openSamples(applicant)
+  teamId = (await ask('/attend/team/create', { teamName: '考勤' })).obj.teamId
   for (const [phone, userName] of [
     [approver, '孙芒种'],
     [colleague, '周白露'],
   ] as const) {
     const userId = await phone.page.evaluate(() => JSON.parse(localStorage['ALL.userId']))
-    await post('/attend/user/importFromOtherTeam', { teamId, userId, userName })
+    await ask('/attend/user/importFromOtherTeam', { teamId, userId, userName })
   }
 })
 

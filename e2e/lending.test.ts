@@ -1,26 +1,18 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let applicant: Phone
 let manager: Phone
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   ;[applicant, manager] = [await app.phone(), await app.phone()]
   await applicant.signIn('孙芒种')
   await manager.signIn('赵立春')
-  const { obj: companies } = await app.server.post(
-    '/center/userTeam/getJoinedTeamListByCo2',
-    {},
-    await sessionOf(manager),
-  )
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'lend')
+  const teamId = (await openSamples(manager)).teamOf('lend')
   for (const phone of [applicant, manager]) await phone.open(`/lend/home/main?teamId=${teamId}`)
 })
 
-const sessionOf = async ({ page }: Phone) =>
-  (await page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
 /** Waits for the new list first: until then, the page shows the records of the last visit. */

@@ -1,23 +1,16 @@
 import dayjs from 'dayjs'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
-import { openSamples } from './samples'
+import { openSamples, type Samples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
+let samples: Samples
 let teamId: string
-/** A colleague's phone, as the server sees it. */
-let colleague: (path: string, body: object) => Promise<{ obj: { recId: string } }>
 beforeAll(async () => {
-  app = await startApp()
-  phone = await app.phone()
+  phone = await (await startApp()).phone()
   await phone.signIn('林小满')
-  await phone.tap('小满记账')
-  await phone.page.waitForURL('**/cash/home/main*')
-  teamId = new URL(phone.page.url()).searchParams.get('teamId')!
-  const cookies = await phone.page.context().cookies()
-  const session = cookies.find(({ name }) => name === 'ASP.NET_SessionId')!.value
-  colleague = (path, body) => app.server.post(path, { teamId, ...body }, session)
+  samples = await openSamples(phone)
+  teamId = samples.teamOf('cash')
 })
 
 /** Keeps the next reply to this path back until it is let go. */
@@ -29,7 +22,7 @@ async function holdBack(path: string) {
 }
 
 const write = (detail: string, recDate = '2020-02-03', amount = '1') =>
-  colleague('/cash/rec/create', { inOut: 'in', amount, recDate, detail })
+  samples.ask('/cash/rec/create', { teamId, inOut: 'in', amount, recDate, detail })
 const onPage = (selector: string) => phone.page.locator(`.page:not(.under) ${selector}`)
 
 test('the month on screen has its own totals, however the replies overtake each other', async () => {
@@ -58,11 +51,10 @@ test('the month on screen has its own totals, however the replies overtake each 
 })
 
 test('a customer appears at once with all fields, although the team’s choice of fields comes late or not at first', async () => {
-  const { teamOf, ids } = await openSamples(phone)
-  const { cusId } = await ids('crm', 'cus/getList')
+  const { cusId } = await samples.ids('crm', 'cus/getList')
   const fields = '/crm/cusField/getCustom'
   await phone.page.route(`**${fields}`, (route) => route.abort(), { times: 1 })
-  await phone.open(`/crm/cus/info?cusId=${cusId}&teamId=${teamOf('crm')}`)
+  await phone.open(`/crm/cus/info?cusId=${cusId}&teamId=${samples.teamOf('crm')}`)
   await phone.sees('重试')
   const letGo = await holdBack(fields)
   await phone.tap('重试')
@@ -96,7 +88,7 @@ test('a list has every row once while colleagues write and delete above', async 
   await phone.sees('第10笔')
 
   await write('新来的')
-  for (const { obj } of written.slice(-3)) await colleague('/cash/rec/delete', obj)
+  for (const { obj } of written.slice(-3)) await samples.ask('/cash/rec/delete', obj)
   const expected = [
     '新来的',
     ...written
@@ -113,10 +105,9 @@ test('a list has every row once while colleagues write and delete above', async 
 })
 
 test('whoever reaches the end of remembered rows sees the next ones as soon as the server has answered', async () => {
-  const { obj: companies } = (await colleague('/center/userTeam/getJoinedTeamListByCo2', {})) as any
-  const teams: { projectId: string; teamId: string }[] = companies.flatMap(({ teamList }: any) => teamList)
-  const stock = { teamId: teams.find(({ projectId }) => projectId === 'stock')!.teamId }
-  for (let index = 10; index < 40; index++) await colleague('/stock/prod/create', { ...stock, prodName: `货${index}` })
+  const stock = { teamId: samples.teamOf('stock') }
+  for (let index = 10; index < 40; index++)
+    await samples.ask('/stock/prod/create', { ...stock, prodName: `货${index}` })
   const address = `/stock/report/stock?teamId=${stock.teamId}`
   await phone.open(address)
   await phone.hasLoaded()
@@ -196,7 +187,7 @@ test('a form waits for its record, names what is wrong, and keeps what was typed
   await phone.tap('继续填写')
   expect(await onPage('textarea').inputValue()).toBe('改过的')
 
-  await colleague('/cash/rec/delete', obj)
+  await samples.ask('/cash/rec/delete', obj)
   await onPage('.van-nav-bar__left').click()
   await phone.tap('离开')
   await expect.poll(phone.title).toBe('首页')

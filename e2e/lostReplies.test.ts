@@ -2,11 +2,11 @@ import { beforeAll, expect, test } from 'vitest'
 import { addDays, today } from '../rules/dates'
 import { reportPeriod } from '../rules/workrept'
 import { startApp, type Phone } from './app'
-import { openSamples } from './samples'
+import { openSamples, type Samples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
-let samples: Awaited<ReturnType<typeof openSamples>>
+let samples: Samples
 beforeAll(async () => {
   app = await startApp()
   lin = await app.phone()

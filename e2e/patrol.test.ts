@@ -1,22 +1,21 @@
 import sharp from 'sharp'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let inspector: Phone
 let manager: Phone
 let teamId: string
-let session: string
+let samples: Samples
 beforeAll(async () => {
   app = await startApp()
   await holdCode('XJ-001')
   ;[inspector, manager] = [await app.phone(), await app.phone()]
   await inspector.signIn('吴霜降')
   await manager.signIn('赵立春')
-  session = (await manager.page.context().cookies()).find(({ name }) => /SessionId/.test(name))!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'check').teamId
+  samples = await openSamples(manager)
+  teamId = samples.teamOf('check')
 })
 
 async function holdCode(code: string) {
@@ -108,12 +107,12 @@ test('a round of points, one of which wants a photo, one of which is another tea
 test('a group keeps the points that its choice hasn’t come to', async () => {
   for (let index = 10; index < 40; index++) {
     const point = { pointNo: `YX-${index}`, pointName: `夜巡点${index}` }
-    await app.server.post('/check/point/create', { teamId, ...point }, session)
+    await samples.ask('/check/point/create', { teamId, ...point })
   }
-  const { list } = (await app.server.post('/check/point/getList', { teamId, keyword: 'YX-39' }, session)).obj
+  const { list } = (await samples.ask('/check/point/getList', { teamId, keyword: 'YX-39' })).obj
   const group = { groupName: '夜巡', pointIds: list[0].pointId, userIds: '' }
-  await app.server.post('/check/group/create', { teamId, ...group }, session)
-  const groups = (await app.server.post('/check/group/getList', { teamId, keyword: '夜巡' }, session)).obj.list
+  await samples.ask('/check/group/create', { teamId, ...group })
+  const groups = (await samples.ask('/check/group/getList', { teamId, keyword: '夜巡' })).obj.list
 
   await manager.open(`/check/group/edit?teamId=${teamId}&groupId=${groups[0].groupId}`)
   await manager.sees('NO:YX-39')

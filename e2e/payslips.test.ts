@@ -1,20 +1,20 @@
 import { readFile } from 'node:fs/promises'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone
 let employee: Phone
+let samples: Samples
 let teamId: string
 beforeAll(async () => {
   app = await startApp()
   ;[manager, employee] = [await app.phone(), await app.phone()]
   await manager.signIn('赵立春')
   await employee.signIn('孙芒种')
-  const session = (await manager.page.context().cookies())[0]!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'salary').teamId
+  samples = await openSamples(manager)
+  teamId = samples.teamOf('salary')
   await manager.open(`/salary/teamsalary/main?teamId=${teamId}`)
   await employee.open(`/salary/home/main?teamId=${teamId}`)
 })
@@ -36,10 +36,9 @@ async function uploadOther(payName: string, { page }: Phone) {
 }
 
 async function payrollNamed(payName: string) {
-  const data = { teamId, year: new Date().getFullYear() }
-  const reply = await manager.page.request.post('/salary/teamSalary/getMainList', { data })
-  const { list } = (await reply.json()).obj as { list: { payId: string; payName: string; payAmt: string }[] }
-  return list.find((payroll) => payroll.payName === payName)!
+  const thisYear = { teamId, year: new Date().getFullYear() }
+  const { list } = (await samples.ask('/salary/teamSalary/getMainList', thisYear)).obj
+  return list.find((payroll: { payName: string }) => payroll.payName === payName)
 }
 
 test('a payroll is uploaded, sent, read and recalled', async () => {
@@ -133,9 +132,7 @@ test('employees read nothing that the office has noted beside the table or left 
   await manager.tap('上传')
   await expect.poll(manager.title).not.toBe('上传工资表')
 
-  const session = (await manager.page.context().cookies())[0]!.value
-  const post = (path: string, body: object) => app.server.post(`/salary/teamSalary/${path}`, body, session)
-  await post('sendAll', { payId: (await payrollNamed('十二月')).payId })
+  await samples.ask('/salary/teamSalary/sendAll', { payId: (await payrollNamed('十二月')).payId })
   await employee.open(`/salary/home/main?teamId=${teamId}`)
   await top(employee).getByRole('button', { name: '十二月' }).click()
   await employee.sees('工资属于私密数据，不得外泄')

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { joinedTeams } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let owner: Phone
@@ -19,8 +20,6 @@ const ask = (phone: Phone, path: string, body: object) =>
     async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),
     [path, body] as const,
   )
-
-type Team = Record<'projectId' | 'teamId' | 'teamName', string>
 
 const row = (phone: Phone, name: string) =>
   phone.page.locator('.page:not(.under) .van-cell', { hasText: name }).filter({ visible: true })
@@ -59,9 +58,8 @@ test.each([
   },
 ])('somebody joins $projectId, admitted $way, is disabled, comes back and leaves', async (product) => {
   const { projectId, name, isTrustedAtOnce } = product
-  const { obj: companies } = await ask(owner, '/center/userTeam/getJoinedTeamListByCo2', {})
-  const teams = companies.flatMap(({ teamList }: { teamList: Team[] }) => teamList)
-  const { teamId, teamName } = teams.find((team: Team) => team.projectId === projectId)
+  const teams = await joinedTeams((path) => ask(owner, path, {}))
+  const { teamId, teamName } = teams.find((team) => team.projectId === projectId)!
 
   const roster = `/${projectId}/user/main?teamId=${teamId}`
   await owner.open(roster)

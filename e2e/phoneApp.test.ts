@@ -6,6 +6,7 @@ import { beforeAll, expect, test } from 'vitest'
 import { packUpdate, publicKey } from '../scripts/signUpdate.mjs'
 import { startServer } from './app'
 import { installApp } from './installedApp'
+import { joinedTeams } from './samples'
 
 const site = 'https://dizi.example.com'
 let server: Awaited<ReturnType<typeof startServer>>
@@ -165,10 +166,8 @@ test('nothing is offered without a proper version, and a missing package is told
 /** The demo account's team of a product, and its session. */
 async function findTeam(product: string) {
   const { sessionId } = await server.post('/center/login/loginByDemo')
-  const { obj: companies } = await server.post('/center/userTeam/getJoinedTeamListByCo2', {}, sessionId)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  const { teamId, teamName } = teams.find(({ projectId }: { projectId: string }) => projectId === product)
-  return { sessionId, teamId, teamName }
+  const teams = await joinedTeams((path) => server.post(path, {}, sessionId))
+  return { sessionId, ...teams.find(({ projectId }) => projectId === product)! }
 }
 
 test('one clocks in the network of the team, and in no other', async () => {

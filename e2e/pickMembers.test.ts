@@ -1,11 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
 beforeAll(async () => {
-  app = await startApp()
-  phone = await app.phone()
+  phone = await (await startApp()).phone()
 })
 
 const tickedNames = () =>
@@ -36,11 +35,8 @@ test('ticks outlast a search, and are there the next time', async () => {
 
 test('a tap on a name takes that person alone in place of everyone', async () => {
   const { page } = phone
-  const [session] = await page.context().cookies()
-  const { obj } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session!.value)
-  const teams = obj.flatMap(({ teamList }: { teamList: object[] }) => teamList)
-  const reports = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept')
-  await phone.open(`/workrept/rept/edit?reptType=日报&reptDate=2024-03-01&teamId=${reports.teamId}`)
+  const teamId = (await openSamples(phone)).teamOf('workrept')
+  await phone.open(`/workrept/rept/edit?reptType=日报&reptDate=2024-03-01&teamId=${teamId}`)
   const pickAgain = () => page.getByRole('button', { name: '添加抄送人' }).click()
 
   await pickAgain()

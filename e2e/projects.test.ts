@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone, worker: Phone, colleague: Phone, outsider: Phone
 let home: string
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   manager = await app.phone()
   worker = await app.phone()
   colleague = await app.phone()
@@ -16,11 +16,7 @@ beforeAll(async () => {
     colleague.signIn('赵立春'),
     outsider.signIn('郑新来'),
   ])
-  const session = (await manager.page.context().cookies())[0]!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'proj')
-  home = `/proj/home/main?teamId=${teamId}`
+  home = `/proj/home/main?teamId=${(await openSamples(manager)).teamOf('proj')}`
 })
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')

@@ -1,6 +1,14 @@
 import type { Phone } from './app'
 
 type Row = Record<string, unknown>
+type Team = Record<'projectId' | 'teamId' | 'teamName', string>
+type Ask = (path: string) => Promise<{ obj: { teamList: Team[] }[] }>
+
+/** The teams of the person whose session `ask` uses. */
+export async function joinedTeams(ask: Ask) {
+  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
+  return companies.flatMap(({ teamList }) => teamList)
+}
 
 /** Wherever in a reply it stands. */
 function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefined {
@@ -12,16 +20,15 @@ function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefin
   }
 }
 
+export type Samples = Awaited<ReturnType<typeof openSamples>>
+
 /** The records of the sample company, as far as the person with this phone may see them. */
 export async function openSamples({ page }: Phone) {
   const ask = async (path: string, data: object = {}) => {
     const reply = await page.request.post(path, { data, maxRetries: 10 })
     return reply.ok() ? reply.json() : {}
   }
-  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
-  const teams: { projectId: string; teamId: string }[] = companies.flatMap(
-    ({ teamList }: { teamList: object[] }) => teamList,
-  )
+  const teams = await joinedTeams(ask)
   const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)?.teamId ?? ''
 
   async function findIn(product: string, list: string, isWanted: (row: Row) => boolean, asked = {}) {

@@ -1,26 +1,18 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let owner: Phone
-let teamId: string
 beforeAll(async () => {
   app = await startApp()
   owner = await app.phone()
   await owner.signIn('林小满')
-  await owner.sees('小满烘焙坊')
-  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
-  const teams = companies.flatMap(({ teamList }: { teamList: object[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'vip').teamId
 })
 
-const ask = (path: string, body: object = {}) =>
-  owner.page.evaluate(
-    async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),
-    [path, body] as const,
-  )
-
 test('goods are found by the picture of their code, by typing it, and stand on the note to be printed', async () => {
+  const { ask, teamOf } = await openSamples(owner)
+  const teamId = teamOf('vip')
   const { obj: flour } = await ask('/vip/prod/create', { teamId, prodName: '高筋面粉', prodNo: '6901234567892' })
   await ask('/vip/prod/create', { teamId, prodName: '黄油', prodNo: 'B-7' })
   const picture = await fetch(`${app.server.address}/common/getBarCode?code=6901234567892&fileType=.jpg`)

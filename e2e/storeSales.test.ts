@@ -1,19 +1,17 @@
 import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples, type Samples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
+let samples: Samples
 let teamId: string
 let cusId: string
 beforeAll(async () => {
-  app = await startApp()
-  lin = await app.phone()
+  lin = await (await startApp()).phone()
   await lin.signIn()
-  await lin.sees('小满烘焙坊')
-  const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
-  const teams = companies.flatMap(({ teamList }: { teamList: object[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'vip').teamId
+  samples = await openSamples(lin)
+  teamId = samples.teamOf('vip')
   for (const flag of ['So', 'AmtCard']) await ask(`/vip/team/setEnable${flag}`)
   const { obj: level } = await ask('/vip/cuslevel/create', { sortId: 1, levelName: '金卡', disRate: '0.9' })
   const { obj: member } = await ask('/vip/cus/create', { cusName: '陈小美', ...level })
@@ -21,11 +19,8 @@ beforeAll(async () => {
   await ask('/vip/charge/create', { cusId, chargeType: 'amt', chargeAmt: '100', recAmt: '90' })
 })
 
-const ask = (path: string, body: object = {}) =>
-  lin.page.evaluate(
-    async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),
-    [path, { teamId, ...body }] as const,
-  )
+const ask = (path: string, body: object = {}) => samples.ask(path, { teamId, ...body })
+
 /** Fills in the pop-up that lies over the page, and takes it over. */
 async function answer(label: string, text: string) {
   const popup = lin.page.locator('.popup-form').filter({ visible: true })

@@ -3,12 +3,11 @@ import sharp from 'sharp'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
-let app: Awaited<ReturnType<typeof startApp>>
 let owner: Phone
 let colleague: Phone
 let photo: { name: string; mimeType: string; buffer: Buffer }
 beforeAll(async () => {
-  app = await startApp()
+  const app = await startApp()
   owner = await app.phone()
   colleague = await app.phone()
   await Promise.all([owner.signIn('林小满'), colleague.signIn('孙芒种')])
@@ -24,17 +23,11 @@ beforeAll(async () => {
 const carryPhotos = ({ page }: Phone, count: number) =>
   page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(Array(count).fill(photo)))
 
-const sessionOf = async ({ page }: Phone) =>
-  (await page.context().cookies()).find(({ name }) => name === 'ASP.NET_SessionId')!.value
-
 async function createNotice(subject: string) {
-  const session = await sessionOf(owner)
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const { teamId } = companies
-    .flatMap(({ teamList }: { teamList: object[] }) => teamList)
-    .find(({ projectId }: { projectId: string }) => projectId === 'notice')
-  const { obj } = await app.server.post('/notice/notice/create', { teamId, subject }, session)
-  return { noticeId: obj.noticeId, notice: `/notice/notice/info?teamId=${teamId}&noticeId=${obj.noticeId}` }
+  const { ask, teamOf } = await openSamples(owner)
+  const teamId = teamOf('notice')
+  const { noticeId } = (await ask('/notice/notice/create', { teamId, subject })).obj
+  return { noticeId, notice: `/notice/notice/info?teamId=${teamId}&noticeId=${noticeId}` }
 }
 
 test('a comment with a mention and a picture is read by the colleague', async () => {
@@ -85,12 +78,12 @@ test('the next comment goes without the picture of the last one', async () => {
 
 test('older comments come on demand, and stay complete while a colleague writes and deletes', async () => {
   const { noticeId, notice } = await createNotice('年会报名')
-  const session = await sessionOf(colleague)
+  const { ask } = await openSamples(colleague)
   const about = { docType: 'notice', docId: noticeId }
   let written = 0
   const write = async (count: number) => {
     for (const last = written + count; written < last;) {
-      await app.server.post('/notice/reply/create', { ...about, detail: `第${++written}位` }, session)
+      await ask('/notice/reply/create', { ...about, detail: `第${++written}位` })
     }
   }
   const shown = async () => {
@@ -107,14 +100,11 @@ test('older comments come on demand, and stay complete while a colleague writes 
   await expect.poll(shown).toEqual(numbers(31, 230))
 
   await write(5)
-  const { obj: older } = await app.server.post('/notice/reply/getInfoList', { ...about }, session)
-  const { obj: oldest } = await app.server.post(
-    '/notice/reply/getInfoList',
-    { ...about, beforeReplyId: older[0].replyId },
-    session,
-  )
+  const { obj: older } = await ask('/notice/reply/getInfoList', about)
+  const before = { ...about, beforeReplyId: older[0].replyId }
+  const { obj: oldest } = await ask('/notice/reply/getInfoList', before)
   const deleted = oldest.find(({ detail }: { detail: string }) => detail === '第100位')
-  await app.server.post('/notice/reply/delete', { replyId: deleted.replyId }, session)
+  await ask('/notice/reply/delete', { replyId: deleted.replyId })
   await owner.tap('评论')
   await owner.type('回复内容', '第236位')
   await owner.tap('发表')

@@ -11,6 +11,7 @@ import { freePort } from '../scripts/freePort.mjs'
 import { startPostgres } from '../scripts/postgres.mjs'
 import { findPostgres } from '../scripts/findPostgres.mjs'
 import { launch } from './launch'
+import { joinedTeams } from './samples'
 
 /** What the server does every ten minutes, it does every half second. */
 const inAHurry = `const { setInterval } = globalThis
@@ -62,11 +63,8 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     const headers = { 'content-type': 'application/json', cookie: `ASP.NET_SessionId=${session}` }
     return (await ask(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
   }
-  const teamsOf = async (product: string): Promise<string[]> => {
-    const { obj } = await post('/center/userTeam/getJoinedTeamListByCo2')
-    const teams = obj.flatMap(({ teamList }: { teamList: object[] }) => teamList)
-    return teams.flatMap(({ projectId, teamId }: any) => (projectId === product ? [teamId] : []))
-  }
+  const teamsOf = async (product: string) =>
+    (await joinedTeams(post)).filter(({ projectId }) => projectId === product).map(({ teamId }) => teamId)
 
   test('a file signed by one is taken by the other, and read from both', async () => {
     const [teamId] = await teamsOf('cash')

@@ -1,7 +1,7 @@
 import type { Response } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
-import { openSamples } from './samples'
+import { openSamples, type Samples } from './samples'
 
 /**
  * The pages on which people write, by product: for something new and, where an id is named, for a record of the sample
@@ -11,7 +11,7 @@ type Editors = Record<string, (string | [address: string, list: string, which?: 
 
 let app: Awaited<ReturnType<typeof startApp>>
 let phones: Phone[]
-let samples: Awaited<ReturnType<typeof openSamples>>
+let samples: Samples
 beforeAll(async () => {
   app = await startApp()
   const lin = await app.phone()

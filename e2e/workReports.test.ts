@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let accountant: Phone
@@ -10,10 +11,7 @@ beforeAll(async () => {
   ;[accountant, colleague] = [await app.phone(), await app.phone()]
   await accountant.signIn('吴霜降')
   await colleague.signIn('周白露')
-  const session = (await accountant.page.context().cookies())[0]!.value
-  const { obj: companies } = await app.server.post('/center/userTeam/getJoinedTeamListByCo2', {}, session)
-  const teams = companies.flatMap(({ teamList }: { teamList: { projectId: string; teamId: string }[] }) => teamList)
-  teamId = teams.find(({ projectId }: { projectId: string }) => projectId === 'workrept').teamId
+  teamId = (await openSamples(accountant)).teamOf('workrept')
 })
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
@@ -77,11 +75,10 @@ test('a report outlives a lost connection and a restart, and is read by those wh
 })
 
 test('a report is handed to somebody outside the team, who reads it and no more', async () => {
-  const session = (await colleague.page.context().cookies())[0]!.value
-  const ask = async (path: string, body: object) => (await app.server.post(`/workrept/${path}`, body, session)).obj
-  const { userId } = await ask('my/getInfo', { teamId })
-  const { recId } = (await ask('rept/getList', { teamId, userId })).list[0]
-  const { guid, detail } = await ask('rept/getInfo', { recId })
+  const { ask } = await openSamples(colleague)
+  const { userId } = (await ask('/workrept/my/getInfo', { teamId })).obj
+  const { recId } = (await ask('/workrept/rept/getList', { teamId, userId })).obj.list[0]
+  const { guid, detail } = (await ask('/workrept/rept/getInfo', { recId })).obj
 
   const outsider = await app.phone()
   await outsider.signIn('郑新来')
