@@ -7,17 +7,17 @@ import { openPages, pagesOf, type Part } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-/** They lead on by themselves, or are about what can't be here: notices need a service that sends them. */
+/** Pages that lead to others by themselves, and one with notices that only an external service could send. */
 const unseen = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
 
 const options: axe.RunOptions = {
   resultTypes: ['violations'],
   preload: false,
-  // It takes long, and finds nothing serious.
+  // This rule is slow and finds nothing serious.
   rules: { region: { enabled: false } },
 }
 
-/** Rows that look as if a tap opened them, but swallow it in the middle, at the end or on a sign. Runs in the page. */
+/** Finds rows that look tappable but ignore taps on their middle, end, icons or pictures. Runs in the page. */
 function deadRows() {
   const middleOf = (part: Element) => {
     const { left, top, width, height } = part.getBoundingClientRect()
@@ -38,7 +38,7 @@ function deadRows() {
     .map((row) => `swallows taps: ${row.innerText}`)
 }
 
-/** The built app has only the icons that its code names in full. Runs in the page. */
+/** Finds icons that draw nothing: the build leaves out those whose full name isn't in the code. Runs in the page. */
 function missingIcons() {
   return [...document.querySelectorAll('.van-icon:not(:has(img))')]
     .filter((icon) => getComputedStyle(icon, '::before').content === 'none')
@@ -59,7 +59,7 @@ export function testAccessibility(part: Part) {
     await addRecords()
   })
 
-  /** What the sample company doesn't have. */
+  /** Adds records that the sample company lacks. */
   async function addRecords() {
     const { ask, teamOf, ids } = sampled.samples
     const crm = { teamId: teamOf('crm') }
@@ -75,7 +75,7 @@ export function testAccessibility(part: Part) {
     await ask('/attend/outsign/create', { teamId: teamOf('attend'), location: '云栖咖啡', gpsJD: 120.16, gpsWD: 30.25 })
   }
 
-  /** What keeps somebody from reading or using the page: pale text, buttons without a name or inside others… */
+  /** Finds what makes a page hard to read or use: pale text, buttons without a name or inside others… */
   async function faults(phone: Phone, page: string) {
     const address = await sampled.addressOf(page)
     await phone.openWithin(address)
@@ -105,7 +105,7 @@ export function testAccessibility(part: Part) {
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())
       await phone.goHome()
-      // Half faded in, a text is paler than it will be.
+      // Text that is still fading in would count as too pale.
       await phone.page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
       await phone.page.evaluate(checker)
       for (let page = left.pop(); page; page = left.pop()) found.push(...(await faults(phone, page)))

@@ -14,13 +14,13 @@ import { forgottenFields } from './unknownFields'
 const started: (() => unknown)[] = []
 const faults: string[] = []
 
-/** Closes what has started, also when something after it didn't, and fails when a page did something wrong. */
+/** Stops all servers and browsers, even if a later one failed to start. Fails if a page reported an error. */
 afterAll(async () => {
   for (const close of started.reverse()) await close()
   if (faults.length) throw new Error(`Faults in the browser:\n${[...new Set(faults)].join('\n')}`)
 })
 
-/** The built server in a process of its own, with the sample company in a data folder of its own. */
+/** Starts the built server in a process of its own, with a copy of the sample company. */
 export async function startServer(settings: Record<string, string> = {}) {
   const { folder } = copySamples()
   const port = await freePort()
@@ -55,7 +55,7 @@ export async function openBrowser(args: string[] = []) {
   return browser
 }
 
-/** A phone of its own for one person. */
+/** Opens a browser context that behaves like one person's phone. */
 export async function openContext(browser: Browser, options: BrowserContextOptions = {}) {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
@@ -67,8 +67,8 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   context.setDefaultTimeout(longestWait)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   context.on('response', (reply) => faults.push(...forgottenFields(reply)))
-  // The app takes quick taps for the halves of a double tap, unless something was typed in between. Clicks of
-  // a test are all meant, however quick; only its touches can make a double tap.
+  // The app ignores the second tap of a double tap unless something was typed in between. This event makes each click
+  // of a test count, however quick. Only touches can make a double tap.
   await context.addInitScript(() =>
     addEventListener(
       'click',
@@ -81,7 +81,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   return context
 }
 
-/** The server and a browser in which everybody has a phone of their own; its camera shows the file `seen.mjpeg`. */
+/** Starts a server, and a browser in which each person gets a phone. The phones' cameras show the file `seen.mjpeg`. */
 export async function startApp(settings: Record<string, string> = {}) {
   const server = await startServer(settings)
   const seen = join(server.folder, 'seen.mjpeg')
@@ -90,7 +90,7 @@ export async function startApp(settings: Record<string, string> = {}) {
 
   return {
     server,
-    /** Holds a picture before the camera of each phone that opens it from now on. */
+    /** Sets the picture that cameras show when they are opened from now on. */
     hold: (picture: ArrayBuffer) =>
       sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(seen),
     async phone(options: BrowserContextOptions = {}) {
@@ -106,7 +106,7 @@ export async function startApp(settings: Record<string, string> = {}) {
 
 const home = '/office/home/main'
 
-/** What a person does with a phone. Only what is on screen counts: pages below stay in the document. */
+/** Actions of a person with a phone. They ignore hidden elements: pages below the top one stay in the document. */
 export function phoneWith(page: Page) {
   const shown = (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true })
   let underWay = 0
@@ -116,15 +116,15 @@ export function phoneWith(page: Page) {
   return {
     page,
     shown,
-    /** The app itself may still be going back from what was saved, which ends the way there. */
+    /** Opens a page. If the app is still going back after a save, that cancels the navigation: tries once more. */
     open: (path: string) =>
       page.goto(path).catch((error: Error) => {
         if (!error.message.includes('ERR_ABORTED')) throw error
         return page.goto(path)
       }),
     /**
-     * Opens a page above the home of the running app, as the browser's forward button does. Where many pages are opened,
-     * this takes a fraction of the time in which the app starts anew.
+     * Opens a page above the home of the running app, as the browser's forward button does. This is much faster than
+     * `open`, which restarts the app.
      */
     async openWithin(path: string) {
       await this.leave()
@@ -135,7 +135,7 @@ export function phoneWith(page: Page) {
         await new Promise((opened) => setTimeout(opened))
       }, path)
     },
-    /** Back to the home, whatever lies over the page. */
+    /** Goes back to the home, page by page, even if a dialog covers the buttons. */
     async leave() {
       if (!(await page.locator('.page').count())) await this.open(home)
       await page.locator('.page').first().waitFor({ state: 'attached' })
@@ -149,13 +149,13 @@ export function phoneWith(page: Page) {
         await page.waitForFunction((left) => location.href !== left, address)
       }
     },
-    /** To the home, until it has shown all. */
+    /** Goes back to the home and waits until it has loaded. */
     async goHome() {
       await this.leave()
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => shown(text).last().click(),
-    /** With a quick thumb: the second half comes a tenth of a second after the first, however long `between` takes here. */
+    /** Taps twice. The app sees a tenth of a second between the taps, however long `between` takes. */
     async doubleTap(text: string, between = async () => {}) {
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
       const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
@@ -169,7 +169,7 @@ export function phoneWith(page: Page) {
       await between()
       await tap(now + 0.1)
     },
-    /** Puts fingers on the screen, and moves each from its first place to its second. */
+    /** Puts one or more fingers on the screen, and moves each from its first point to its second. */
     async swipe(...fingers: [fromX: number, fromY: number, toX: number, toY: number][]) {
       const browser = await page.context().newCDPSession(page)
       const touch = (type: 'touchStart' | 'touchMove', share: number) =>
@@ -187,9 +187,9 @@ export function phoneWith(page: Page) {
     },
     type: (placeholder: string, text: string) =>
       page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),
-    /** Ends when the text is there. */
+    /** Waits until the text is visible. */
     sees: (text: string | RegExp) => shown(text).last().waitFor(),
-    /** Ends when the page on top has shown all that it asked for. */
+    /** Waits until the top page shows everything that it has requested. */
     async hasLoaded() {
       let isQuiet = false
       while (!isQuiet) {
@@ -199,7 +199,7 @@ export function phoneWith(page: Page) {
           return !isBusy && top?.querySelector('.van-pull-refresh__track > *') && !top.querySelector('.load-waiting')
         })
         const wasQuiet = !underWay
-        // What has arrived may ask for more.
+        // A reply may lead to further requests.
         await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 20))))
         isQuiet = wasQuiet && !underWay
       }
@@ -211,7 +211,7 @@ export function phoneWith(page: Page) {
       await page.goto('/office/login/login')
       await shown(name ? '微信登录' : '登录演示帐号').click()
       if (name) await page.getByRole('link', { name }).click()
-      // The app passes its home on the way back from WeChat too, before it knows who has come.
+      // On the way back from WeChat, the app shows its home for a moment before the person is signed in.
       await page.waitForFunction(() => localStorage.getItem('ALL.userId'))
       await page.waitForURL('**/office/home/main*')
     },

@@ -20,7 +20,7 @@ beforeAll(async () => {
 
 const price = ({ page }: Phone) => page.getByLabel('价格').filter({ visible: true })
 
-/** Taps what leads to another page. */
+/** Taps a text and waits for the page with this title. */
 async function go(phone: Phone, text: string, title: string) {
   await phone.tap(text)
   await expect.poll(phone.title).toBe(title)
@@ -32,7 +32,7 @@ async function openNext(phone: Phone) {
   await phone.sees('同意')
 }
 
-/** Agrees, and writes a signature when the page asks for one. */
+/** Approves with a signature, which the page asks for. */
 async function sign(phone: Phone) {
   await phone.tap('同意')
   await phone.sees('您还没有签名')
@@ -58,7 +58,7 @@ async function add(phone: Phone, what: string) {
   await expect.poll(phone.title).not.toBe(title)
 }
 
-/** Chooses another approver, on whatever page asks for one, or somebody who gets a copy. */
+/** Adds an approver or, with "抄送人", somebody who gets a copy. */
 async function addApprover(phone: Phone, name: string, what = '审批人') {
   const title = await phone.title()
   await add(phone, what)
@@ -97,7 +97,7 @@ test('an application is forwarded, sent back, changed, signed and passed, and th
   await applicant.sees(/周白露/)
   expect(await applicant.shown(/赵立春/).count()).toBe(0)
   await price(applicant).fill('8000')
-  // The more expensive it is, the more people decide.
+  // Above 5000, the form asks for a second approver.
   await applicant.sees(/赵立春/)
   await addApprover(applicant, '林小满', '抄送人')
   await applicant.page.getByLabel('主题').fill('烤箱')

@@ -56,7 +56,7 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await onTop().getByLabel('借方').fill('200')
   await addLine('5001 主营业务收入')
   await onTop().getByLabel('贷方').fill('1000')
-  // What is refused stays as it was typed.
+  // After a refusal, the form still has all lines.
   await phone.tap('保存')
   await phone.sees(/借贷不平/)
   await phone.tap('确认')
@@ -116,7 +116,7 @@ test('a voucher keeps the number that somebody typed, also when a free one is pr
   await phone.tap('保存')
   await phone.sees('该凭证号已被使用')
 
-  // Another month begins with its own first number.
+  // Each month's vouchers are numbered from 1.
   await phone.tap(vDate)
   await phone.tap(`${Number(vDate.slice(0, 4)) + 1}年`)
   await phone.tap('确定')

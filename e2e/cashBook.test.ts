@@ -35,7 +35,7 @@ test('one person writes records one after another, the other finds them in the m
 
   await owner.tap('报表')
   await owner.tap('收入合计')
-  /** What the accounts hold, what came in, and what went out, in cents. */
+  /** Balance of the accounts, income and expenses, in cents. */
   const totals = async () => {
     const texts = await owner.page.locator('.page:not(.under) .sections b').allInnerTexts()
     return texts.map((text) => Number(text.replace(/[￥,.]/g, '')))
@@ -46,7 +46,7 @@ test('one person writes records one after another, the other finds them in the m
   await owner.tap('确定')
   const message = 'last month’s report tells what the accounts held when it ended'
   await expect.poll(async () => (await totals())[0], { message }).toBe(held! - income! + expenses!)
-  // Going back would only close the drawer while it is still there.
+  // While the drawer is open, going back would only close it.
   await expect.poll(() => owner.shown('确定').count()).toBe(0)
   await owner.page.goBack()
   await record(owner, '第一笔').click()
@@ -62,7 +62,7 @@ test('a reply lost on its way neither doubles the record nor loses what was type
   await owner.tap('新增支出')
   await owner.type('请输入', '88')
   await owner.type('请输入摘要', '信号不好')
-  // The server writes the record, and the phone never hears of it.
+  // The server saves the record, but its reply gets lost.
   await owner.page.route('**/cash/rec/create', async (route) => {
     await route.fetch()
     await route.abort()
@@ -111,7 +111,7 @@ test('going back closes what lies over the form first, and then nothing leads th
   await owner.type('请输入摘要', '没等回复')
   const date = owner.page.locator('[data-field=recDate] button')
   await date.click()
-  // A sheet that closes before it has opened keeps the focus.
+  // Wait until the sheet has opened: if it closes earlier, it doesn't return the focus.
   await owner.page.locator('[role=dialog]:focus:not([class*=-enter-])').waitFor()
   await owner.page.goBack()
   await expect.poll(() => owner.shown('确定').count()).toBe(0)

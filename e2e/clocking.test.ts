@@ -22,7 +22,7 @@ const farAway = { latitude: 31.2404, longitude: 121.4737 }
 async function standAt(phone: Phone, position: typeof shop) {
   await phone.page.context().setGeolocation(position)
   await phone.page.context().grantPermissions(['geolocation'])
-  // The app is content with where the phone was a moment ago.
+  // The app accepts a position that the browser remembers: this call replaces it.
   await phone.page.evaluate(() => new Promise((found) => navigator.geolocation.getCurrentPosition(found)))
 }
 

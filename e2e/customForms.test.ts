@@ -4,7 +4,7 @@ import { startApp, type Phone } from './app'
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => (app = await startApp()))
 
-/** Taps what leads to another page. */
+/** Runs `tap` and waits for the page with this title. */
 async function go(phone: Phone, tap: () => Promise<unknown>, title: string) {
   await tap()
   await expect.poll(phone.title).toBe(title)
@@ -76,7 +76,7 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
   await manager.page.getByRole('row', { name: '已送 1 100%' }).waitFor()
   await manager.page.getByRole('row', { name: '金额 37.5' }).waitFor()
 
-  // For a moment two statuses have the same name.
+  // Between the two renamings, both statuses have the same name.
   await manager.open(`/form/form/edit?${searchParams}`)
   for (const [index, status] of ['已送', '已收'].entries()) {
     await manager.page.locator('[data-field=statuses] button:not([aria-label])').nth(index).click()
@@ -105,7 +105,7 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
     expect.stringContaining('团队用户'),
   ])
 
-  // The submitter can't edit any more, and is warned.
+  // The submitter can't edit the record afterwards, and is warned.
   await guest.open(`/form/rec/edit?${searchParams}`)
   await answer(guest, '单价').getByRole('textbox').fill('8')
   await guest.tap('提交')

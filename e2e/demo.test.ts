@@ -32,7 +32,7 @@ test('a real company’s invitation sends the demo account’s visitor to WeChat
   const browser = await openBrowser()
   const openRefused = async () => {
     const phone = phoneWith(await (await openContext(browser, { baseURL: server.address })).newPage())
-    // All people of this server are sample people: what a real company's team would answer is put in its place.
+    // This server has only sample people. So the reply of a real company's team is faked.
     const msg = '演示帐号只能用于示例公司，请用微信登录'
     const json = { state: 'error', msg, isNotForDemo: true, obj: null }
     await phone.signIn()
@@ -41,7 +41,7 @@ test('a real company’s invitation sends the demo account’s visitor to WeChat
     await phone.sees(msg)
     await phone.tap('微信登录')
     await expect.poll(phone.title).toBe('登陆')
-    // Its button has the same text as the page's.
+    // The dialog has a button with the same text as the page's.
     await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
     return phone
   }
@@ -49,7 +49,7 @@ test('a real company’s invitation sends the demo account’s visitor to WeChat
   const phone = await openRefused()
   await phone.tap('微信登录')
   await phone.page.getByRole('link', { name: '郑新来' }).waitFor()
-  // WeChat returns people who decline without a code, possibly in another tab.
+  // If somebody declines, WeChat sends them back without a code, possibly to another tab.
   const state = new URL(phone.page.url()).searchParams.get('state')
   const otherTab = phoneWith(await phone.page.context().newPage())
   await otherTab.open(`/office/login/login?state=${state}`)

@@ -53,7 +53,7 @@ test('a page that two fingers have enlarged is moved by one, and not refreshed',
   expect(requests).toBe(0)
 })
 
-/** Numbers that break in two, and texts that are cut off. Runs in the page. */
+/** Finds numbers that wrap and texts that are cut off. Runs in the page. */
 function damagedTexts() {
   const texts = document.querySelectorAll<HTMLElement>('.page:not(.under) :is(td, b, span)')
   return [...texts]

@@ -32,11 +32,11 @@ test('a visit is recorded once the position is allowed, under the place that was
   const newest = async () => (await ask('/attend/outsign/getList', { teamId })).obj.list[0]
   const signIn = await newest()
   expect(signIn).toMatchObject({ location: '示例茶馆1(示例路3号)', detail: '送样品 & 100%' })
-  // Chinese maps lie half a kilometre from what phones tell.
+  // Coordinates of Chinese maps (gcj02) are half a kilometre off those of the phone.
   expect(Number(signIn.gpsJD)).toBeCloseTo(120.1547, 3)
   expect(Number(signIn.gpsWD)).toBeCloseTo(30.2477, 3)
 
-  // At the next customer, whoever has left the page open is where they are now.
+  // If the page stays open until the next customer, it takes the new position.
   await phone.tap('历史签到记录')
   await expect.poll(phone.title).not.toBe('签到')
   await context.setGeolocation({ latitude: 30.35, longitude: 120.15 })

@@ -21,7 +21,7 @@ test('pictures are uploaded, and one goes by link to somebody without an account
   await manager.tap('保存')
   await manager.tap('合同')
 
-  // The line breaks for one of them, which is tried again while the other has arrived.
+  // One of the two uploads fails, and is tried again after the other has arrived.
   await page.route('**/filing/file/create', (call) => call.abort(), { times: 1 })
   page.on('filechooser', (chooser) =>
     chooser.setFiles(['cash-1.png', 'cash-2.png'].map((name) => `server/content/pictures/${name}`)),
@@ -67,7 +67,7 @@ test('pictures are uploaded, and one goes by link to somebody without an account
   await row('cash-2.png').getByRole('button', { name: '更多' }).click()
   await manager.tap('移动')
   await manager.tap('个人文件')
-  // A folder above was ticked before.
+  // Tick the parent folder first: only the last choice counts.
   await manager.tap('合同')
   await top(manager).locator('.place', { hasText: '合同' }).getByRole('button', { name: '下级' }).click()
   await manager.tap('已签')

@@ -6,7 +6,7 @@ let manager: Phone, seller: Phone
 let teamId: string
 beforeAll(async () => {
   const app = await startApp()
-  // The seller travels, where the hour that comes next has long passed at the office.
+  // In the seller's time zone, the next full hour has long passed at the office.
   ;[manager, seller] = [await app.phone(), await app.phone({ timezoneId: 'America/New_York' })]
   await manager.signIn()
   await seller.signIn('孙芒种')
@@ -20,7 +20,7 @@ test('a visit is noted on the spot with its customer and what comes next, and th
   await seller.page.context().setGeolocation({ latitude: 30.2291, longitude: 120.1291 })
   await seller.open(`/crm/act/main?teamId=${teamId}`)
   await seller.tap('新增跟进')
-  // With it comes the team's own word for customers.
+  // The message below uses the team's own word for customers, which has to load first.
   await seller.hasLoaded()
   await seller.tap('添加下次跟进提醒')
   await seller.sees('请选择客户')

@@ -4,7 +4,7 @@ import { startApp, type Phone } from './app'
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => (app = await startApp()))
 
-/** Taps what leads to another page. */
+/** Runs `tap` and waits for the page with this title. */
 async function go(phone: Phone, tap: () => Promise<unknown>, title: string) {
   await tap()
   await expect.poll(phone.title).toBe(title)
@@ -87,7 +87,7 @@ test('a form is designed with a rule, which later shows applicants who will deci
   await manager.sees(/后门 → 侧门/)
   await go(manager, () => manager.tap('改名，已有记录一起改'), '审批流程')
 
-  // Who is still writing chose it by its former name.
+  // The applicant, who is still writing, has chosen the option by its former name.
   await applicant.tap('提交申请')
   await go(applicant, () => applicant.tap('提交'), '小满审批')
   await go(applicant, () => applicant.tap('我的申请'), '我的申请')

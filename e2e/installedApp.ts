@@ -24,18 +24,18 @@ const types: Record<string, string> = {
 }
 
 interface Installation {
-  /** Where the built app lies. */
+  /** Folder of the built app. */
   folder: string
   version: string
   publicKey: string
-  /** The address that was built in, and the server that answers for it. */
+  /** Public address that is built into the app. The test's `server` answers in its place. */
   site: string
   server: string
 }
 
 /**
- * An Android phone with the app: the built pages and Capacitor's own bridge in a browser, and behind the bridge
- * stand-ins for the plugins. The updater's checks, installs and goes back as the real one does.
+ * Runs the Android app in a browser: the built pages and Capacitor's real bridge, with fake plugins behind it. The fake
+ * updater verifies, installs and rolls back like the real one.
  */
 export async function installApp({ folder, version, publicKey, site, server }: Installation) {
   const builtin: BundleInfo = { id: 'builtin', version, downloaded: '', checksum: '', status: 'success' }
@@ -48,7 +48,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     const before = current
     ;[current, isScriptMissing] = [bundle, false]
     await page.goto('https://localhost/')
-    // The real updater waits some seconds for the app to say that it is ready.
+    // The real updater rolls back if the app doesn't report within seconds that it works.
     if (isScriptMissing) await restart(before)
   }
 
@@ -91,7 +91,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     getLaunchUrl: async () => undefined,
     minimizeApp: async () => void (isHidden = true),
   }
-  // One of the makes whose phones lose the session's cookie.
+  // Phones of this make lose the session cookie.
   const device: Pick<DevicePlugin, 'getInfo'> = {
     getInfo: async () => ({
       manufacturer: 'Samsung',
@@ -121,7 +121,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     }),
     checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
   }
-  // The person cancels each time.
+  // The person always cancels the sign-in.
   const weChat: Pick<CapacitorWechatPlugin, 'isInstalled' | 'auth'> = {
     isInstalled: async () => ({ installed: true }),
     auth: () => Promise.reject(new Error('User cancelled')),
@@ -177,7 +177,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     isScriptMissing ||= file.endsWith('.js')
     await route.fulfill({ status: 404 })
   })
-  // The phone's own pages speak to the server from another address; the browser heeds the server's answer to that.
+  // The app's pages call the server from another origin: the browser checks the CORS headers of the real reply.
   await context.route(`${site}/**`, async (route) =>
     route.fulfill({ response: await route.fetch({ url: route.request().url().replace(site, server) }) }),
   )
@@ -188,9 +188,9 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     ...phoneWith(page),
     version: () => current.version,
     isHidden: () => isHidden,
-    /** Whose finger is on the phone from now on. */
+    /** Sets whose finger the next fingerprint checks find. */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
-    /** The person uses another app for a while. */
+    /** Hides the app and shows it again, as if the person had used another app. */
     leaveForAWhile: () =>
       page.evaluate(() => {
         for (const isHidden of [true, false]) {
@@ -198,7 +198,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
           document.dispatchEvent(new Event('visibilitychange'))
         }
       }),
-    /** What the phone itself tells the app, such as that its back button was pressed. */
+    /** Sends an event of the phone to the app, such as "backButton". */
     tell: (event: string, data: object = {}) =>
       page.evaluate(
         ([event, data]) => {

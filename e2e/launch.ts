@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 
-/** A process of the built server; ends when it serves, or fails with what it said. */
+/** Starts the built server and returns its process once it accepts requests. If it ends before, throws its output. */
 export async function launch(
   folder: string,
   port: number,

@@ -18,7 +18,7 @@ beforeAll(async () => {
 const open = (page: string) =>
   phone.open(`${page}?latitude=30&longitude=120&teamId=${samples.teamOf(page.split('/')[1]!)}`)
 const appears = (selector: string) => phone.page.locator(selector).filter({ visible: true }).first().waitFor()
-/** Ends when the app has said that the file didn't come; from then on it comes. */
+/** Blocks a file until `saysSo` has found the app's message that it is missing. */
 async function lose(file: string, saysSo: () => Promise<unknown>) {
   const address = `**/assets/${file}`
   await phone.page.route(address, (route) => route.abort())
@@ -27,7 +27,7 @@ async function lose(file: string, saysSo: () => Promise<unknown>) {
 }
 
 async function chooseRegion() {
-  // The new customer's number comes by itself.
+  // The form fills in the new customer's number after it has opened.
   await phone.hasLoaded()
   await phone.page.getByPlaceholder('请输入').nth(1).fill('晨光花店')
   await phone.tap('下一步')

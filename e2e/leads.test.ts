@@ -9,7 +9,7 @@ let samples: Samples
 let teamId: string
 beforeAll(async () => {
   app = await startApp()
-  // A new lead takes its place from the phone. Without permission, a message would cover the form.
+  // A new lead gets the phone's position. Without permission, a message would cover the form.
   const located = { permissions: ['geolocation'], geolocation: { latitude: 30.27, longitude: 120.15 } }
   ;[manager, outsider] = [await app.phone(located), await app.phone(located)]
   ;[seller, colleague] = [await app.phone(), await app.phone()]
@@ -92,11 +92,11 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await manager.tap('云上花店')
   await manager.sees('H001')
   await manager.sees('周白露')
-  // What told of the lead leads to the customer now.
+  // Links to the lead now open the customer.
   await manager.open(manager.page.url().replace('/crm/cus/', '/crm/lead/'))
   await manager.sees('H001')
 
-  // Its first place was that of the phone on which it was written.
+  // At first, the customer has the position of the phone on which the lead was written.
   const customer = async () => (await samples.ask('/crm/cus/getList', { teamId, keyword: '云上花店' })).obj.list[0]
   const placeOf = ({ gpsJd, gpsWd }: Record<string, string>) => ({ longitude: Number(gpsJd), latitude: Number(gpsWd) })
   const written = await customer()

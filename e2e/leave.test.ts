@@ -31,7 +31,7 @@ test('leave is applied for and approved, and its span moved afterwards', async (
   await page.getByRole('button', { name: '添加审批人' }).click()
   await expect.poll(applicant.title).toBe('选择人员')
   await applicant.sees('孙芒种')
-  // Only designers of forms may name a person whom they don't know yet.
+  // "上级主管" stands for each applicant's supervisor: only the design of a form may use it.
   expect(await applicant.shown('上级主管').count()).toBe(0)
   await applicant.tap('孙芒种')
   await expect.poll(applicant.title).toBe('请假')

@@ -15,7 +15,7 @@ beforeAll(async () => {
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
-/** Waits for the new list first: until then, the page shows the records of the last visit. */
+/** Opens the newest record. Waits for the list first: until then, the page shows the records of the last visit. */
 async function openNewest(phone: Phone) {
   await phone.hasLoaded()
   await top(phone).locator('.record').first().click()
@@ -109,7 +109,7 @@ test('a loan is refused, asked for anew, handed out, and closed late with someth
   await manager.page.goBack()
   await manager.sees('明天归还')
   await manager.tap('审批')
-  // One more than was asked for.
+  // Approve one more than was asked for.
   await manager.page.locator('.van-stepper__plus').filter({ visible: true }).click()
   await manager.tap('同意')
   await manager.sees('待出库')

@@ -13,7 +13,7 @@ beforeAll(async () => {
   teamId = samples.teamOf('cash')
 })
 
-/** Keeps the next reply to this path back until it is let go. */
+/** Holds the next request to this path back until the returned function is called. */
 async function holdBack(path: string) {
   let letGo = () => {}
   const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
@@ -35,7 +35,7 @@ test('the month on screen has its own totals, however the replies overtake each 
   const letGo = await holdBack('/cash/rec/getList')
   await onPage('[aria-label=下个月]').click()
   await expect.poll(() => onPage('.record-totals').innerText()).toContain('—')
-  // Quicker taps are taken for a trembling finger.
+  // The app would ignore a quicker tap as half of a double tap.
   await expect
     .poll(async () => {
       await onPage('[aria-label=下个月]').click()
@@ -83,7 +83,7 @@ test('a list has every row once while colleagues write and delete above', async 
   await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-02-01&endDate=2020-02-28`)
   await phone.sees('第49笔')
   const scrollDown = () => onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
-  // The next rows are there before the person is.
+  // The next rows load before the person reaches the end.
   await onPage('main').evaluate((content) => content.scrollTo(0, 100))
   await phone.sees('第10笔')
 
@@ -118,7 +118,7 @@ test('whoever reaches the end of remembered rows sees the next ones as soon as t
   await phone.open(address)
   await rows.first().waitFor()
   await onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
-  // The browser tells of scrolling with the next frame.
+  // The browser reports scrolling with the next frame.
   await phone.page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 20))))
   letGo()
   await expect.poll(() => rows.count()).toBeGreaterThan(20)
@@ -146,7 +146,7 @@ test('rows that are late hold up no other month', async () => {
   const isAsked = phone.page.waitForRequest('**/cash/rec/getList')
   await scrollDown()
   await isAsked
-  // Quicker taps are taken for a trembling finger.
+  // The app would ignore a quicker tap as half of a double tap.
   await phone.page.waitForTimeout(500)
   await onPage('[aria-label=上个月]').click()
   await expect
@@ -173,7 +173,7 @@ test('a form waits for its record, names what is wrong, and keeps what was typed
   await expect.poll(() => onPage('input:focus').getAttribute('name')).toBe('amount')
   await phone.type('请输入', '5')
 
-  // Whoever reloads while they choose something for the form is asked, too.
+  // Reloading asks for confirmation even while a picker covers the form.
   await phone.tap('分类')
   await expect.poll(phone.title).not.toBe('编辑收入')
   const leaves = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))

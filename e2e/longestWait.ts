@@ -1,5 +1,5 @@
 /**
- * How long a journey waits for one thing, in milliseconds. What is broken says so within a minute, but CI also runs on slow
- * and busy machines.
+ * Timeout for each step of a journey, in milliseconds. A minute shows soon what is broken; `.ci/run` also has to pass
+ * on slow and busy machines.
  */
 export const longestWait = process.env.PATIENT_TESTS ? 300_000 : 60_000

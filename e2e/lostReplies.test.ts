@@ -14,7 +14,7 @@ beforeAll(async () => {
   samples = await openSamples(lin)
 })
 
-/** The server does what it is asked, and the phone never hears of it. */
+/** Loses the next reply to this path: the server has done its work, but the phone never hears of it. */
 async function loseReply(path: string, { page } = lin) {
   await page.route(
     `**${path}`,
@@ -49,7 +49,7 @@ test('a debt is paid as often as the person means to', async () => {
   await lin.sees('还款成功')
   expect(await paid()).toBe('200.00')
 
-  // What is left is no longer owed when the same is sent once more.
+  // The payment whose reply is lost settles the debt. Sending it again succeeds, but pays nothing more.
   await loseReply('/vip/sale/addRecAmt')
   await repay()
   await lin.shown('100.00').last().waitFor({ state: 'detached' })
@@ -221,7 +221,7 @@ test('what a tap has changed unnoticed shows at once, and the next tap counts', 
   await refreshed
   await status(first).waitFor()
 
-  // The line is bad for longer: the list can't be refreshed either.
+  // The connection stays bad: refreshing the list fails, too.
   await loseReply('/crm/cus/updateCusStatus', sun)
   await sun.page.route('**/crm/cus/getList', (route) => route.abort(), { times: 1 })
   const failed = sun.page.waitForEvent('requestfailed', (request) => request.url().endsWith('/getList'))

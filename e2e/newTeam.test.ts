@@ -9,7 +9,7 @@ beforeAll(async () => {
   await phone.signIn('郑新来')
 })
 
-/** Reads the newest text message of this machine, as its owner would. */
+/** Returns the code in the newest text message that the server has sent. */
 async function codeFromMessage() {
   const messages = await (await fetch(`${app.server.address}/outside`)).text()
   return /验证码是(\d{6})/.exec(messages)![1]!
@@ -22,7 +22,7 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.type('请输入团队名称', '新来小店')
 
   await phone.tap('点击绑定')
-  // A quick tap at the same place would count as the second half of a double tap, unless something was typed.
+  // After typing, the next tap can't count as the second half of a double tap.
   await phone.type('请输入验证码', '1')
   await phone.tap('获取验证码')
   await phone.tap('确认')

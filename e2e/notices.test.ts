@@ -31,7 +31,7 @@ test('a notice with a picture is read by two of three people, and the third is r
   await author.page.getByLabel('图片').click()
   await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photo.toBuffer() })
   await text.locator('img').waitFor()
-  // The phone ends the app, and what was written is still there.
+  // Reload as if the phone had ended the app: what was written is still there.
   await author.page.reload()
   await text.locator('img').waitFor()
   await author.tap('所有成员')

@@ -9,7 +9,7 @@ const lackingIn = (subject: object, isStatic = false) =>
     .filter((feature) => !feature.isKnown && feature.isStatic === isStatic)
     .map(({ name }) => name)
 
-/** What the browser here has and the oldest phones lack. */
+/** Functions that this browser has and the oldest phones lack. */
 const lacking = {
   globals: [...lackingIn(subjects), ...lackingIn(subjects.Window)],
   members: Object.entries<object>(subjects).map(
@@ -17,7 +17,7 @@ const lacking = {
   ),
 }
 
-/** Before any script of the app runs. */
+/** Removes what the oldest phones lack before any script of the app runs. */
 const makeOld = ({ page }: Phone) =>
   page.context().addInitScript(({ globals, members }) => {
     const browser = globalThis as any

@@ -9,7 +9,7 @@ const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
   .filter((file) => /^(?!components\/).*\/[a-z][^/]*\.vue$/.test(file))
   .map((file) => file.replace('.vue', ''))
 
-/** The folders whose pages one test file goes through, about a hundred each; "others" has the rest. */
+/** Folders of pages by test file, about a hundred pages each; "others" gets all remaining folders. */
 const parts = {
   customers: ['crm', 'jxc'],
   days: ['attend', 'cash', 'check', 'notice', 'office', 'star', 'workrept'],
@@ -21,15 +21,15 @@ const partOf = (page: string) =>
   Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
 export const pagesOf = (part: Part) => pages.filter((page) => partOf(page) === part)
 
-/** One product shows what all of a family share. */
+/** Returns the product in which a folder's pages are tested. One product represents its whole family. */
 const productOf = (folder: string) =>
   folder === '[projectId]' ? 'cash' : (families[folder.slice(1, -1) as keyof typeof families]?.[0] ?? folder)
 
 type Ids = Record<string, string>
 
 /**
- * Where a page or the pages of a section find their record, if not in the section's `getList`. Where there are several
- * lists, each is asked for what hangs on the record before.
+ * Lists in which a page or section finds its record, if not in the section's `getList`. Each list is asked with the ids
+ * found in the lists before it.
  */
 const lists: Record<string, string[]> = {
   '[goods]/cat': ['cat/getTreeList'],
@@ -58,7 +58,7 @@ const lists: Record<string, string[]> = {
   'vip/sale': ['sale/getListWithItem'],
 }
 
-/** What else an address names, or a list wants to know. */
+/** Further query parameters of a page. Its lists get them, too, unless they depend on the record. */
 const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'acct/ac/edit': { pId: '1101' },
   'form/notice/edit': ({ formId }) => ({ reqParam: JSON.stringify({ formId }) }),
@@ -74,7 +74,7 @@ const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'office/website/info': { pageType: 'news' },
 }
 
-/** Finds for each page the address at which it shows something of the sample company. */
+/** Returns the samples and `addressOf`, which adds the ids of sample records to a page's address. */
 export async function openPages(phone: Phone) {
   const samples = await openSamples(phone)
 

@@ -79,7 +79,7 @@ test('a round of points, one of which wants a photo, one of which is another tea
   await inspector.tap('图片')
   const photo = sharp({ create: { width: 900, height: 900, channels: 3, background: '#987' } }).jpeg()
   await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photo.toBuffer() })
-  // While it is still on its way.
+  // Go on while the photo is still being uploaded.
   await inspector.tap('异常')
   await submit()
   await isHome(5)

@@ -28,7 +28,7 @@ async function chooseFile(button: string, sample: string) {
   await (await chooser).setFiles({ name: '工资.xlsx', mimeType: '', buffer })
 }
 
-/** Another sheet that pays 林小满 alone, with the name that the manager's next one will have. */
+/** Uploads a payroll that pays 林小满 alone, under the name that the manager's next one will have. */
 async function uploadOther(payName: string, { page }: Phone) {
   const columns = { userNameField: '姓名', payAmtField: '实发', titles: ['姓名', '实发'] }
   const data = { teamId, payName, ...columns, lines: [{ cells: ['林小满', '1'] }] }
@@ -68,9 +68,9 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await manager.tap('11月')
   await manager.sees('没有姓名或实发金额，不会上传（4行）')
   await manager.sees('实发:4,741.67')
-  // Who was chosen for the other sheet gets nothing of this one.
+  // People chosen for the other sheet aren't taken over.
   expect(await manager.shown('吴霜降').count()).toBe(0)
-  // Whom the sheet calls by another name.
+  // The sheet calls 周白露 "小周".
   await manager.tap('小周')
   await manager.tap('周白露')
   await expect.poll(() => top(manager).innerText()).toContain('周白露')
@@ -119,7 +119,7 @@ test('employees read nothing that the office has noted beside the table or left 
   const slip = top(manager).getByRole('region', { name: '工资条预览' })
   const tick = (title: string) => slip.getByRole('checkbox', { name: title })
   await expect.poll(() => tick('老板分红').getAttribute('aria-checked')).toBe('false')
-  // A remark about somebody else shows all the same.
+  // If a slip has no remark, the preview shows another person's as an example.
   await manager.sees('周白露：明年不续签')
   await tick('备注').click()
   await top(manager).getByRole('checkbox', { name: '上传平均的工资' }).click()

@@ -14,7 +14,7 @@ beforeAll(async () => {
   await owner.sees('小满烘焙坊')
 })
 
-/** What the server answers to this person's phone. */
+/** Sends a request from this person's phone and returns the reply. */
 const ask = (phone: Phone, path: string, body: object) =>
   phone.page.evaluate(
     async ([path, body]) => (await fetch(path, { method: 'POST', body: JSON.stringify(body) })).json(),

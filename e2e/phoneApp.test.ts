@@ -40,7 +40,7 @@ const offer = (version: string, { packed, proof }: ReturnType<typeof packUpdate>
   writeFileSync(published('appVersion.txt'), JSON.stringify({ jsVersion: version, minVersion, ...proof }))
 }
 
-/** Opens the app anew, and its versions once they are known. */
+/** Restarts the app, waits until it has checked for an update, and opens the page with its versions. */
 async function openVersions({ areNewer }: { areNewer: boolean }) {
   await phone.page.goto('https://localhost/')
   await phone.tap('设置')
@@ -163,7 +163,7 @@ test('nothing is offered without a proper version, and a missing package is told
   await phone.sees('下载wgt失败！')
 })
 
-/** The demo account's team of a product, and its session. */
+/** Returns the demo account's team of a product, and a session. */
 async function findTeam(product: string) {
   const { sessionId } = await server.post('/center/login/loginByDemo')
   const teams = await joinedTeams((path) => server.post(path, {}, sessionId))

@@ -8,7 +8,7 @@ import { buildIfChanged } from '../scripts/prepare.mjs'
 import { today } from '../rules/dates'
 import { launch } from './launch'
 
-/** Journeys go through the built app, as people do. */
+/** Builds the app if it has changed, and creates the sample company that each journey starts with. */
 export default async function prepare({ provide }: TestProject) {
   buildIfChanged()
   const folder = mkdtempSync(join(tmpdir(), 'dizi-sample-'))

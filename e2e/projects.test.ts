@@ -42,7 +42,7 @@ async function create(phone: Phone, name: string) {
 test('three people run a project, beside a private one that only two of them know', async () => {
   await create(manager, '春季市集')
   await manager.tap('+ 添加任务')
-  // The keyboard is there without another tap.
+  // The field has the focus: the phone shows its keyboard without another tap.
   await manager.page.locator('[placeholder="任务名"]:focus').waitFor()
   await manager.type('任务名', '租摊位')
   await manager.tap('周白露')
@@ -53,7 +53,7 @@ test('three people run a project, beside a private one that only two of them kno
   await manager.sees('印传单')
   await manager.tap('取消')
 
-  // The worker finds the task, lists what it takes, puts it in order and finishes it.
+  // The worker finds the task, adds a checklist, sorts it, and completes the task.
   await worker.open(home)
   await worker.tap('任务')
   await worker.tap('租摊位')
@@ -114,7 +114,7 @@ test('three people run a project, beside a private one that only two of them kno
   ] as const) {
     await phone.open(home)
     await phone.sees('春季市集')
-    // What the device remembers of the list is shown first.
+    // The page first shows the list that the device remembers.
     await phone.hasLoaded()
     expect(await phone.shown('涨价计划').count()).toBe(Number(knows))
   }

@@ -3,11 +3,11 @@ import { expect, test } from 'vitest'
 import { openContext, phoneWith, startApp, type Phone } from './app'
 import { openPages, pagesOf, type Part } from './pages'
 
-/** They lead on by themselves, or hold nothing of the server's. */
+/** The home is below every page that `openWithin` opens, and can't be opened that way itself. */
 const unseen = ['office/home/main']
 const isHomeOrForm = (page: string) => /\/(home\/main|edit\w*)$/.test(page) && !unseen.includes(page)
 
-/** What the page says and holds below its title, line by line, without the time of day. */
+/** Returns the texts and field values of the top page, line by line, without times of day. */
 const readPage = ({ page }: Phone) =>
   page.locator('.page:not(.under)').evaluate((shown) => {
     const texts = [...shown.querySelectorAll<HTMLElement>(':scope > main, :scope > footer')]
@@ -19,9 +19,9 @@ const readPage = ({ page }: Phone) =>
       .filter(Boolean)
   })
 
-/** As on a phone that remembers nothing of the page: that would stand in for what fails. */
+/** Opens a page without remembered data, which would hide a failure. The first request to `failing` gets lost. */
 async function openForgotten(phone: Phone, address: string, failing = '') {
-  // The app itself remembers the team for as long as it runs.
+  // The running app remembers the team: only after a restart does it request the team again.
   const startsAnew = failing.endsWith('/team/getInfo')
   await (startsAnew ? phone.open('/icon.svg') : phone.goHome())
   await phone.page.evaluate(() => {
@@ -33,7 +33,10 @@ async function openForgotten(phone: Phone, address: string, failing = '') {
   await phone.hasLoaded()
 }
 
-/** The calls with which the page fills itself; none where it can't be opened so, as by a form that needs a record. */
+/**
+ * Returns the paths that a page requests to fill itself. Returns none if the page only shows a message, like a form
+ * that needs a record.
+ */
 async function callsOf(phone: Phone, address: string) {
   const calls = new Set<string>()
   const note = (request: Request) => {

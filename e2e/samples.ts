@@ -4,13 +4,13 @@ type Row = Record<string, unknown>
 type Team = Record<'projectId' | 'teamId' | 'teamName', string>
 type Ask = (path: string) => Promise<{ obj: { teamList: Team[] }[] }>
 
-/** The teams of the person whose session `ask` uses. */
+/** Returns the teams of the person whose session `ask` uses. */
 export async function joinedTeams(ask: Ask) {
   const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
   return companies.flatMap(({ teamList }) => teamList)
 }
 
-/** Wherever in a reply it stands. */
+/** Returns the first object in a reply, at any depth, that is wanted. */
 function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefined {
   if (!reply || typeof reply !== 'object') return undefined
   if (isWanted(reply as Row)) return reply as Row
@@ -24,6 +24,7 @@ export type Samples = Awaited<ReturnType<typeof openSamples>>
 
 /** The records of the sample company, as far as the person with this phone may see them. */
 export async function openSamples({ page }: Phone) {
+  /** Posts with the session of this phone. The app notices nothing of it. */
   const ask = async (path: string, data: object = {}) => {
     const reply = await page.request.post(path, { data, maxRetries: 10 })
     return reply.ok() ? reply.json() : {}
@@ -39,14 +40,14 @@ export async function openSamples({ page }: Phone) {
   return {
     ask,
     teamOf,
-    /** The first of a list such as "cus/getList" that has an id of this name, and what else is asked of it. */
+    /** Finds the first row of a list such as "cus/getList" that has an id of this name and the values in `which`. */
     find: (product: string, list: string, idName: string, which: object = {}) =>
       findIn(
         product,
         list,
         (row) => !!row[idName] && Object.entries(which).every(([name, value]) => row[name] === value),
       ),
-    /** All ids of the first record of a list; none where there is no such list. */
+    /** Returns all ids of the first record of a list; none if there is no such list. */
     async ids(product: string, list: string, asked: object = {}) {
       const idsOf = (row: Row) => Object.entries(row).filter(([name, value]) => /(?<!^team)Id$/.test(name) && value)
       const found = await findIn(product, list, (row) => idsOf(row).length > 0, asked)

@@ -117,7 +117,7 @@ test('who comes back with nothing left but the session is the same person, and o
   await first.tap('小满记账')
   await first.tap('新增支出')
   await first.type('请输入摘要', '写了一半')
-  // As some browsers do after a week without a visit.
+  // Some browsers clear their storage after a week without a visit.
   await first.page.evaluate(() => localStorage.clear())
   const second = phoneWith(await first.page.context().newPage())
   await second.open('/')
@@ -164,7 +164,7 @@ test('a lost connection is told once, and the list stays', async () => {
   expect(await teamNames()).toEqual(teams)
 })
 
-/** Ends when the list has been asked for in vain. */
+/** Pulls the page down and waits until its request has failed. */
 async function pullDown() {
   const failure = phone.page.waitForEvent('requestfailed')
   await phone.swipe([200, 150, 200, 450])

@@ -43,9 +43,9 @@ test('a new member of a new level charges both cards, and takes one charge back'
   await type('充值金额', '300')
   await tap('李雷')
   await tap('王芳')
-  // What was written for one member is never charged to another.
+  // An amount that was typed for one member must not be charged to another.
   await expect.poll(() => page.getByPlaceholder('充值金额', { exact: true }).inputValue()).toBe('')
-  // At a computer, whoever comes back by the keyboard types over what was pasted.
+  // On a computer, returning to a field by keyboard selects its text, so that typing replaces it.
   await type('充值金额', '￥5,000.00 元')
   for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key)
   await page.keyboard.type('1,000')

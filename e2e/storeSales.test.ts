@@ -21,7 +21,7 @@ beforeAll(async () => {
 
 const ask = (path: string, body: object = {}) => samples.ask(path, { teamId, ...body })
 
-/** Fills in the pop-up that lies over the page, and takes it over. */
+/** Fills in a field of the pop-up and confirms it. */
 async function answer(label: string, text: string) {
   const popup = lin.page.locator('.popup-form').filter({ visible: true })
   await popup.getByLabel(label, { exact: true }).fill(text)
@@ -68,7 +68,7 @@ test('a member pays by card and in cash, and never more by card than is on it', 
   await answer('收款金额', '17')
   await tap('保存')
   await sees('保存成功')
-  // The next customer: the same kind of sale with nothing on it.
+  // An empty form for the same kind of sale follows.
   await page.getByText('￥117.99').waitFor({ state: 'detached' })
   expect((await ask('/vip/cus/getInfo', { cusId })).obj.balAmt).toBe('0.00')
 })
@@ -104,7 +104,7 @@ test('an order is shipped and paid back, and the evening’s report says what th
   await answer('还款金额', '216.20')
   await page.goBack()
   await lin.shown('陈小美').waitFor({ state: 'detached' })
-  // She owes nothing any more.
+  // 陈小美 owes nothing any more.
   await tap('待付款')
   await lin.hasLoaded()
   expect(await lin.shown('陈小美').count()).toBe(0)

@@ -11,7 +11,7 @@ beforeAll(async () => {
   owner = await app.phone()
   colleague = await app.phone()
   await Promise.all([owner.signIn('林小满'), colleague.signIn('孙芒种')])
-  // Held sideways: the bytes lie on their side, and a note in the file says so.
+  // A photo taken with the phone held sideways: its pixels are rotated, and its metadata says so.
   const buffer = await sharp({ create: { width: 3600, height: 1200, channels: 3, background: 'teal' } })
     .withMetadata({ orientation: 6 })
     .jpeg()
@@ -19,7 +19,7 @@ beforeAll(async () => {
   photo = { name: 'IMG_0001.JPG', mimeType: 'image/jpeg', buffer }
 })
 
-/** Chooses `photo` wherever a file is asked for. */
+/** Hands over `photo`, `count` times, whenever the page asks for files. */
 const carryPhotos = ({ page }: Phone, count: number) =>
   page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(Array(count).fill(photo)))
 
@@ -52,7 +52,7 @@ test('a comment with a mention and a picture is read by the colleague', async ()
   await colleague.doubleTap('图片.jpg', () => picture.waitFor())
   const size = () => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])
   await expect.poll(size).toEqual([800, 2400])
-  // A tap on a picture would shut it after a moment.
+  // If the second tap counted, it would close the picture after a moment.
   await colleague.page.waitForTimeout(1000)
   expect(await picture.isVisible()).toBe(true)
 })

@@ -13,7 +13,7 @@ import { findPostgres } from '../scripts/findPostgres.mjs'
 import { launch } from './launch'
 import { joinedTeams } from './samples'
 
-/** What the server does every ten minutes, it does every half second. */
+/** Speeds up the servers' timers: work that is due every ten minutes is done every half second. */
 const inAHurry = `const { setInterval } = globalThis
   globalThis.setInterval = (work, time) => setInterval(work, time / 1200)`
 
@@ -100,7 +100,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
       post('/center/login/loginByUserIdAndPwd', { userId: '100001', pwd: `guess${index}` }),
     )
     const wrong = (await Promise.all(tries)).filter(({ msg }) => msg === '帐号或密码不正确')
-    // Five by each would be ten. On a slow machine a second or two pass, which allow one more.
+    // If each process counted for itself, there would be ten. On a slow machine, a few more than five may get through.
     expect(wrong.length).toBeGreaterThanOrEqual(5)
     expect(wrong.length).toBeLessThan(10)
   })
@@ -109,12 +109,13 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     const reports = () => notices.filter((text) => text.includes('以来收入1.00元'))
     const database = new pg.Client(postgres.url)
     await database.connect()
-    // While the second is awaited, both have had the time to send the first again.
+    // While the second report is awaited, both processes have time to send the first one again.
     for (const [index, teamId] of (await teamsOf('cash')).entries()) {
       const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
       const { recId } = (await post('/cash/rec/create', record)).obj
       await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
-      // Together, within one second, and so long ago that an evening has passed since, whatever the time of day.
+      // One request changes both rows, so that no report is sent in between. Two days ago is before the last evening at
+      // any time of day.
       const twoDaysAgo = `localtimestamp - interval '2 days'`
       await database.query(`
         update cash_record set create_date = ${twoDaysAgo} where rec_id = ${recId};

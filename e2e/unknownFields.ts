@@ -1,11 +1,11 @@
 import type { Response } from 'playwright'
 
 const everywhere = [
-  // Whatever the endpoint, these tell what the page shows, and make a request known that is sent again.
+  // Handled before any endpoint runs: the state on screen, and the id by which a repeated request is recognised.
   ...['asOf', 'formId', 'wxFormId'],
-  // Pages name their team also where the record tells it.
+  // Pages send their team even if the record determines it.
   'teamId',
-  // A period is chosen by its name; the dates beside it count.
+  // Name of the chosen period; the server uses the dates beside it.
   'selName',
 ]
 
@@ -24,7 +24,7 @@ const onPurpose: Record<string, string[]> = {
   // Both reports count today's records. They share their page with reports that have a period.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
-  // Strangers decide on nothing within the company.
+  // People outside the company can't set what only its members decide.
   '/crm/lead/createFromExternal': ['agentId', 'companyKey', 'ifNoticeSalesAfterCreate'],
   '/vip/sale/create': ['salesId', 'salesName', 'levelId', 'wxPayAmt'],
   // Fields that are fixed when the record is created. Its form may show them, but can't change them.
@@ -39,13 +39,13 @@ const onPurpose: Record<string, string[]> = {
   '/vip/sd/update': ['expressCo', 'expressNo', 'sdDate'],
 }
 
-/** The fields that a page has sent and its endpoint has forgotten: what people write there would be lost. */
+/** Finds fields that a page has sent but its endpoint doesn't read: what people write there would be lost. */
 export function forgottenFields(reply: Response) {
   const names = reply.headers()['x-unknown-fields']
   if (!names) return []
   const { pathname } = new URL(reply.url())
   const sent = reply.request().postData() ?? ''
-  /** The page shows the name or picture of what an id stands for, and sends both. */
+  /** True for a name or picture that the page sends beside its id. */
   const isBesideId = (name: string) =>
     /(Name|Url)$/.test(name) && sent.includes(`"${name.replace(/(Name|Url)$/, '')}Id":`)
   return decodeURI(names)

@@ -4,8 +4,8 @@ import { phoneWith, startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
 
 /**
- * The pages on which people write, by product: for something new and, where an id is named, for a record of the sample
- * team. That is found in the section's `getList`, or in the list that is named beside the address.
+ * Forms by product. If an address ends with an id, such as "cus/edit?cusId", the form opens a sample record from the
+ * section's `getList` or from the list beside the address.
  */
 type Editors = Record<string, (string | [address: string, list: string, which?: object])[]>
 
@@ -28,16 +28,16 @@ async function nameRecord(product: string, [address, list, which]: [string, stri
   return `${address}=${found[idName]}`
 }
 
-/** They make something else of what they show, or want more first. */
+/** Forms that save something else than they load, or need more input first. */
 const changing = ['lead/edittocus?cusId', 'sd/edit?saleId', 'user/editsuper?userId']
 
-/** What saving writes anew: who has saved, and when. */
+/** Fields that every save changes, such as who has saved and when. */
 const writtenAnew = /^(asOf|edit(Date|or(Id|Name|AvatarUrl)?)|replyList)$/
-/** Goods that weren't there at first are worth what one pays for them. */
+/** Saving goods without opening stock sets this field to their purchase price. */
 const worthNothing = 'initPrice'
 const isEmpty = (value: unknown) => value === '' || value === null || (value as { value?: string }).value === ''
 
-/** What a record holds, whether its empty fields are there or not. */
+/** Returns what a record contains, without empty fields. */
 const contentOf = (record: unknown) =>
   JSON.parse(
     JSON.stringify(record, (name, value) => {
@@ -46,7 +46,7 @@ const contentOf = (record: unknown) =>
     }),
   )
 
-/** Presses "保存" on the page on top, and gives the records that it shows as they were and as they are then. */
+/** Opens a form, taps "保存", and returns its records as they were before and as they are now. */
 async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
   const loaded: [path: string, body: object, reply: Promise<{ obj: unknown }>][] = []
   const load = (response: Response) => {

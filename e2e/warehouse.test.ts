@@ -97,7 +97,7 @@ test('what is counted becomes a note of the loss, also where nothing is left', a
   await tap('保存')
   await page.waitForURL('**/stocktake/main*')
 
-  // A surplus of what was scanned is worth what one pays for it.
+  // A surplus of scanned goods is valued at their purchase price.
   await tap('扫码添加')
   await lin.type('输入编码', '100005')
   await page.keyboard.press('Enter')
@@ -128,7 +128,7 @@ test('a list has the first lines of a long note, loads the others on request and
   await lin.open(`/stock/stockin/main?teamId=${teamId}`)
   await sees(/^共计:325个/)
   await shown('显示更多').first().click()
-  // Lines far from the screen aren't drawn.
+  // Lines far from the visible part aren't rendered.
   await shown('20双').scrollIntoViewIfNeeded()
   await sees('25双')
 

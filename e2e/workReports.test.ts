@@ -54,13 +54,13 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   expect(await top(accountant).locator('.files img').count()).toBe(1)
 
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
-  // As on pages without https.
+  // Pages without https have no clipboard.
   await accountant.page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
   await today(accountant).getByLabel('点赞和评论').click()
   await accountant.tap('全文复制')
   await accountant.sees('无法复制，请长按文字复制')
 
-  // The next report begins with the template, and goes to the same person, who is told of it again.
+  // The next report starts with the template, the same recipient and the same choice of whom to notify.
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
   const plus = await top(accountant).locator('.record').nth(1).locator('.van-icon-plus').boundingBox()
   await accountant.page.touchscreen.tap(plus!.x + plus!.width / 2, plus!.y + plus!.height / 2)
@@ -114,7 +114,7 @@ test('a table of five hundred colleagues draws those in sight, and none of its c
     reply.obj.list = Array.from({ length: 500 }, (_, index) => ({
       姓名: `同事${index + 1}`,
       合计: '1',
-      // What makes its column widest stands far below.
+      // The widest value of this column is far below.
       1: index === 400 ? '1234567890' : '1',
     }))
     await route.fulfill({ response, json: reply })
@@ -137,7 +137,7 @@ test('a table of five hundred colleagues draws those in sight, and none of its c
     expect(await right()).toBe(before)
   }
 
-  // Far down and at the other end, each number still stands under its day.
+  // Scrolled down and to the right, each number is still below its day.
   await content.evaluate((main) => main.scrollTo(0, main.scrollHeight / 2))
   const number = rows.filter({ hasText: '同事250' }).getByRole('cell').last()
   await number.evaluate((cell) => cell.scrollIntoView({ block: 'center', inline: 'end' }))
