@@ -99,7 +99,7 @@ export function testAccessibility(part: Part) {
     return found.map((fault) => `${address} ${fault}`)
   }
 
-  test('everybody can read and use every page', async () => {
+  test('every page passes the accessibility checks, and its rows react to taps', async () => {
     const left = pagesOf(part).filter((page) => !unseen.includes(page))
     const found: string[] = []
     async function look() {

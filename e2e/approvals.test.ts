@@ -66,7 +66,7 @@ async function addApprover(phone: Phone, name: string, what = '审批人') {
   await expect.poll(phone.title).toBe(title)
 }
 
-test('a form is designed that asks for a second approver above a price', async () => {
+test('an approval form can ask for a second approver above a price', async () => {
   await manager.tap('流程')
   await manager.tap('新增审批流程')
   await go(manager, '请选择', '选择分类')
@@ -91,7 +91,7 @@ test('a form is designed that asks for a second approver above a price', async (
   await manager.page.goBack()
 })
 
-test('an application is forwarded, sent back, changed, signed and passed, and the reports count it', async () => {
+test('an application is forwarded, sent back, changed, signed and approved, and the report counts it', async () => {
   await applicant.page.reload()
   await applicant.tap('买设备')
   await applicant.sees(/周白露/)
@@ -149,7 +149,7 @@ test('an application is forwarded, sent back, changed, signed and passed, and th
   await manager.sees('买设备')
 })
 
-test('whoever submits a draft that was saved unheard finds it, and submits that one', async () => {
+test('after a lost reply, the person can open the saved draft and submit it', async () => {
   await applicant.page.goto(applicant.page.url().replace(/\/appr\/.*(teamId=\d+).*/, '/appr/home/main?$1'))
   await applicant.tap('买设备')
   await price(applicant).fill('100')
@@ -181,7 +181,7 @@ test('whoever submits a draft that was saved unheard finds it, and submits that 
   expect(await zhou.page.locator('.page:not(.under) .van-tag').innerText(), 'status after “拒绝”').toBe('已否决')
 })
 
-test('an open application gets the field that a new rule looks at, and keeps what was typed', async () => {
+test('when a new rule needs another field, an application that is being written gets it and keeps what was typed', async () => {
   await applicant.open(`/appr/home/main?teamId=${teamId}`)
   await applicant.tap('买设备')
   await price(applicant).fill('100')

@@ -43,7 +43,7 @@ async function approve(vNo: number) {
   await expect.poll(phone.title).toBe('新账本')
 }
 
-test('a voucher is written, approved and carried forward, the month closes, and the statements add up', async () => {
+test('a month with approved vouchers can be closed, and its statements add up', async () => {
   await phone.page.getByLabel('新增记账凭证').click()
   await addLine('1001 库存现金')
   await phone.type('摘要', '卖出面包')
@@ -93,7 +93,7 @@ test('a voucher is written, approved and carried forward, the month closes, and 
   await expect.poll(() => row('四、净利润').innerText()).toMatch(/\s800\.00$/)
 })
 
-test('a voucher keeps the number that somebody typed, also when a free one is proposed late or theirs is taken', async () => {
+test('a voucher number that somebody typed isn’t replaced by a suggestion that arrives later, and is refused if taken', async () => {
   let propose = () => {}
   const mayPropose = new Promise<void>((resolve) => (propose = resolve))
   const newNumber = '**/acct/voucher/getNewNo'
@@ -123,7 +123,7 @@ test('a voucher keeps the number that somebody typed, also when a free one is pr
   await expect.poll(() => number.inputValue()).toBe('1')
 })
 
-test('a line that is swiped away leaves the others in the voucher', async () => {
+test('deleting a line with a swipe leaves the others in the voucher', async () => {
   await phone.open(`/acct/voucher/edit?teamId=${teamId}`)
   for (const account of ['1001 库存现金', '1002 银行存款', '5001 主营业务收入']) await addLine(account)
   const lines = onTop().locator('.van-swipe-cell')
@@ -136,7 +136,7 @@ test('a line that is swiped away leaves the others in the voucher', async () => 
     .toEqual(['1002 银行存款', '5001 主营业务收入'])
 })
 
-test('while one scrolls through the accounts, nothing above them grows and pushes them away', async () => {
+test('the list of accounts doesn’t change its height while scrolling', async () => {
   await phone.open(`/acct/ac/main?teamId=${teamId}`)
   await phone.hasLoaded()
   const heights = await onTop()
@@ -153,7 +153,7 @@ test('while one scrolls through the accounts, nothing above them grows and pushe
   expect(heights).toHaveLength(1)
 })
 
-test('accounts of another class are shown from the first one on', async () => {
+test('choosing another class of accounts scrolls to its first one', async () => {
   await phone.open(`/acct/ac/main?teamId=${teamId}`)
   await phone.sees('1001 库存现金')
   const content = onTop().locator('main')

@@ -14,7 +14,7 @@ beforeAll(async () => {
 
 const record = (phone: Phone, text: string) => phone.page.locator('.record').filter({ hasText: text, visible: true })
 
-test('one person writes records one after another, the other finds them in the month’s sums', async () => {
+test('records that one person adds count in the totals that another person sees', async () => {
   await operator.tap('新增收入')
   await operator.type('请输入', '1,000.50')
   await operator.type('请输入摘要', '第一笔')
@@ -58,7 +58,7 @@ test('one person writes records one after another, the other finds them in the m
   await owner.page.goBack()
 })
 
-test('a reply lost on its way neither doubles the record nor loses what was typed', async () => {
+test('a lost reply neither duplicates the record nor loses what was typed', async () => {
   await owner.tap('新增支出')
   await owner.type('请输入', '88')
   await owner.type('请输入摘要', '信号不好')
@@ -91,7 +91,7 @@ test('after an expense the next record is an expense too', async () => {
     .toContain('-6.00')
 })
 
-test('a session that ends while a record is written leaves the record as it was', async () => {
+test('a record that is being written stays as it is when the session ends and the person signs in again', async () => {
   await owner.tap('新增支出')
   await owner.type('请输入', '12')
   await owner.type('请输入摘要', '写到一半')
@@ -105,7 +105,7 @@ test('a session that ends while a record is written leaves the record as it was'
   await record(owner, '写到一半').waitFor()
 })
 
-test('going back closes what lies over the form first, and then nothing leads the person away again', async () => {
+test('going back closes an open sheet first; after leaving during a save, the person stays on the page below', async () => {
   await owner.tap('新增支出')
   await owner.type('请输入', '7')
   await owner.type('请输入摘要', '没等回复')

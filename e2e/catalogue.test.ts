@@ -26,7 +26,7 @@ test.each([
   { product: 'stock', goods: '商品', name: '商品名称', picture: '商品图片' },
   { product: 'vip', goods: '商品', name: '名称', picture: '图片' },
   { product: 'lend', goods: '物品', name: '物品名称', picture: '物品图片' },
-])('$product keeps goods with picture, category and unit', async ({ product, goods, name, picture }) => {
+])('goods in $product are saved with picture, category and unit', async ({ product, goods, name, picture }) => {
   const { page, tap, sees } = lin
   await openGoods(product)
   await tap(`新增${goods}`)
@@ -54,7 +54,7 @@ test.each([
   await sees('个')
 })
 
-test('after a service, the store asks for the next service', async () => {
+test('after a service was added, the form is ready for another service', async () => {
   const { tap, sees, shown } = lin
   await openGoods('vip')
   await tap('新增商品')
@@ -68,7 +68,7 @@ test('after a service, the store asks for the next service', async () => {
   expect(await shown('期初库存数量').count()).toBe(0)
 })
 
-test('customers read a description as it was written', async () => {
+test('customers see a description with its formatting and picture', async () => {
   const { page, tap, sees } = lin
   const teamId = await openGoods('vip')
   for (const flag of ['So', 'OnlineSo']) await samples.ask(`/vip/team/setEnable${flag}`, { teamId })

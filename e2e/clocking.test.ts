@@ -26,7 +26,7 @@ async function standAt(phone: Phone, position: typeof shop) {
   await phone.page.evaluate(() => new Promise((found) => navigator.geolocation.getCurrentPosition(found)))
 }
 
-test('only who stands near the shop can clock, and is led to the permission first', async () => {
+test('members can clock only near the shop, and are told how to allow the position', async () => {
   await administrator.tap('设置')
   await administrator.tap('团队设置')
   await administrator.tap('考勤设置')
@@ -67,7 +67,7 @@ test('only who stands near the shop can clock, and is led to the permission firs
   await expect.poll(() => leave.innerText()).toMatch(/^下班\s+\d\d:\d\d$/)
 })
 
-test('a page that stays in sight offers to clock again when the next working day has begun', async () => {
+test('a page that stays open offers to clock in again on the next working day', async () => {
   // By nine, everybody in the sample company has clocked in except its owner.
   const owner = await app.phone()
   await owner.signIn('林小满')

@@ -23,7 +23,7 @@ const putAway = (isAway: boolean) =>
     document.dispatchEvent(new Event('visibilitychange'))
   }, isAway)
 
-test('who left a page open last month finds today on it, as soon as the phone has a line', async () => {
+test('a page left open since last month shows today once the phone is online', async () => {
   const { page } = phone
   const [thisMonth, lastMonth] = [today(), lastDay].map((day) => formatDate(day, 'YYYY年M月'))
   await page.clock.install({ time: evening })
@@ -54,7 +54,7 @@ test('who left a page open last month finds today on it, as soon as the phone ha
   await phone.sees(new RegExp(`^${formatDate(today(), 'D日')} `))
 })
 
-test('what lies below a form stays until the phone has a line', async () => {
+test('a page below a form shows the new month only once the phone is online', async () => {
   const { page } = phone
   await page.clock.setSystemTime(evening)
   await phone.open(home('cash'))
@@ -76,7 +76,7 @@ test('what lies below a form stays until the phone has a line', async () => {
   await phone.sees(formatDate(today(), 'MM月'))
 })
 
-test('a blank form that stays open overnight gets the new date, and what was begun keeps its own', async () => {
+test('an empty form that stays open overnight gets the new date, a form with input keeps the old one', async () => {
   const { page } = phone
   const forms = [
     { path: `/cash/rec/edit_in?teamId=${samples.teamOf('cash')}`, hint: '请输入摘要' },
@@ -106,7 +106,7 @@ test('a blank form that stays open overnight gets the new date, and what was beg
   }
 })
 
-test('a voucher that is dated to another year keeps its date before anything else is written', async () => {
+test('the chosen date of a voucher stays, even if nothing else is filled in yet', async () => {
   const { page } = phone
   await page.clock.setSystemTime(new Date(`${today()}T09:30`))
   await phone.open(`/acct/voucher/edit?teamId=${samples.teamOf('acct')}`)

@@ -15,7 +15,7 @@ const press = ({ page }: Phone, name: string | RegExp) =>
 
 const answer = ({ page }: Phone, question: string) => page.getByRole('group', { name: question, exact: true })
 
-test('a form is designed, filled in by somebody from outside, worked on and evaluated', async () => {
+test('people outside the team fill in a form, and its records can be sorted by status and evaluated', async () => {
   const manager = await app.phone()
   await manager.signIn('林小满')
   const design = '今日设计'
@@ -113,7 +113,7 @@ test('a form is designed, filled in by somebody from outside, worked on and eval
   await go(guest, () => guest.tap('提交'), '提交成功')
 })
 
-test('a list shows the records of one status, and a notice goes to those alone who handed them in', async () => {
+test('a list can show one status only, and a notice then goes only to those who submitted these records', async () => {
   const manager = await app.phone()
   await manager.signIn('林小满')
   await go(manager, () => manager.tap('小满今日'), '小满今日')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startServer, openBrowser, openContext, phoneWith } from './app'
 
-test('a demo is there when it is wanted, and what was begun in it waits meanwhile', async () => {
+test('the demo account can be switched off, and has its data and session when it is back on', async () => {
   const settings = { DEMO: 'on' }
   const server = await startServer(settings)
   const startWith = async (DEMO: string) => {
@@ -24,7 +24,7 @@ test('a demo is there when it is wanted, and what was begun in it waits meanwhil
   await phone.sees('小满烘焙坊')
 })
 
-test('a real company’s invitation sends the demo account’s visitor to WeChat, and back', async () => {
+test('an invitation to a real company leads from the demo account to WeChat and back to the invitation', async () => {
   const server = await startServer()
   const { sessionId } = await server.post('/center/login/loginByDemo')
   const { obj: teams } = await server.post('/center/userTeam/getJoinedTeamList', {}, sessionId)

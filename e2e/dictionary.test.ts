@@ -6,7 +6,7 @@ beforeAll(async () => {
   app = await startApp()
 })
 
-test('units are written one after another and renamed on the spot; who may not is offered neither', async () => {
+test('members with the right add units one after another and rename them; others don’t see the buttons', async () => {
   const owner = await app.phone()
   await owner.signIn('林小满')
   await owner.tap('小满商栈易')

@@ -10,7 +10,7 @@ beforeAll(async () => {
   samples = await openSamples(phone)
 })
 
-test('a page that is pulled down returns to its place, although a second finger has touched it', async () => {
+test('a page that was pulled down returns to the top even if a second finger touches it', async () => {
   const { page } = phone
   await phone.hasLoaded()
   const placeOfPage = () =>
@@ -27,7 +27,7 @@ test('a page that is pulled down returns to its place, although a second finger 
   await expect.poll(placeOfPage).toBe(place)
 })
 
-test('a page that two fingers have enlarged is moved by one, and not refreshed', async () => {
+test('one finger moves an enlarged page and doesn’t refresh it', async () => {
   const { page } = phone
   const view = () =>
     page.evaluate(() => {
@@ -72,7 +72,7 @@ test.each([
   { page: '/crm/report/salesBizreAmt_month', amount: '1234567.89', shows: '1234567.89' },
   { page: '/acct/report/dupont', amount: '1,234,567.89', shows: '1,234,567.89' },
   { page: '/crm/cus/info', amount: '', shows: '签单记录' },
-])('$page keeps its numbers and tabs whole on a phone with large text', async ({ page, amount, shows }) => {
+])('$page doesn’t break or cut off numbers and tabs on a phone with large text', async ({ page, amount, shows }) => {
   const product = page.split('/')[1]!
   const reports = /\/report\/(getStockReport|getAmtListByYear|dupont)$/
   await phone.page.route(reports, async (route) => {

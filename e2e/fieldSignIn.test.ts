@@ -8,7 +8,7 @@ beforeAll(async () => {
   await phone.signIn('孙芒种')
 })
 
-test('a visit is recorded once the position is allowed, under the place that was chosen', async () => {
+test('a visit is recorded with the chosen address, once the app may read the position', async () => {
   const context = phone.page.context()
   await context.setGeolocation({ latitude: 30.25, longitude: 120.15 })
   const { ask, teamOf } = await openSamples(phone)

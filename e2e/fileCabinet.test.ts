@@ -12,7 +12,7 @@ beforeAll(async () => {
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
-test('pictures are uploaded, and one goes by link to somebody without an account until it is deleted', async () => {
+test('people without an account open an uploaded picture by its link until it is deleted', async () => {
   const { page } = manager
   const row = (name: string) => top(manager).locator('.record', { hasText: name })
   await manager.tap('小满文件柜')
@@ -79,7 +79,7 @@ test('pictures are uploaded, and one goes by link to somebody without an account
   expect(await row('cash-2.png').count(), 'moved files in the folder that was ticked last').toBe(1)
 })
 
-test('a reader who is taken off the list again sees nothing of the folder', async () => {
+test('a member removed from the readers before saving doesn’t see the folder', async () => {
   const { page } = manager
   await manager.open('/office/home/main')
   await manager.tap('小满文件柜')
@@ -105,7 +105,7 @@ test('a reader who is taken off the list again sees nothing of the folder', asyn
   expect(await removed.shown('合同草稿').count()).toBe(0)
 })
 
-test('a file that a proxy refuses for its size is sent once, and nothing offers to send it again', async () => {
+test('a file that a proxy refuses as too large is sent only once, without a button to try again', async () => {
   let tries = 0
   await manager.page.route('**/files', (call) => {
     tries++

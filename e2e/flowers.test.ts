@@ -19,7 +19,7 @@ beforeAll(async () => {
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
-test('whoever has second thoughts gives no flower', async () => {
+test('“取消” at the last question sends no flower', async () => {
   await giver.open(`/star/home/main?teamId=${teamId}`)
   await giver.tap('送花')
   await giver.tap('孙芒种')
@@ -29,7 +29,7 @@ test('whoever has second thoughts gives no flower', async () => {
   expect(await giver.shown('送花成功').count(), 'a flower was given although “取消” was tapped').toBe(0)
 })
 
-test('an anonymous flower, its thanks, and the last one of the month', async () => {
+test('only administrators see who gave an anonymous flower, and nobody gives more flowers than the month allows', async () => {
   await giver.open(`/star/home/main?teamId=${teamId}`)
   await giver.tap('送花')
   await giver.tap('吴霜降')

@@ -15,7 +15,7 @@ beforeAll(async () => {
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
-test('a visit is noted on the spot with its customer and what comes next, and the manager answers', async () => {
+test('a salesperson records a visit with the nearest customer and a reminder, and the manager comments on it', async () => {
   await seller.page.context().grantPermissions(['geolocation'])
   await seller.page.context().setGeolocation({ latitude: 30.2291, longitude: 120.1291 })
   await seller.open(`/crm/act/main?teamId=${teamId}`)
@@ -55,7 +55,7 @@ test('a visit is noted on the spot with its customer and what comes next, and th
   await seller.sees('带贝果样品')
 })
 
-test('one of a customer’s two numbers is called, and whoever gives the customer away is back at the list', async () => {
+test('both numbers of a customer can be called, and giving the customer to a colleague leads back to the list', async () => {
   await seller.open(`/crm/cus/main_claim?teamId=${teamId}`)
   const customer = top(seller).locator('.record').filter({ hasText: '湖畔书房' })
   await customer.getByRole('button', { name: '打电话' }).click()

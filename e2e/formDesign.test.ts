@@ -16,7 +16,7 @@ const add = ({ page }: Phone, noun: string) =>
     .filter({ visible: true })
     .click()
 
-test('a form is designed with a rule, which later shows applicants who will decide and who gets a copy', async () => {
+test('an approval form with a rule shows applicants who will decide and who gets a copy', async () => {
   const manager = await app.phone()
   await manager.signIn('林小满')
   const design = '新增审批流程'

@@ -40,7 +40,7 @@ test.each([
   { file: 'ColumnChart-*.css', page: '/crm/report/situation', shows: '.column-chart svg' },
   { file: 'TileMap-*.js', page: '/office/common/place', shows: '.map-marker' },
   { file: 'zxing_reader-*.wasm', page: '/vip/prod/pickcode', shows: 'video' },
-])('$file got lost: $page offers to try again in its place', async ({ file, page, begin, shows }) => {
+])('if $file fails to load, $page offers to try again in its place', async ({ file, page, begin, shows }) => {
   await lose(file, async () => {
     await open(page)
     await begin?.()
@@ -51,7 +51,7 @@ test.each([
   expect(await phone.shown('重试').count()).toBe(0)
 })
 
-test('the scanner got lost: the person is told, and the next tap opens it', async () => {
+test('if the scanner fails to load, a message says so and the next tap opens it', async () => {
   await open('/check/home/main')
   await lose('Scanner-*.js', async () => {
     await phone.tap('扫码巡检')
@@ -61,7 +61,7 @@ test('the scanner got lost: the person is told, and the next tap opens it', asyn
   await appears('video')
 })
 
-test('a notice is not published while the editor of its text is missing', async () => {
+test('a notice can’t be published until the editor of its text has loaded', async () => {
   await lose('RichTextEditor-*.js', async () => {
     await open('/notice/notice/edit')
     await phone.sees('重试')
@@ -77,7 +77,7 @@ test('a notice is not published while the editor of its text is missing', async 
   await phone.sees('周五下班后')
 })
 
-test('a newer app on the server does not take away what was typed', async () => {
+test('a newer version of the app on the server doesn’t discard what was typed', async () => {
   await phone.page.route('/', (route) => route.fulfill({ body: '<script src="/assets/newer.js"></script>' }))
   await lose('RegionWheels-*.js', async () => {
     await open('/crm/cus/edit')

@@ -28,7 +28,7 @@ const leadsOf = (phone: Phone) => phone.open(`/crm/lead/main_claim?teamId=${team
 const showMenu = (phone: Phone, name: string) =>
   top(phone).locator('.record').filter({ hasText: name }).getByLabel('更多').click()
 
-test('a lead that came by invitation goes back to the pool, is claimed by one, and becomes a customer on the map', async () => {
+test('a lead from an invitation can be returned to the pool, claimed by one person only, and turned into a customer', async () => {
   await leadsOf(seller)
   await seller.sees('更多')
   await seller.doubleTap('更多')
@@ -123,7 +123,7 @@ test('a lead that came by invitation goes back to the pool, is claimed by one, a
   await top(manager).getByTitle('云上花店').click()
 })
 
-test('words marked one after the other on a slow line are all kept, and nobody else is blamed', async () => {
+test('tags chosen quickly on a slow connection are all saved, without a warning about other people’s changes', async () => {
   await manager.open(`/crm/cus/main_claim?teamId=${teamId}`)
   await manager.page.route('**/crm/cus/**', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 300))
@@ -148,7 +148,7 @@ test('words marked one after the other on a slow line are all kept, and nobody e
   await manager.page.unroute('**/crm/cus/**')
 })
 
-test('a customer given away while a manager writes stays with its new salesperson; switches show what was chosen', async () => {
+test('a manager’s edit doesn’t take a customer back from its new salesperson, and a setting shows what was chosen', async () => {
   const { obj } = await samples.ask('/crm/cus/getList', { teamId, keyword: '湖畔书房' })
   const { cusId } = obj.list[0]
   const { obj: members } = await samples.ask('/crm/user/getList', { teamId })
@@ -168,7 +168,7 @@ test('a customer given away while a manager writes stays with its new salesperso
   await manager.sees('未开启')
 })
 
-test('tags for several customers replace those that they have, which is asked only if some would be lost', async () => {
+test('tagging several customers replaces their tags, and asks first only if some would be lost', async () => {
   const tagsOf = async () => {
     const { obj } = await samples.ask('/crm/cus/getList', { teamId, ifPublic: 'claim' })
     return obj.list.map(({ tag }: { tag: string }) => tag)
@@ -191,7 +191,7 @@ test('tags for several customers replace those that they have, which is asked on
   await expect.poll(tagsOf).toEqual(before.map(() => '咖啡馆,生日蛋糕'))
 })
 
-test('a customer of the pool goes to the colleague whom the manager chose', async () => {
+test('a manager can assign a customer of the pool to a colleague', async () => {
   const { obj } = await samples.ask('/crm/cus/getList', { teamId, ifPublic: 'public' })
   const { cusId, cusName } = obj.list[0]
   await manager.open(`/crm/cus/main_public?teamId=${teamId}`)
@@ -203,7 +203,7 @@ test('a customer of the pool goes to the colleague whom the manager chose', asyn
   await expect.poll(salesperson, { message: 'somebody else got the customer' }).toBe('周白露')
 })
 
-test('a salesperson is told of a new lead when its writer ticks so', async () => {
+test('a salesperson is notified of a new lead if its author has chosen so', async () => {
   await manager.open(`/crm/lead/edit?teamId=${teamId}`)
   await field(manager, '名称').fill('转角面馆')
   await manager.tap('下一步')

@@ -21,7 +21,7 @@ beforeAll(async () => {
   }
 })
 
-test('leave is applied for and approved, and its span moved afterwards', async () => {
+test('leave is applied for and approved, and its dates can be changed afterwards', async () => {
   const { page } = applicant
   await applicant.open(`/attend/work/edit?bukaType=请假&teamId=${teamId}`)
   await applicant.tap('提交审批')

@@ -37,7 +37,7 @@ async function backToMenu() {
   await expect.poll(manager.title).toBe('管理')
 }
 
-test('what a manager asks for on behalf of a colleague is booked on the colleague', async () => {
+test('a request that a manager makes for a colleague is booked on the colleague', async () => {
   await manager.tap('领用')
   await manager.tap('赵立春')
   await manager.tap('孙芒种')
@@ -55,7 +55,7 @@ test('what a manager asks for on behalf of a colleague is booked on the colleagu
   await expect.poll(applicant.title).toBe('小满借用')
 })
 
-test('a supervisor’s own requests are listed without those of the team', async () => {
+test('a manager’s own requests are listed without those of the team', async () => {
   await manager.tap('我的待归还借用单')
   await manager.sees('我的借用领用记录')
   await manager.hasLoaded()
@@ -65,7 +65,7 @@ test('a supervisor’s own requests are listed without those of the team', async
   expect(borrowed, 'what colleagues have borrowed counts as one’s own').toBe(0)
 })
 
-test('a loan is refused, asked for anew, handed out, and closed late with something missing', async () => {
+test('a refused loan is corrected, approved, handed out, and closed although something is missing', async () => {
   await applicant.tap('借用')
   await applicant.tap('手动添加')
   await applicant.page.getByRole('button', { name: '添加保温箱' }).click()

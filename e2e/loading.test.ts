@@ -25,7 +25,7 @@ const write = (detail: string, recDate = '2020-02-03', amount = '1') =>
   samples.ask('/cash/rec/create', { teamId, inOut: 'in', amount, recDate, detail })
 const onPage = (selector: string) => phone.page.locator(`.page:not(.under) ${selector}`)
 
-test('the month on screen has its own totals, however the replies overtake each other', async () => {
+test('a month shows its own totals even if another month’s reply arrives later', async () => {
   const month = (ahead: number) => dayjs().add(ahead, 'month').format('YYYY-MM-01')
   await write('下月', month(1), '11')
   await write('再下月', month(2), '22')
@@ -50,7 +50,7 @@ test('the month on screen has its own totals, however the replies overtake each 
   expect(await phone.shown('下月').count()).toBe(0)
 })
 
-test('a customer appears at once with all fields, although the team’s choice of fields comes late or not at first', async () => {
+test('a customer is shown only once the team’s choice of fields has loaded', async () => {
   const { cusId } = await samples.ids('crm', 'cus/getList')
   const fields = '/crm/cusField/getCustom'
   await phone.page.route(`**${fields}`, (route) => route.abort(), { times: 1 })
@@ -65,7 +65,7 @@ test('a customer appears at once with all fields, although the team’s choice o
   await phone.sees('编辑')
 })
 
-test('a page asks nothing while another lies above it', async () => {
+test('a page sends no requests while another page covers it', async () => {
   await write('三月的', '2020-03-03')
   await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-03-01&endDate=2020-03-31`)
   await phone.sees('三月的')
@@ -77,7 +77,7 @@ test('a page asks nothing while another lies above it', async () => {
   expect(asked).not.toContain('/cash/rec/getList')
 })
 
-test('a list has every row once while colleagues write and delete above', async () => {
+test('a list shows each row exactly once while colleagues add and delete rows', async () => {
   const written = []
   for (let index = 0; index < 50; index++) written.push(await write(`第${index}笔`))
   await phone.open(`/cash/rec/list?teamId=${teamId}&startDate=2020-02-01&endDate=2020-02-28`)
@@ -104,7 +104,7 @@ test('a list has every row once while colleagues write and delete above', async 
     .toEqual(expected)
 })
 
-test('whoever reaches the end of remembered rows sees the next ones as soon as the server has answered', async () => {
+test('at the end of the remembered rows, the next ones show as soon as the server has replied', async () => {
   const stock = { teamId: samples.teamOf('stock') }
   for (let index = 10; index < 40; index++)
     await samples.ask('/stock/prod/create', { ...stock, prodName: `货${index}` })
@@ -135,7 +135,7 @@ test('whoever reaches the end of remembered rows sees the next ones as soon as t
   await page.setViewportSize(size)
 })
 
-test('rows that are late hold up no other month', async () => {
+test('a slow reply for one month doesn’t delay another month', async () => {
   const month = (ahead: number) => dayjs().add(ahead, 'month').format('YYYY-MM-01')
   for (let index = 0; index < 50; index++) await write('旧的', month(index % 2 ? -1 : -2))
   await phone.open(`/cash/rec/main?teamId=${teamId}`)
@@ -158,7 +158,7 @@ test('rows that are late hold up no other month', async () => {
   letGo()
 })
 
-test('a form waits for its record, names what is wrong, and keeps what was typed', async () => {
+test('a form waits for its record, points to a wrong field, and keeps what was typed', async () => {
   const { obj } = await write('原来的')
   const letGo = await holdBack('/cash/rec/getInfo')
   await phone.open(`/cash/rec/edit_in?teamId=${teamId}&recId=${obj.recId}`)

@@ -26,7 +26,7 @@ async function loseReply(path: string, { page } = lin) {
   )
 }
 
-test('a debt is paid as often as the person means to', async () => {
+test('a repayment whose reply was lost is repeated only if the person wants to pay twice', async () => {
   const teamId = samples.teamOf('vip')
   const { prodId } = (await samples.ask('/vip/prod/create', { teamId, prodName: '货架', unit: '个', initQty: 9 })).obj
   const itemList = [{ prodId, qty: 1, stdPrice: 300 }]
@@ -58,7 +58,7 @@ test('a debt is paid as often as the person means to', async () => {
   expect(await paid()).toBe('300.00')
 })
 
-test('the next day’s report is another one than that which was saved unnoticed', async () => {
+test('after a lost reply, the next day’s report is saved as a report of its own', async () => {
   const teamId = samples.teamOf('workrept')
   const write = async (day: string, text: string) => {
     const { reptDate } = reportPeriod('日报', day)
@@ -75,7 +75,7 @@ test('the next day’s report is another one than that which was saved unnoticed
   expect(obj.list.map(({ detail }: { detail: string }) => detail)).toEqual(['第二天的事', '第一天的事'])
 })
 
-test('nobody leaves by mistake what may not have arrived, though there was nothing to type', async () => {
+test('leaving a form after a lost reply asks for confirmation, even if nothing was typed', async () => {
   const teamId = samples.teamOf('check')
   const { pointId } = (await samples.ask('/check/point/create', { teamId, pointName: '后门' })).obj
   await lin.open(`/check/check/edit?${new URLSearchParams({ teamId, pointId })}`)
@@ -89,7 +89,7 @@ test('nobody leaves by mistake what may not have arrived, though there was nothi
   expect((await samples.ask('/check/check/getList', { teamId, pointId })).obj.list).toHaveLength(1)
 })
 
-test('the copy of a form that was saved unnoticed takes corrections, and isn’t copied again', async () => {
+test('after a lost reply, a copied form can be corrected and isn’t copied twice', async () => {
   const teamId = samples.teamOf('appr')
   const { formId } = (await samples.find('appr', 'form/getList', 'formId'))!
   await lin.open(`/appr/form/edit?${new URLSearchParams({ teamId, formId: String(formId), type: 'copy' })}`)
@@ -110,7 +110,7 @@ test('the copy of a form that was saved unnoticed takes corrections, and isn’t
   expect(names.filter((name: string) => name.startsWith('副本'))).toEqual(['副本乙'])
 })
 
-test('a field that was added unnoticed is there once when more is added', async () => {
+test('a field whose reply was lost exists only once after another field was added', async () => {
   const teamId = samples.teamOf('crm')
   await lin.open(`/crm/cusfield/main?teamId=${teamId}`)
   const addField = async (name: string) => {
@@ -134,7 +134,7 @@ test('a field that was added unnoticed is there once when more is added', async 
   expect(new Set(names).size).toBe(names.length)
 })
 
-test('what is taken out of a reopened draft is gone from the report that was saved unnoticed', async () => {
+test('after a lost reply, removing a file and a recipient from the draft removes them from the saved report', async () => {
   const teamId = samples.teamOf('workrept')
   const { reptDate } = reportPeriod('日报', addDays(today(), 3))
   const address = `/workrept/rept/edit?${new URLSearchParams({ teamId, reptType: '日报', reptDate })}`
@@ -166,7 +166,7 @@ test('what is taken out of a reopened draft is gone from the report that was sav
   expect(obj.copyToUserList.map(({ userName }: { userName: string }) => userName)).not.toContain('周白露')
 })
 
-test('a second tap on “同意” repeats the first, and leaves the same approver’s next step open', async () => {
+test('after a lost reply, a second tap on “同意” doesn’t approve the same approver’s next step', async () => {
   const teamId = samples.teamOf('attend')
   const { userId } = (await samples.ask('/attend/my/getInfo', { teamId })).obj
   const span = { startDate: today(), startAmPm: 'am', endDate: today(), endAmPm: 'pm' }
@@ -203,7 +203,7 @@ test('a second tap on “同意” repeats the first, and leaves the same approv
   await lin.sees('早去早回')
 })
 
-test('what a tap has changed unnoticed shows at once, and the next tap counts', async () => {
+test('a status whose reply was lost shows at once, and the next tap counts', async () => {
   const sun = await app.phone()
   await sun.signIn('孙芒种')
   const { ask, teamOf } = await openSamples(sun)
@@ -240,7 +240,7 @@ test('what a tap has changed unnoticed shows at once, and the next tap counts', 
   await sun.sees('已丢入公海')
 })
 
-test('a switch that was turned unnoticed shows it', async () => {
+test('a switch whose reply was lost shows its new state', async () => {
   const teamId = samples.teamOf('check')
   await lin.open(`/check/team/main?teamId=${teamId}`)
   const turned = lin.page.getByRole('switch', { name: '巡检时手动选择巡检点' })

@@ -15,7 +15,7 @@ async function codeFromMessage() {
   return /验证码是(\d{6})/.exec(messages)![1]!
 }
 
-test('a newcomer proves a phone number, creates a team, sets it up and dissolves it', async () => {
+test('a new person verifies a phone number, creates a team, sets it up and dissolves it', async () => {
   await phone.tap('去创建团队')
   await phone.tap('商栈易')
   await phone.tap('永久免费·立即开通')
@@ -56,7 +56,7 @@ test('a newcomer proves a phone number, creates a team, sets it up and dissolves
   await phone.sees('欢迎使用dizi')
 })
 
-test('right answers in an exam count in whichever order they are ticked', async () => {
+test('right answers in an exam count in any order', async () => {
   const { page } = phone
   const paper = page.waitForResponse('**/center/exam/getQuestionList')
   await phone.open('/office/exam/exam?projectId=appr')

@@ -20,7 +20,7 @@ async function phoneOf(name: string) {
   return phone
 }
 
-test('a notice with a picture is read by two of three people, and the third is reminded', async () => {
+test('only people who haven’t read a notice are reminded', async () => {
   await author.tap('小满通知')
   await author.page.getByLabel('新增').click()
   await author.type('主题', '国庆')
@@ -74,7 +74,7 @@ test('a notice with a picture is read by two of three people, and the third is r
   expect(again.split('赵立春在“国庆放假”的评论中提到了你').length - 1, 'reminders of who hasn’t read').toBe(2)
 })
 
-test('a form that a notice links to is handed in with a photo, to the team that made the form', async () => {
+test('a form linked from a notice is submitted with a photo, to the team that made the form', async () => {
   const { ask, teamOf, find } = await openSamples(author)
   const teamId = teamOf('notice')
   const form = await find('form', 'form/getList', 'formId', { formName: '设备报修' })

@@ -34,7 +34,7 @@ function countFillings({ page }: Phone) {
   return () => count
 }
 
-test('on the oldest phones fields are added and photos sent, and only they load what they lack', async () => {
+test('on the oldest phones people add fields and send photos, and only these phones load polyfills', async () => {
   const app = await startApp()
   const [phone, recent] = [await app.phone(), await app.phone()]
   await makeOld(phone)

@@ -38,7 +38,7 @@ async function submit(answer = '巡检成功') {
 const isHome = (count: number) =>
   expect.poll(() => top(inspector).innerText()).toMatch(RegExp(`今日已巡检\\s*${count}次`))
 
-test('a round of points, one of which wants a photo, one of which is another team’s', async () => {
+test('inspectors check points by scanning or choosing them, add required photos, and can’t check another team’s points', async () => {
   await manager.open(`/check/point/main?ifSet=true&teamId=${teamId}`)
   await manager.tap('新增巡检点')
   await top(manager).getByLabel('编号').fill('XJ-006')
@@ -104,7 +104,7 @@ test('a round of points, one of which wants a photo, one of which is another tea
   await expect.poll(() => manager.shown('XJ-006 配料间').count()).toBe(0)
 })
 
-test('a group keeps the points that its choice hasn’t come to', async () => {
+test('a group keeps its points that weren’t loaded when others were chosen', async () => {
   for (let index = 10; index < 40; index++) {
     const point = { pointNo: `YX-${index}`, pointName: `夜巡点${index}` }
     await samples.ask('/check/point/create', { teamId, ...point })

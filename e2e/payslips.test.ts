@@ -41,7 +41,7 @@ async function payrollNamed(payName: string) {
   return list.find((payroll: { payName: string }) => payroll.payName === payName)
 }
 
-test('a payroll is uploaded, sent, read and recalled', async () => {
+test('employees can read a payslip from when it is sent until it is recalled', async () => {
   const colleague = await app.phone()
   await colleague.signIn('林小满')
   await uploadOther('工资 11月', colleague)
@@ -113,7 +113,7 @@ test('a payroll is uploaded, sent, read and recalled', async () => {
   await employee.sees('您无权查看')
 })
 
-test('employees read nothing that the office has noted beside the table or left out', async () => {
+test('employees don’t see the office’s notes beside the table, nor the columns that it has left out', async () => {
   await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
   await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
   const slip = top(manager).getByRole('region', { name: '工资条预览' })

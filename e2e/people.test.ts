@@ -56,64 +56,67 @@ test.each([
     hasRight: async (teamId: string) =>
       'stockout_del' in (await ask(newcomer, '/stock/my/getInfo', { teamId })).obj.permitActIdListObj,
   },
-])('somebody joins $projectId, admitted $way, is disabled, comes back and leaves', async (product) => {
-  const { projectId, name, isTrustedAtOnce } = product
-  const teams = await joinedTeams((path) => ask(owner, path, {}))
-  const { teamId, teamName } = teams.find((team) => team.projectId === projectId)!
+])(
+  'somebody who joins $projectId, admitted $way, can be disabled, comes back with the same rights and leaves',
+  async (product) => {
+    const { projectId, name, isTrustedAtOnce } = product
+    const teams = await joinedTeams((path) => ask(owner, path, {}))
+    const { teamId, teamName } = teams.find((team) => team.projectId === projectId)!
 
-  const roster = `/${projectId}/user/main?teamId=${teamId}`
-  await owner.open(roster)
-  await owner.tap('添加成员')
-  await owner.tap('邀请成员加入')
-  await owner.tap('分享给好友')
-  await owner.sees(/^链接已复制/)
-  const invitation = /http\S+/.exec(await owner.page.evaluate(() => navigator.clipboard.readText()))![0]
+    const roster = `/${projectId}/user/main?teamId=${teamId}`
+    await owner.open(roster)
+    await owner.tap('添加成员')
+    await owner.tap('邀请成员加入')
+    await owner.tap('分享给好友')
+    await owner.sees(/^链接已复制/)
+    const invitation = /http\S+/.exec(await owner.page.evaluate(() => navigator.clipboard.readText()))![0]
 
-  await newcomer.open(invitation)
-  await signInIfAsked()
-  await newcomer.sees(teamName)
-  await bindMobileIfAsked()
-  await newcomer.page.getByLabel('姓名').fill('郑新来')
-  await newcomer.tap('申请加入')
-  await expect.poll(newcomer.title).toBe('等待审批')
+    await newcomer.open(invitation)
+    await signInIfAsked()
+    await newcomer.sees(teamName)
+    await bindMobileIfAsked()
+    await newcomer.page.getByLabel('姓名').fill('郑新来')
+    await newcomer.tap('申请加入')
+    await expect.poll(newcomer.title).toBe('等待审批')
 
-  await owner.open(`/${projectId}/team/main?teamId=${teamId}`)
-  await owner.tap('待审批成员')
-  await owner.tap('同意')
-  await product.admit()
-  await owner.sees('暂无数据')
+    await owner.open(`/${projectId}/team/main?teamId=${teamId}`)
+    await owner.tap('待审批成员')
+    await owner.tap('同意')
+    await product.admit()
+    await owner.sees('暂无数据')
 
-  await newcomer.open(roster)
-  await newcomer.sees(name)
-  expect(await product.hasRight(teamId), 'has the right of the role chosen on admission').toBe(isTrustedAtOnce)
-  await owner.open(roster)
-  await row(owner, name).click()
-  await owner.page.getByRole('radio', { checked: false }).first().click()
-  await owner.sees('设置成功')
-  expect(await product.hasRight(teamId), 'has the right of the role chosen later').toBe(!isTrustedAtOnce)
+    await newcomer.open(roster)
+    await newcomer.sees(name)
+    expect(await product.hasRight(teamId), 'has the right of the role chosen on admission').toBe(isTrustedAtOnce)
+    await owner.open(roster)
+    await row(owner, name).click()
+    await owner.page.getByRole('radio', { checked: false }).first().click()
+    await owner.sees('设置成功')
+    expect(await product.hasRight(teamId), 'has the right of the role chosen later').toBe(!isTrustedAtOnce)
 
-  await owner.tap('禁用')
-  await owner.tap('禁用')
-  await expect.poll(() => row(owner, name).count()).toBe(0)
-  await newcomer.page.reload()
-  await newcomer.sees(/^团队已解散或你已不是团队成员/)
+    await owner.tap('禁用')
+    await owner.tap('禁用')
+    await expect.poll(() => row(owner, name).count()).toBe(0)
+    await newcomer.page.reload()
+    await newcomer.sees(/^团队已解散或你已不是团队成员/)
 
-  await owner.tap('已禁用的成员')
-  await owner.tap('启用')
-  await owner.tap('启用')
-  await owner.sees('暂无数据')
-  expect(await product.hasRight(teamId), 'has the same right after coming back').toBe(!isTrustedAtOnce)
+    await owner.tap('已禁用的成员')
+    await owner.tap('启用')
+    await owner.tap('启用')
+    await owner.sees('暂无数据')
+    expect(await product.hasRight(teamId), 'has the same right after coming back').toBe(!isTrustedAtOnce)
 
-  await newcomer.open(`/${projectId}/my/main?teamId=${teamId}`)
-  await newcomer.tap('退出团队')
-  await newcomer.tap('退出')
-  await newcomer.sees('退出成功')
-  await owner.open(roster)
-  await owner.sees('孙芒种')
-  expect(await row(owner, name).count()).toBe(0)
-})
+    await newcomer.open(`/${projectId}/my/main?teamId=${teamId}`)
+    await newcomer.tap('退出团队')
+    await newcomer.tap('退出')
+    await newcomer.sees('退出成功')
+    await owner.open(roster)
+    await owner.sees('孙芒种')
+    expect(await row(owner, name).count()).toBe(0)
+  },
+)
 
-test('somebody with a broken invitation learns to ask for a new one', async () => {
+test('a broken invitation link says to ask for a new one', async () => {
   for (const page of ['cash/user/apply', 'crm/lead/createFromExternal']) {
     await newcomer.open(`/${page}?teamId=99999`)
     await newcomer.sees(/^邀请链接已失效/)

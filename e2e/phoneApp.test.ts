@@ -50,13 +50,13 @@ async function openVersions({ areNewer }: { areNewer: boolean }) {
   await phone.tap('系统')
 }
 
-test('whoever cancels the sign-in with WeChat is not led into the demo account', async () => {
+test('cancelling the sign-in with WeChat doesn’t lead into the demo account', async () => {
   await phone.tap('微信登录')
   await phone.sees('没有完成微信登录')
   expect(await phone.title()).toBe('登陆')
 })
 
-test('the app works on the phone: session, pictures, files, links and the back button', async () => {
+test('sessions, pictures, files, links and the back button work in the phone app', async () => {
   await phone.tap('登录演示帐号')
   await phone.sees('小满烘焙坊')
 
@@ -86,7 +86,7 @@ test('the app works on the phone: session, pictures, files, links and the back b
   await expect.poll(phone.isHidden).toBe(true)
 })
 
-test('an update is offered, installed at a tap, and runs with the same person signed in', async () => {
+test('an update is installed with one tap, and the person stays signed in', async () => {
   await openVersions({ areNewer: true })
   await phone.tap('系统升级')
   await phone.sees('应用资源更新完成！')
@@ -117,7 +117,7 @@ test.each([
       return packUpdate('dist/phone', foreign)
     },
   },
-])('a package $fault is refused, and the app goes on as it was', async ({ make }) => {
+])('a package that was $fault is refused, and the app keeps its version', async ({ make }) => {
   offer('20210101', make())
   await openVersions({ areNewer: true })
   await phone.tap('系统升级')
@@ -126,7 +126,7 @@ test.each([
   expect(phone.version()).toBe('20201231')
 })
 
-test('a package that does not start gives way to the one before', async () => {
+test('if an update doesn’t start, the app returns to the version before', async () => {
   const folder = join(server.folder, 'broken')
   mkdirSync(folder)
   writeFileSync(
@@ -142,14 +142,14 @@ test('a package that does not start gives way to the one before', async () => {
   expect(phone.version()).toBe('20201231')
 })
 
-test('an update for newer plugins is left to phones that have them from the store', async () => {
+test('an update that needs newer plugins is only offered to phones that have them from the store', async () => {
   offer('20210103', packUpdate('dist/phone', key), '20201231')
   await openVersions({ areNewer: false })
   await phone.sees('请先在应用商店更新本应用')
   expect(await phone.shown('系统升级').count()).toBe(0)
 })
 
-test('nothing is offered without a proper version, and a missing package is told', async () => {
+test('an update without a valid version isn’t offered, and a missing package is reported', async () => {
   const update = packUpdate('dist/phone', key)
   offer('2099', update)
   await openVersions({ areNewer: false })
@@ -170,7 +170,7 @@ async function findTeam(product: string) {
   return { sessionId, ...teams.find(({ projectId }) => projectId === product)! }
 }
 
-test('one clocks in the network of the team, and in no other', async () => {
+test('members can clock only in the team’s own Wi-Fi', async () => {
   const { sessionId, teamId } = await findTeam('attend')
   const set = (name: string, values: object) => server.post(`/attend/team/${name}`, { teamId, ...values }, sessionId)
   await set('updateInOutTime', { inTime: '无', outTime: '无' })
@@ -193,7 +193,7 @@ test('one clocks in the network of the team, and in no other', async () => {
   await phone.sees('继续打卡')
 })
 
-test('payslips open with their owner’s fingerprint, each time anew', async () => {
+test('payslips ask for their owner’s fingerprint each time they are opened', async () => {
   const { teamId, teamName } = await findTeam('salary')
 
   await phone.page.goto('https://localhost/')

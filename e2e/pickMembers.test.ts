@@ -13,7 +13,7 @@ const tickedNames = () =>
     .locator('.name')
     .allInnerTexts()
 
-test('ticks outlast a search, and are there the next time', async () => {
+test('ticked members stay ticked during a search and when the list is opened again', async () => {
   await phone.signIn()
   await phone.tap('小满CRM')
   await phone.page.waitForURL('**/crm/home/main?*')
@@ -33,7 +33,7 @@ test('ticks outlast a search, and are there the next time', async () => {
   await expect.poll(tickedNames).toEqual(['吴霜降', '周白露'])
 })
 
-test('a tap on a name takes that person alone in place of everyone', async () => {
+test('tapping a name replaces “everyone” with that person', async () => {
   const { page } = phone
   const teamId = (await openSamples(phone)).teamOf('workrept')
   await phone.open(`/workrept/rept/edit?reptType=日报&reptDate=2024-03-01&teamId=${teamId}`)

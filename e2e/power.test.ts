@@ -9,7 +9,7 @@ beforeAll(async () => {
   server = await startServer()
 })
 
-test('a server that is killed while it writes has kept all that it answered', async () => {
+test('a server that is killed while it writes loses nothing that it had confirmed', async () => {
   const answered: string[] = []
   const keepWriting = async () => {
     for (;;) answered.push((await server.post('/center/login/loginByDemo')).sessionId)
@@ -27,13 +27,13 @@ test('a server that is killed while it writes has kept all that it answered', as
   expect(replies.map(({ state }) => state)).toEqual(latest.map(() => 'success'))
 })
 
-test('a second server leaves the data of the first alone, and says why', async () => {
+test('a second server refuses to open the data folder of the first, and says why', async () => {
   const elsewhere = { TMPDIR: server.folder }
   await expect(launch(server.folder, await freePort(), elsewhere)).rejects.toThrow('另一个服务进程正在使用数据目录')
   expect((await server.post('/center/login/loginByDemo')).state).toBe('success')
 })
 
-test('whoever stops npm stops the server too, which has let go of its data by then', async () => {
+test('stopping npm stops the server, which closes its data folder first', async () => {
   await server.stop()
   const npm = await launch(server.folder, await freePort(), {}, ['npm', 'start'])
   npm.kill('SIGTERM')

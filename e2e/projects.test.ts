@@ -39,7 +39,7 @@ async function create(phone: Phone, name: string) {
   await phone.tap('取消')
 }
 
-test('three people run a project, beside a private one that only two of them know', async () => {
+test('members work on a shared project, and only its members see a private one', async () => {
   await create(manager, '春季市集')
   await manager.tap('+ 添加任务')
   // The field has the focus: the phone shows its keyboard without another tap.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { startApp } from './app'
 import { openSamples } from './samples'
 
-test('a quotation is approved and sent, and its customer reads it until the approval is taken back', async () => {
+test('a customer can read a quotation until its approval is withdrawn', async () => {
   const app = await startApp()
   const [manager, customer] = [await app.phone(), await app.phone()]
   await manager.signIn('林小满')

@@ -70,7 +70,7 @@ async function faultsOf(phone: Phone, address: string) {
 }
 
 export function testRetry(part: Part) {
-  test('one tap brings back whatever has failed, and nothing false stands there meanwhile', async () => {
+  test('one tap reloads whatever has failed, and until then the page shows nothing wrong', async () => {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
     const lin = await phone()
     await lin.signIn()

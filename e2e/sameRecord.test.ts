@@ -16,7 +16,7 @@ const post = async (path: string, data: object) => (await (await one.page.reques
 const newTeam = async (projectId: string) => (await post(`/${projectId}/team/create`, { teamName: '两个人' })).teamId
 const amount = ({ page }: Phone) => page.getByPlaceholder('请输入', { exact: true })
 
-test('two people correct one record: both corrections are kept, and of two amounts they choose', async () => {
+test('when two people correct one record, both corrections stay; if both changed the amount, the second person chooses', async () => {
   const teamId = await newTeam('cash')
   const record = { teamId, inOut: 'out', amount: '100', detail: '面粉', recDate: today() }
   const { recId } = await post('/cash/rec/create', record)
@@ -69,7 +69,7 @@ test('a sale that two people settle at the same time is paid once', async () => 
   expect(await post('/vip/sale/getInfo', { saleId })).toMatchObject(paid)
 })
 
-test('nobody approves a sum that they haven’t seen', async () => {
+test('a voucher whose sum has changed is shown again before it can be approved', async () => {
   const teamId = await newTeam('acct')
   const lines = (sum: string) => [
     { acId: '1001', debit: sum, detail: '卖出面包' },
@@ -94,7 +94,7 @@ test('nobody approves a sum that they haven’t seen', async () => {
   await other.page.getByLabel('已审批').waitFor()
 })
 
-test('two people change parts of one task: only for the same part the second is told', async () => {
+test('two people can change different parts of one task; only for the same part is the second one warned', async () => {
   const teamId = await newTeam('proj')
   const { projectId } = await post('/proj/project/create', { teamId, projectName: '装修' })
   await post('/proj/division/create', { projectId, divisionName: '厨房' })
@@ -122,7 +122,7 @@ test('two people change parts of one task: only for the same part the second is 
   await one.sees('买冰箱')
 })
 
-test('two people design one form: each keeps the other’s new field, whatever else they dispute', async () => {
+test('when two people design one form, the new fields of both stay, even if they disagree on its name', async () => {
   const teamId = await newTeam('form')
   const { obj } = await (await one.page.request.post('/form/my/getSysInfo', { data: { teamId } })).json()
   const fieldList = [{ fieldId: 'a', fieldName: '品名', fieldType: '单行框' }]
@@ -150,7 +150,7 @@ test('two people design one form: each keeps the other’s new field, whatever e
   expect([saved.formName, ...names]).toEqual(['订晚餐', '品名', '送餐地址', '电话'])
 })
 
-test('an order that changes while somebody ships it is shown as it is now, and shipped with the next tap', async () => {
+test('an order that has changed meanwhile is shown again before it can be shipped', async () => {
   const teamId = await newTeam('vip')
   const { prodId } = await post('/vip/prod/create', { teamId, prodName: '面粉', unit: '袋', initQty: 100 })
   const order = (qty: number) => ({ itemList: [{ prodId, qty, stdPrice: 5 }] })
@@ -168,7 +168,7 @@ test('an order that changes while somebody ships it is shown as it is now, and s
   expect(await post('/vip/sale/getInfo', { saleId })).toMatchObject({ ifSd: 'Y' })
 })
 
-test('opening balances that two people write at the same time all stay', async () => {
+test('opening balances that two people enter at the same time are all saved', async () => {
   const teamId = await newTeam('acct')
   const write = async ({ page, tap }: Phone, sides: Record<string, string>, sum: string) => {
     for (const [account, side] of Object.entries(sides)) {

@@ -10,7 +10,7 @@ beforeAll(async () => {
   await owner.signIn('林小满')
 })
 
-test('goods are found by the picture of their code, by typing it, and stand on the note to be printed', async () => {
+test('goods are found by scanning or typing their code, and appear on the printed stock document', async () => {
   const { ask, teamOf } = await openSamples(owner)
   const teamId = teamOf('vip')
   const { obj: flour } = await ask('/vip/prod/create', { teamId, prodName: '高筋面粉', prodNo: '6901234567892' })

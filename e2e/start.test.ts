@@ -38,7 +38,7 @@ test('a person signs in, chooses a company, and arranges its teams', async () =>
   expect(await teamNames()).not.toContain(arranged[0])
 })
 
-test('an inner page is opened by its link and left to the home, also after a reload', async () => {
+test('going back from a page that was opened by its link or reloaded leads to the home', async () => {
   const team = '白露记账'
   await phone.tap(team)
   await expect.poll(phone.title).toBe(team)
@@ -57,7 +57,7 @@ test('an inner page is opened by its link and left to the home, also after a rel
   await stranger.sees('白露木作工坊')
 })
 
-test('the frame of a page stands while its script is on a poor line, and a lost script can be asked for again', async () => {
+test('a page shows its frame while its script loads, and offers to try again if that fails', async () => {
   const visitor = await app.phone()
   await visitor.signIn()
   const script = '**/pages-of_cash*.js'
@@ -76,7 +76,7 @@ test('the frame of a page stands while its script is on a poor line, and a lost 
   await expect.poll(visitor.title).toBe('首页')
 })
 
-test.each(['js', 'css'])('the first %s file is lost on a poor line, and can be asked for again', async (type) => {
+test.each(['js', 'css'])('if the first %s file fails to load, a button loads the app again', async (type) => {
   const visitor = await app.phone()
   await visitor.page.route(`**/assets/index-*.${type}`, (route) => route.abort(), { times: 1 })
   await visitor.open('/office/login/login')
@@ -84,7 +84,7 @@ test.each(['js', 'css'])('the first %s file is lost on a poor line, and can be a
   await visitor.sees('登录演示帐号')
 })
 
-test('the app stays when a script that the browser or its provider has added is lost', async () => {
+test('the app goes on when a script that the browser or its provider has added fails to load', async () => {
   const visitor = await app.phone()
   await visitor.open('/office/login/login')
   await visitor.sees('登录演示帐号')
@@ -97,7 +97,7 @@ test('the app stays when a script that the browser or its provider has added is 
   await visitor.sees('登录演示帐号')
 })
 
-test('somebody else signs in beside an open window, where nothing goes on in their name', async () => {
+test('when somebody else signs in, other windows show the new person’s home and forget the former person’s data', async () => {
   const first = await app.phone()
   await first.signIn('林小满')
   await first.tap('小满记账')
@@ -111,7 +111,7 @@ test('somebody else signs in beside an open window, where nothing goes on in the
   expect(remembered, 'what the device remembers for the newcomer').not.toContain('小满')
 })
 
-test('who comes back with nothing left but the session is the same person, and other windows keep what is typed', async () => {
+test('a browser that has lost all but the session is still signed in, and other windows keep what was typed', async () => {
   const first = await app.phone()
   await first.signIn('林小满')
   await first.tap('小满记账')
@@ -128,7 +128,7 @@ test('who comes back with nothing left but the session is the same person, and o
   expect(await first.page.getByPlaceholder('请输入摘要').inputValue()).toBe('写了一半')
 })
 
-test('a session that has ended leads to the sign-in, and from there home', async () => {
+test('after a session has ended, the person signs in again and gets to the home', async () => {
   await phone.page.context().clearCookies()
   await phone.page.reload()
   await phone.tap('登录演示帐号')
@@ -136,7 +136,7 @@ test('a session that has ended leads to the sign-in, and from there home', async
   await expect.poll(phone.title).toBe('首页')
 })
 
-test('a browser that blocks cookies is told why it can’t sign in', async () => {
+test('a message explains that nobody can sign in while the browser blocks cookies', async () => {
   const visitor = await app.phone()
   await visitor.page.addInitScript(() => Object.defineProperty(document, 'cookie', { get: () => '', set: () => {} }))
   await visitor.open('/office/login/login')
@@ -147,7 +147,7 @@ test('a browser that blocks cookies is told why it can’t sign in', async () =>
   }
 })
 
-test('a lost connection is told once, and the list stays', async () => {
+test('a lost connection is reported once, and the list stays', async () => {
   const { clock } = phone.page
   await clock.install()
   await clock.pauseAt(Date.now() + 60_000)

@@ -30,7 +30,7 @@ async function answer(label: string, text: string) {
 }
 const add = (name: string) => lin.page.getByRole('button', { name: `添加${name}` }).click()
 
-test('a member pays by card and in cash, and never more by card than is on it', async () => {
+test('a member pays by card and in cash, but by card no more than its balance', async () => {
   const { tap, sees, page } = lin
   await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N`)
   await tap('选择会员')
@@ -73,7 +73,7 @@ test('a member pays by card and in cash, and never more by card than is on it', 
   expect((await ask('/vip/cus/getInfo', { cusId })).obj.balAmt).toBe('0.00')
 })
 
-test('an order is shipped and paid back, and the evening’s report says what the list does', async () => {
+test('an order is shipped and paid in parts, and the sales report has the same sum as the list', async () => {
   const { tap, sees, page } = lin
   await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=Y`)
   await tap('显示智能识别')
@@ -120,7 +120,7 @@ test('an order is shipped and paid back, and the evening’s report says what th
   await sees('1,333.20')
 })
 
-test('a sale that was stored while its reply got lost is corrected, and made again only by choice', async () => {
+test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {
   const { tap, sees, page } = lin
   const sales = async (): Promise<{ recAmt: string }[]> =>
     (await ask('/vip/sale/getListWithItem', { rows: 100 })).obj.list
@@ -158,7 +158,7 @@ test('a sale that was stored while its reply got lost is corrected, and made aga
   expect((await sales()).length).toBe(before + 3)
 })
 
-test('goods that aren’t ticked for a parcel still wait to be shipped', async () => {
+test('goods that aren’t ticked for a parcel can be shipped later', async () => {
   const { list } = (await ask('/vip/prod/getList', { rows: 100 })).obj
   const itemList = ['吐司', '草莓奶油蛋糕'].map((name) => {
     const { prodId } = list.find(({ prodName }: { prodName: string }) => prodName === name)

@@ -30,7 +30,7 @@ async function createNotice(subject: string) {
   return { noticeId, notice: `/notice/notice/info?teamId=${teamId}&noticeId=${noticeId}` }
 }
 
-test('a comment with a mention and a picture is read by the colleague', async () => {
+test('a colleague sees a comment with its mention and picture', async () => {
   const { notice } = await createNotice('周五盘点')
 
   carryPhotos(owner, 1)
@@ -57,7 +57,7 @@ test('a comment with a mention and a picture is read by the colleague', async ()
   expect(await picture.isVisible()).toBe(true)
 })
 
-test('the next comment goes without the picture of the last one', async () => {
+test('a new comment doesn’t have the picture of the last one', async () => {
   const { teamOf, ids } = await openSamples(owner)
   const teamId = teamOf('form')
   const { recId } = await ids('form', 'rec/getList', await ids('form', 'form/getList'))
@@ -76,7 +76,7 @@ test('the next comment goes without the picture of the last one', async () => {
   expect(await owner.shown(/IMG_0001/).count(), 'comments with the picture').toBe(1)
 })
 
-test('older comments come on demand, and stay complete while a colleague writes and deletes', async () => {
+test('older comments load on demand, and stay complete while a colleague adds and deletes some', async () => {
   const { noticeId, notice } = await createNotice('年会报名')
   const { ask } = await openSamples(colleague)
   const about = { docType: 'notice', docId: noticeId }
@@ -114,7 +114,7 @@ test('older comments come on demand, and stay complete while a colleague writes 
   expect(await owner.shown('显示更多').count()).toBe(0)
 })
 
-test('photos outlast a lost connection, and the record waits for them', async () => {
+test('photos are uploaded again after a lost connection, and the record is saved with them', async () => {
   carryPhotos(owner, 2)
   await owner.open('/office/home/main')
   await owner.tap('小满记账')

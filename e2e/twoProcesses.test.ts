@@ -17,7 +17,7 @@ import { joinedTeams } from './samples'
 const inAHurry = `const { setInterval } = globalThis
   globalThis.setInterval = (work, time) => setInterval(work, time / 1200)`
 
-describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to the other one in turn', () => {
+describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests to each in turn', () => {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-two-'))
   const notices: string[] = []
   const gateway = createServer(async (request, response) => {
@@ -66,7 +66,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
   const teamsOf = async (product: string) =>
     (await joinedTeams(post)).filter(({ projectId }) => projectId === product).map(({ teamId }) => teamId)
 
-  test('a file signed by one is taken by the other, and read from both', async () => {
+  test('an upload permitted by one process is accepted by the other, and both serve the file', async () => {
     const [teamId] = await teamsOf('cash')
     const { obj } = await post('/ossUpload/getSignature', { teamId, fileName: 'a.txt', fileSize: 4 })
     const form = new FormData()
@@ -77,7 +77,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     for (const _ of addresses) expect(await (await ask(obj.fileUrl)).text()).toBe('text')
   })
 
-  test('an address signed by one opens at the other without a session', async () => {
+  test('a link signed by one process opens at the other without a session', async () => {
     const [teamId] = await teamsOf('acct')
     const [{ vId }] = (await post('/acct/voucher/getList', { teamId, page: 1, rows: 1 })).obj.list
     const address = `/acct/voucher/printNote?vId=${vId}&type=pdf`
@@ -86,7 +86,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     expect(await (await ask(address)).json()).toMatchObject({ state: 'sessionTimeout' })
   })
 
-  test('a form that is sent again, even at the same moment, is saved once', async () => {
+  test('a form that is sent several times, even at the same moment, is saved once', async () => {
     const [teamId] = await teamsOf('cash')
     const form = { teamId, inOut: 'in', amount: '12.5', recDate: '2020-01-31', formId: 'sent often' }
     const replies = await Promise.all(Array.from({ length: 6 }, () => post('/cash/rec/create', form)))
@@ -95,7 +95,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     expect((await post('/cash/rec/getList', { teamId, ...january })).obj.income).toBe('12.50')
   })
 
-  test('wrong passwords are counted together', async () => {
+  test('both processes share one limit on wrong passwords', async () => {
     const tries = Array.from({ length: 40 }, (_, index) =>
       post('/center/login/loginByUserIdAndPwd', { userId: '100001', pwd: `guess${index}` }),
     )
@@ -105,7 +105,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, each call to 
     expect(wrong.length).toBeLessThan(10)
   })
 
-  test('the day’s report of a team is sent once', async () => {
+  test('only one process sends a team’s daily report', async () => {
     const reports = () => notices.filter((text) => text.includes('以来收入1.00元'))
     const database = new pg.Client(postgres.url)
     await database.connect()

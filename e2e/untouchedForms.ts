@@ -68,7 +68,7 @@ async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
 
 export function testUntouchedForms(editors: Editors) {
   test.each(Object.keys(editors))(
-    'whoever opens an editor of %s and touches nothing leaves unasked, and saves the record as it was',
+    'untouched forms of %s close without a question, and saving them leaves the record as it was',
     async (product) => {
       const asking: string[] = []
       const left = editors[product]!.slice()

@@ -11,7 +11,7 @@ beforeAll(async () => {
   await lin.signIn()
 })
 
-test('goods are given out, counted and corrected, and a partner reads his note', async () => {
+test('goods are given out up to the stock, and the partner sees the stock document without prices', async () => {
   const { page, tap, sees, shown } = lin
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await tap('小满货栈宝')
@@ -72,7 +72,7 @@ test('goods are given out, counted and corrected, and a partner reads his note',
   expect(await partner.page.locator('.page:not(.under)').innerText()).not.toContain('1,000.25')
 })
 
-test('what is counted becomes a note of the loss, also where nothing is left', async () => {
+test('counted stock turns into documents for loss and surplus, even if nothing is left', async () => {
   const { page, tap, sees, shown } = lin
   await page.goBack()
   await page.goBack()
@@ -117,7 +117,7 @@ test('what is counted becomes a note of the loss, also where nothing is left', a
   await sees('0盒')
 })
 
-test('a list has the first lines of a long note, loads the others on request and keeps them up to date', async () => {
+test('a list shows the first lines of a long stock document, loads the others on request and keeps them up to date', async () => {
   const { page, tap, sees, shown } = lin
   const { ask, teamOf } = await openSamples(lin)
   const teamId = teamOf('stock')

@@ -18,7 +18,7 @@ const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 /** Today's card comes first. */
 const today = (phone: Phone) => top(phone).locator('.record').first()
 
-test('a report outlives a lost connection and a restart, and is read by those whom it is for', async () => {
+test('a report survives a lost connection and a restart, and only its recipients can read it', async () => {
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
   await today(accountant).click()
   await accountant.type('报告内容', '对完本月的账，差两张发票')
@@ -74,7 +74,7 @@ test('a report outlives a lost connection and a restart, and is read by those wh
   await colleague.sees('无权查看')
 })
 
-test('a report is handed to somebody outside the team, who reads it and no more', async () => {
+test('somebody outside the team can read a report by its link, but do nothing else', async () => {
   const { ask } = await openSamples(colleague)
   const { userId } = (await ask('/workrept/my/getInfo', { teamId })).obj
   const { recId } = (await ask('/workrept/rept/getList', { teamId, userId })).obj.list[0]
@@ -88,7 +88,7 @@ test('a report is handed to somebody outside the team, who reads it and no more'
   expect(await top(outsider).getByRole('button', { disabled: false }).count()).toBe(1)
 })
 
-test('a report for everybody, later members too, still is when it has been corrected', async () => {
+test('a report for everybody is still for everybody after a correction', async () => {
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
   await today(accountant).click()
   await accountant.tap('编辑')
@@ -104,7 +104,7 @@ test('a report for everybody, later members too, still is when it has been corre
   expect(await top(accountant).innerText(), 'readers of the corrected report').toContain('抄送：所有人')
 })
 
-test('a table of five hundred colleagues draws those in sight, and none of its columns moves while one scrolls', async () => {
+test('a table of 500 colleagues renders only visible rows, and its columns don’t move while scrolling', async () => {
   const { page } = colleague
   await page.route('**/workrept/report/getList', async (route) => {
     const response = await route.fetch()
