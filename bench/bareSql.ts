@@ -6,7 +6,9 @@ import { measureEach } from './progress'
 
 const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
 
-/** How many requests a second the calls stand whose names hold this word, beside the same SQL alone. */
+/**
+ * Measures how many requests per second the calls with this word in their name reach, compared with their SQL alone.
+ */
 export async function compareWithBareSql(wanted: string) {
   console.log('Writing what a company has after three years…')
   const company = await openCompany({ documents, days: 1000, standing: documents })
@@ -38,7 +40,10 @@ async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
   for (const { text, values } of statements) await open.query(text, values, { rowMode: 'array' })
 }
 
-/** A sign-in puts a new session in place of the caller's: bare as well, each ends the one before. */
+/**
+ * Returns a function that gives the statements for each run. A sign-in replaces the caller's session: each run ends the
+ * session that the run before has opened.
+ */
 function renewing(statements: Statement[]) {
   const isHash = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)
   const [ended, opened] = new Set(statements.flatMap(({ values }) => values).filter(isHash))
@@ -52,7 +57,7 @@ function renewing(statements: Statement[]) {
   }
 }
 
-/** How often a second holds it. */
+/** Returns how often `work` runs in a second. */
 async function rate(work: () => Promise<unknown>) {
   const start = performance.now()
   let times = 0

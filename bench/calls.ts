@@ -1,18 +1,17 @@
 import { pictureIds } from './fill'
 import { formatDate, monthEnd, monthStart, today } from '../rules/dates'
 
-/** The measured calls: one entry each. */
 export interface MeasuredCall {
   name: string
   path: string
-  /** Of the team of this product, whose id goes with the body. */
+  /** Product whose team's id is sent with the body. */
   teamOf?: string
   body?: object
-  /** An ordinary member in place of the demo account, who is the administrator everywhere. */
+  /** Calls as an ordinary member instead of the demo account, which is administrator everywhere. */
   as?: 'sun'
-  /** Its statements name what they have written, and can't be run bare a second time. */
+  /** Its SQL contains the ids of the new records, so it can't run alone a second time. */
   isUnrepeatable?: true
-  /** What the same person sends first each time, which isn't measured. */
+  /** Sent before each call, and not measured. */
   before?: { path?: string; body: object }
 }
 
@@ -24,7 +23,7 @@ const lastMonth = { ym: month.startDate.slice(0, 7) }
 const smallOnes = { customFieldFilter: [{ fieldId: 'size', value: '小' }] }
 const called = (value: string) => ({ customFieldFilter: [{ fieldId: 'title', value }] })
 
-/** What a CRM is opened for, with 100,000 customers, as many deals and 300,000 follow-ups. */
+/** Usual calls of a CRM with 100,000 customers, as many deals and 300,000 follow-ups. */
 const customerCalls = [
   { name: 'customers', path: '/crm/cus/getList', body: { ifPublic: 'claim' } },
   { name: 'customers by last follow-up', path: '/crm/cus/getList', body: { ifPublic: 'claim', sort: 'lastActDate' } },
@@ -134,7 +133,7 @@ const pictured = { recId: '16000001', ...cashRecord, fileList: receipt }
 const picturedGoods = { prodId: '2000001', prodName: '商品1', initQty: 1000000, imgFileId: pictureIds.stock }
 const slip = { payId: '17000001' }
 
-/** What people open and save every day, by product: a company's tenth year must be as quick as its first. */
+/** Everyday calls by product: they must be as fast in a company's tenth year as in its first. */
 const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
   cash: [
     { name: 'home', path: '/cash/rec/getList', body: thisMonth },

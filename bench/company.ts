@@ -13,7 +13,7 @@ import { settings } from '../server/settings'
 import type { MeasuredCall } from './calls'
 import { fill, type Filling } from './fill'
 
-/** `npm run check` only wants to know whether it works. */
+/** True in `npm run check`, which only tests whether the benchmarks run. */
 export const isTrial = process.argv.includes('--trial')
 
 export interface Statement {
@@ -21,7 +21,10 @@ export interface Statement {
   values: unknown[]
 }
 
-/** A server with the sample company and as many documents as asked for, in an embedded database unless it gets another. */
+/**
+ * Opens a server with the sample company and the documents that `filling` asks for. Without a `url`, it uses an
+ * embedded database.
+ */
 export async function openCompany(filling: Filling, url = '') {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
   settings.dataFolder = folder
@@ -29,7 +32,7 @@ export async function openCompany(filling: Filling, url = '') {
   const client = (data.db as unknown as { $client: PGlite }).$client
   await (url ? data.db.execute(sql.raw(fill(filling))) : client.exec(fill(filling)))
 
-  /** The statements of the call that is being watched. */
+  /** Statements of the call that `statementsOf` watches. */
   let noted: Statement[] | undefined
   const logger = { logQuery: (text: string, values: unknown[]) => void noted?.push({ text, values }) }
   const db = url ? data.db : (drizzle(client, { casing: 'snake_case', logger }) as unknown as Database)
@@ -45,10 +48,10 @@ export async function openCompany(filling: Filling, url = '') {
       cookie: `${sessionCookie}=${sessions[as]}`,
     }
     const response = await server.request(path, { method: 'POST', headers, body })
-    // Reading what it says is the phone's work, and not measured.
+    // The phone parses the reply, so that isn't measured.
     const reply = await response.text()
     if (!reply.includes('"state":"success"')) throw new Error(`${path}: ${reply}`)
-    // A sign-in ends the session that its caller had.
+    // A sign-in replaces the caller's session.
     sessions[as] = response.headers.get('set-cookie')?.match(/=([^;]*)/)?.[1] ?? sessions[as]
     return reply
   }

@@ -2,19 +2,22 @@ import * as v from 'valibot'
 import { refuseOversized } from '../server/calls/defaultLimits'
 import { bodyOf, sampleOf, type SampleTeam } from '../server/testing/sampleCalls'
 
-/** What fits into a body beside the rest. */
+/** Space that a request body has for one large value. */
 export const maxBytes = 950_000
 
-/** What texts are filled with: some mean something to the server, such as formatted text or several ids. */
+/** Texts to fill fields with. Some mean something to the server, such as formatted text or several ids. */
 const fillings = ['a', '文', '1', '1,', '(', '+1', '<b>', '<a b=c ', '<img src=', '%_', '{"a":', '[']
 
-/** What seems right for long, and is wrong at the end. The marks of the last stand in the wrong order. */
+/**
+ * Texts that look valid until the "x" that `mislead` puts at their end. The last one has combining marks in the wrong
+ * order.
+ */
 const misleading = ['1', ' ', '\u0300\u0316']
 const mislead = (filling: string, length: number) => filling.repeat(length / filling.length - 1) + 'x'
 
 type Accepts = (field: any) => (value: unknown) => boolean
 const isTaken: Accepts = (field) => (value) => v.is(field, value)
-/** The server reads it, if only to refuse it. */
+/** True for a value that the server reads, even if it then refuses it. */
 const isRead: Accepts = (field) => (value) => {
   try {
     refuseOversized({ field }, { field: value })
@@ -26,10 +29,10 @@ const isRead: Accepts = (field) => (value) => {
 
 export const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value) ?? '')
 
-/** Calls that end quickly with less than this do so with everything that the field accepts. */
+/** A smaller value is too short to slow a call down. */
 const fewBytes = 1000
 
-/** The body as people send it, and with the widest limits. */
+/** Yields the body as people send it, and then with the widest limits, such as the earliest and the latest date. */
 export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unknown>) {
   yield { body: usual, what: 'usual' }
   const widest = Object.entries(fields).flatMap(([name, field]) => {
@@ -38,7 +41,7 @@ export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unkn
   })
   const body = { ...usual, ...Object.fromEntries(widest) }
   yield { body, what: 'widest' }
-  // The last page of a list is empty.
+  // With the highest page number, the list would be empty.
   if ('page' in fields) yield { body: { ...body, page: 1 }, what: 'widest, first page' }
 }
 
@@ -62,11 +65,11 @@ export function* largestValues(fields: v.ObjectEntries, team: SampleTeam) {
   }
 }
 
-/** Rows with the same number would be taken for one. */
+/** Numbers rows that have an `itemId`: the server would take rows with the same one for a single row. */
 const withRowNumbers = (value: unknown) =>
   Array.isArray(value) ? value.map((row, index) => (row?.itemId ? { ...row, itemId: index + 1 } : row)) : value
 
-/** What calls read beside their fields. */
+/** Values that the server reads although the endpoint doesn't list them. */
 const unlisted = ({ id }: SampleTeam) => ({
   asOf: `1:999999999:${mostly('1,')}`,
   formId: mostly('1'),
@@ -123,7 +126,7 @@ function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accept
   }
 }
 
-/** Texts, lists and objects that the field may hold, by the way it is made. */
+/** Returns the schemas of the texts, lists and objects that a field may contain. */
 function partsOf(field: any): any[] {
   if (field.pipe) return partsOf(field.pipe[0])
   if (field.wrapped) return partsOf(field.wrapped)
@@ -131,7 +134,7 @@ function partsOf(field: any): any[] {
   return [field]
 }
 
-/** How often something can be repeated until the field refuses it, or the body gets too long. */
+/** Returns how often something can be repeated before the field refuses it or the body gets too long. */
 function most(repeat: (times: number) => unknown, accepts: (value: unknown) => boolean) {
   let [taken, refused] = [0, Math.floor(maxBytes / sizeOf(repeat(1))) + 1]
   let times = refused - 1

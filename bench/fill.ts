@@ -1,17 +1,17 @@
 export interface Filling {
-  /** Cash records, deals, applications…: a few products have more of theirs, or fewer. */
+  /** Number of cash records, deals, applications… Some products get a multiple or a part of it. */
   documents: number
-  /** Over how many days, until today, people wrote them. */
+  /** Number of days, until today, on which they were written. */
   days: number
-  /** The same for what isn't written day by day, such as goods and the store's members. */
+  /** Number of records that aren't written day by day, such as goods and the store's members. */
   standing: number
 }
 
 const pictureId = (number: number) => `${number.toString(16).padStart(32, '0')}.jpg`
-/** The first of the files of each product that has some. */
+/** The first file of each product that gets files. */
 export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
 
-/** What the measured calls find beside the sample company. */
+/** SQL that adds many records to the sample company for the measured calls. */
 export const fill = ({ documents, days, standing }: Filling) => `
   create temp table sample_team as
   select project_id, team_id, array_agg(user_id) as members from team join team_member using (team_id)
@@ -89,7 +89,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select team_id, user_id, user_name, '普通用户', current_date - 100 from team, account
   where project_id = 'attend' and user_id > 6000000;
 
-  -- Of most only what is asked for: since the month before.
+  -- One member in ten has clocked on all days, the others only since the start of last month.
   insert into attend_clock (team_id, user_id, rec_date, place, minute, due, point_type)
   select team_id, user_id, day::date, place, 530 + place * 180 + user_id % 20, 540 + place * 180, 'none'
   from team_member, unnest(array[0, 3]) place, generate_series(current_date - ${days}, current_date - 1, '1 day') day
@@ -141,7 +141,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select 9000000 + n, team_id, to_char(current_date - n % ${days}, 'YYYYMM'), 1000 + n, current_date - n % ${days}, 100001, 100001
   from generate_series(1, ${documents / 2}) n, team where project_id = 'acct';
 
-  -- They balance. The database would look at each voucher as if it came alone, which takes minutes.
+  -- All vouchers balance. The trigger would check each of them by itself, which takes minutes.
   alter table acct_line disable trigger acct_inserted_balance;
   insert into acct_line (v_id, position, team_id, period, ac_id, debit, credit, detail)
   select v_id, position, acct_voucher.team_id, period, accounts[1 + (v_id * 7 + position * 3) % array_length(accounts, 1)],
@@ -269,7 +269,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   insert into cabinet_favorite (team_id, file_id, user_id)
   select team_id, item_id, 100001 from cabinet_item where root_id = '18000000' and item_name like '合同%' order by create_date limit 50;
 
-  -- Thirty people are paid each month, the first of them is whoever asks.
+  -- Thirty people are paid each month. The first is the demo account, which the measured calls use.
   insert into payroll (pay_id, team_id, pay_name, user_name_field, pay_amt_field, creator_id, create_date)
   select 17000001 + n, team_id, '第' || n || '月', '姓名', '实发工资', 100001, localtimestamp - n * interval '1 month'
   from generate_series(0, ${Math.floor(days / 31)}) n, team where project_id = 'salary';

@@ -4,11 +4,13 @@ import { dailyCalls, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany } from './company'
 import { measureEach } from './progress'
 
-/** What the company writes in a year, and what it has from the first day on, such as goods. */
+/** Number of documents that the company writes in a year, and of records that it has from the start, such as goods. */
 const [documents, standing] = isTrial ? [100, 100] : [10_000, 100_000]
 const most = { ratio: 1.3, milliseconds: 10, everMilliseconds: 300 }
 
-/** How long the daily calls take whose names hold this word, after one year and after ten, on both databases. */
+/**
+ * Measures how long the daily calls with this word in their name take after one year and after ten, on both databases.
+ */
 export async function compareYears(wanted: string) {
   const calls = dailyCalls.filter(({ name }) => name.includes(wanted))
   await compareOn('embedded database', calls, async () => '')

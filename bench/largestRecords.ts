@@ -11,10 +11,10 @@ import { largestValues, maxBytes, sizeOf } from './costliest'
 
 /** Calls that store less at once are left out: `npm run bench -- history` measures many small records. */
 const leastStored = 2000
-/** How much each of the others stores, in bytes and in calls. */
+/** Limits for each of the other calls: how many bytes it stores, and how often it is made. */
 const most = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
 
-/** Stores through calls what makes a team's records as large and as many as one person gets them in an hour. */
+/** Returns a function that makes one call store as many and as large records as one person can within an hour. */
 export function recordFiller(client: PGlite) {
   let stored = 0
   const logger = {
@@ -24,7 +24,7 @@ export function recordFiller(client: PGlite) {
   }
   const db = drizzle(client, { casing, logger }) as unknown as Database
 
-  /** How much the call stores; nothing when it only reads or is refused. */
+  /** Returns how much the call stores; 0 if it only reads or is refused. */
   async function run(db: Database, one: FoundEndpoint, team: SampleTeam, body: Record<string, unknown>) {
     const call = {
       ...{ path: one.path, projectId: one.projectId, userId: team.id },
@@ -38,7 +38,7 @@ export function recordFiller(client: PGlite) {
     return 'wrote' in reply ? stored : 0
   }
 
-  /** Grows field by field, as long as the server takes it and stores more. */
+  /** Finds the body that stores most: enlarges one field after the other as long as the server accepts it. */
   async function findLargest(one: FoundEndpoint, team: SampleTeam) {
     const usual = await runAndRollBack(db, (db) => prepareCall(db, one, team))
     if (usual instanceof Refusal) throw usual
@@ -72,13 +72,13 @@ export function recordFiller(client: PGlite) {
       if (!more) break
       total += more
     }
-    // Several people could store as much together.
+    // Resets the limits per person: several people could store as much together.
     await db.delete(usedAllowance)
     return total
   }
 }
 
-/** Names must often differ from those that are there. */
+/** Numbers long texts, because many names must be unique. */
 function numbered<Value>(value: Value, number: number): Value {
   const text = JSON.stringify(value).replace(/"(a{8,})"/g, (_, { length }) => `"${String(number).padEnd(length, 'a')}"`)
   return JSON.parse(text)

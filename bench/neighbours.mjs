@@ -1,7 +1,10 @@
 import { setTimeout } from 'node:timers/promises'
 import { parentPort } from 'node:worker_threads'
 
-/** Two people on their phones, away from the server's own thread: one sends something big, the other something small. */
+/**
+ * Sends one person's large request and, until it is answered, another person's small ones. A thread of its own keeps
+ * the server from delaying them.
+ */
 
 parentPort.on('message', async ({ big, small }) => {
   const before = process.memoryUsage.rss()
@@ -16,7 +19,7 @@ parentPort.on('message', async ({ big, small }) => {
   const ask = async () => {
     do {
       const start = performance.now()
-      // A server that has stood still closes connections, and is asked again.
+      // After a stall, the server may have closed the connection: try again.
       while (
         !(await fetch(small.address, small.init).then(
           (response) => response.text(),

@@ -1,6 +1,6 @@
 type Figures = readonly (string | number)[]
 
-/** Measures one after the other: says which it is at, and writes the figures beside as soon as they are known. */
+/** Measures one item after the other. Prints its name before, and its figures as soon as they are known. */
 export async function measureEach<Item extends { name: string }>(
   title: string,
   columns: readonly string[],

@@ -34,7 +34,7 @@ import { measureEach } from './progress'
 
 const shown = 30
 
-/** A busy machine makes people wait as well: what takes longer than this is measured again, and the quickest try counts. */
+/** In milliseconds. A longer wait is measured again, and the shortest one counts: the machine may have been busy. */
 const longWait = 200
 const tries = 4
 
@@ -43,17 +43,17 @@ interface Sent {
   init: RequestInit
 }
 interface Noticed {
-  /** The longest that the other person waited, in milliseconds. */
+  /** The other person's longest wait, in milliseconds. */
   wait: number
-  /** By how many megabytes the server grew. */
+  /** Growth of the server's memory, in megabytes. */
   memory: number
-  /** How it begins, and the length of all of it. */
+  /** The beginning of the reply; `size` is the length of the whole. */
   reply: string
   size: number
   hasWritten: boolean
 }
 
-/** How long one person's calls keep another waiting, for the endpoints whose path holds this word. */
+/** Measures how long one person's calls keep another waiting, for all endpoints with this word in their path. */
 export async function findStalls(wanted: string) {
   const server = await openServer()
   const isNew = eachEndpointOnce()
@@ -68,7 +68,7 @@ export async function findStalls(wanted: string) {
 type Server = Awaited<ReturnType<typeof openServer>>
 type Measured = FoundEndpoint & { name: string }
 
-/** Calls whose bodies are as large as the server reads them. */
+/** Measures calls with the largest bodies that the server reads. */
 async function findHostileBodies(server: Server, measured: readonly Measured[]) {
   const results = new Results()
   await measureEach('sent', ['ms waited', 'MB'], measured, async (one) => {
@@ -93,7 +93,7 @@ async function findHostileBodies(server: Server, measured: readonly Measured[]) 
   results.show()
 }
 
-/** Calls that read the largest records which the server accepts. */
+/** Measures calls that read the largest records that the server accepts. */
 async function findLargeRecords(server: Server, measured: readonly Measured[]) {
   const results = new Results()
   for (const projectId of new Set(measured.map((one) => teamOf(one).projectId))) {
@@ -124,7 +124,7 @@ async function findLargeRecords(server: Server, measured: readonly Measured[]) {
 
 const teamOf = ({ projectId = 'cash' }: FoundEndpoint) => sampleTeam(projectId)
 
-/** Whether the call is answered and changes no records. */
+/** True if the call succeeds and changes no records. */
 async function isReader(db: Database, one: FoundEndpoint) {
   const team = teamOf(one)
   const reply = await runAndRollBack(db, async (db) => {
@@ -134,11 +134,11 @@ async function isReader(db: Database, one: FoundEndpoint) {
   return !(reply instanceof Refusal) && !('wrote' in reply)
 }
 
-/** The longest waits, and what each call waited for. */
+/** Collects the longest wait that each call caused, and the body that caused it. */
 class Results {
   private rows: { call: string; 'ms waited': number; MB: number; body: string; reply: string }[] = []
 
-  /** Calls with one body after the other, and keeps the worst. */
+  /** Sends one body after the other and keeps the result of the worst. */
   async add(
     one: Measured,
     bodies: Iterable<{ body: object; what: string }>,
@@ -172,7 +172,7 @@ async function openServer() {
   const { db } = data
   const client = (db as unknown as { $client: PGlite }).$client
   await addSampleTeams(db)
-  // With this type, the server has to read the text of each field as a number.
+  // With number fields, the server has to parse each field's text.
   await askFor(db, '数字框')
   const restore = await keepRows(client)
 
@@ -196,9 +196,9 @@ async function openServer() {
     db,
     fill: recordFiller(client),
     restore,
-    /** As the server does regularly. */
+    /** Updates the database's statistics, as the server does regularly. */
     keepHouse: () => client.exec('vacuum analyze'),
-    /** Measures how long a small call of another person waits while this one runs. */
+    /** Measures how long another person's small request waits while this call runs. */
     async notice({ path, ...one }: FoundEndpoint, body: object) {
       collectGarbage()
       const small = await request('/center/userTeam/getJoinedTeamListByCo2', {}, sampleTeam('cash').other)
@@ -216,7 +216,7 @@ async function openServer() {
   }
 }
 
-/** Each team's own forms have one field, of this type. */
+/** Gives the forms of all teams one field of this type. Only text fields accept the longest texts. */
 async function askFor(db: Database, fieldType: '数字框' | '单行框') {
   const field = { fieldId: 'a', fieldName: 'a', fieldData: '', ifRequire: 'N' as const }
   const fieldList = [{ ...field, fieldType, ifPrivate: 'N' as const, remark: '' }]
@@ -227,7 +227,7 @@ async function askFor(db: Database, fieldType: '数字框' | '单行框') {
   await db.update(apprFormVersion).set({ mainList, itemList: mainList })
 }
 
-/** Sample bodies are right at one moment only. */
+/** Stops the clock at the moment for which the sample bodies are valid. */
 function stopClock() {
   const now = sampleTime.getTime()
   globalThis.Date = class extends Date {
@@ -238,7 +238,7 @@ function stopClock() {
   } as DateConstructor
 }
 
-/** Every table gets back what it holds now, so that each call finds the same. */
+/** Copies all tables. Returns a function that restores them, so that each call finds the same records. */
 async function keepRows(client: PGlite) {
   const { rows: tables } = await client.query<{ name: string; columns: string }>(
     `select quote_ident(table_name) as name, string_agg(quote_ident(column_name), ',') as columns
@@ -252,7 +252,7 @@ async function keepRows(client: PGlite) {
     (name, columns) => `delete from ${name};
       insert into ${name} (${columns}) overriding system value select ${columns} from kept.${name}`,
   )
-  // Without triggers, which would count and check.
+  // Without the triggers, which would update totals and check the rows.
   return () => client.exec(`begin; set local session_replication_role = replica; ${restored}; commit`)
 }
 
