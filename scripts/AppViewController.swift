@@ -1,11 +1,11 @@
 
-// What this app adds to Capacitor on iPhones. `npm run phone` puts it here.
+// Additions to Capacitor's view controller on iPhones, written here by `npm run phone`.
 import AuthenticationServices
 
 class AppViewController: CAPBridgeViewController {
     override func capacitorDidLoad() {
         bridge?.registerPluginInstance(AppleSignInPlugin())
-        // A swipe from the left edge closes a page.
+        // Lets people go back with a swipe from the left edge.
         webView?.allowsBackForwardNavigationGestures = true
     }
 }

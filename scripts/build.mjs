@@ -6,7 +6,7 @@ import { installPackages } from './prepare.mjs'
 installPackages()
 await import('./types.mjs')
 
-// Whoever asks for the build, such as the tests, may run under another name.
+// Tests start this build with another value.
 process.env.NODE_ENV = 'production'
 const { build } = await import('vite')
 await build({ logLevel: 'warn' })
@@ -20,5 +20,5 @@ for (const file of readdirSync('dist/app/assets')) {
   writeFileSync(`${path}.br`, brotliCompressSync(content))
 }
 
-// Last, since its file tells that the build is complete.
+// The server comes last: `buildIfChanged` takes its file as the sign of a complete build.
 await build({ logLevel: 'warn', build: { ssr: true } })

@@ -2,7 +2,7 @@ import { readSettings } from '../server/readSettings.mjs'
 
 export const setting = readSettings()
 
-/** Builds the app's pages for the phone into dist/phone, and gives the address of the server that they will ask. */
+/** Builds the pages of the phone app into dist/phone. Returns the address of the server that they will call. */
 export async function buildPhoneApp() {
   const site = setting('PUBLIC_URL').replace(/\/+$/, '')
   if (!/^https:\/\/[^/]+$/.test(site)) {

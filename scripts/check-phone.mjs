@@ -1,4 +1,4 @@
-// Makes the phone app's projects and looks for what no phone can do without.
+// Creates the phone app's projects and checks that they contain what the app can't work without.
 import assert from 'node:assert/strict'
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -44,13 +44,13 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
 }
 
 /**
- * Ends the check if the plugins have changed, and notes the version from which the store's app has them. Updates can't
- * bring plugins: on older apps the calls would fail.
+ * Ends the check if the plugins have changed, and records the version from which the store's app has them. Updates
+ * can't bring plugins: on older apps the calls would fail.
  */
 function checkPlugins() {
   const readJson = (path) => JSON.parse(readFileSync(path, 'utf8'))
   const writeJson = (path, content) => writeFileSync(path, `${JSON.stringify(content, null, 2)}\n`)
-  // Patches leave alone what pages can call.
+  // Patch releases don't change what pages can call.
   const minorVersion = (name) => readJson(`node_modules/${name}/package.json`).version.replace(/\.\d+$/, '')
   const names = JSON.parse(read(projects.android.plugins)).map(({ pkg }) => pkg)
   const plugins = Object.fromEntries(['@capacitor/core', ...names].map((name) => [name, minorVersion(name)]))
@@ -80,7 +80,7 @@ for (const ability of ['Camera', 'FaceID', 'LocationWhenInUse', 'Microphone', 'P
   const reason = new RegExp(`<key>NS${ability}UsageDescription</key>\\s*<string>\\p{Script=Han}.*</string>`, 'u')
   assert.match(facts, reason, `iOS asks for ${ability}`)
 }
-// Whoever adds one that people are asked for says why, in the app, before they are.
+// If you add a permission that people have to grant, let the app explain it before they are asked.
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
   .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
   .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])

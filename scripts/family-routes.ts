@@ -9,11 +9,13 @@ const productIds = readdirSync('products')
 
 const familyNames = Object.keys(families) as (keyof typeof families)[]
 
-/** The products that a folder of app/pages answers for. */
+/** Returns the products whose pages are in this folder of app/pages. */
 export const productsOf = (folder: string): readonly string[] =>
   folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
 
-/** A page that a product has in its family's folder goes before the one that all products share. */
+/**
+ * True if the product's family has its own version of a page: it takes precedence over the one that all products share.
+ */
 const hasFamilyPage = (projectId: string, below: string) =>
   familyNames.some(
     (family) =>
@@ -21,8 +23,8 @@ const hasFamilyPage = (projectId: string, below: string) =>
   )
 
 /**
- * The folder [projectId] answers for products only, not for /office/… or a mistyped address, and a family's folder
- * for the products of the family. The page knows the product as `params.projectId` either way.
+ * Limits the addresses of shared folders to their products, so that `[projectId]` matches neither /office/… nor a
+ * mistyped address. Pages always get the product as `params.projectId`.
  */
 export function limitToProducts(route: EditableTreeNode) {
   // "/[goods]/unit/pick", and "/[goods]" for the folder itself.

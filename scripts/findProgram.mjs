@@ -6,5 +6,5 @@ export const findProgram = (...names) =>
     .flatMap((folder) => names.map((name) => join(folder, name)))
     .find(existsSync)
 
-/** The machine's Chromium; without one, Playwright uses the one that it has downloaded. */
+/** Returns the installed Chromium. Without one, Playwright uses the one that it has downloaded. */
 export const findChromium = () => findProgram('chromium', 'chromium-browser', 'google-chrome')

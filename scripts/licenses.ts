@@ -21,7 +21,7 @@ export function completeLicenses(): Plugin {
   }
 }
 
-/** The Mozilla Public License wants people told where the source code is. */
+/** Headings of packages under the Mozilla Public License, which requires a link to the source code. */
 const mozillaHeading = /^## (\S+) - (\S+) \(MPL-2\.0\)$/gm
 
 function addSource(heading: string, name: string, version: string) {

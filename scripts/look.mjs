@@ -1,4 +1,5 @@
-// Looks at pages as a person would: node scripts/look.mjs <address> <picture.png> [path] [tap "text" | type "placeholder=text" | wait ms | as "name" | shot file]…
+// Operates the running app and takes a picture: node scripts/look.mjs <address> <picture.png> [<step> <value>]…
+// Steps are the functions in `does`, for example: as "孙芒种" tap "小满记账" text ""
 import { chromium } from 'playwright'
 import { findChromium } from './findProgram.mjs'
 
@@ -20,7 +21,7 @@ page.on('filechooser', (chooser) => chooser.setFiles(files))
 const settle = () => page.waitForLoadState('networkidle').then(() => page.waitForTimeout(350))
 
 const does = {
-  /** Signs in as one of the sample people, or as the demo account. */
+  /** Signs in as one of the sample people, or with "demo" as the demo account. */
   async as(name) {
     await page.goto(`${address}/office/login/login`)
     await page
@@ -39,7 +40,7 @@ const does = {
       .filter({ visible: true })
       .last()
       .fill(what.slice(what.indexOf('=') + 1)),
-  /** What the next file chooser is given: paths with commas between. */
+  /** Sets the files that the page gets when it asks for some: paths, separated by commas. */
   files: (paths) => (files = paths.split(',')),
   back: () => page.goBack(),
   wait: (milliseconds) => page.waitForTimeout(Number(milliseconds)),

@@ -1,4 +1,4 @@
-// Moves what a company has changed in settings.env to its own file, and gives settings.env back to git.
+// Moves a company's changes from settings.env to settings.local.env, and restores settings.env.
 import { execFileSync } from 'node:child_process'
 import { chownSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { parseEnv } from 'node:util'
@@ -7,7 +7,7 @@ import { isConflictMarker, ownFile } from '../server/readSettings.mjs'
 
 const git = (...args) => execFileSync('git', args, { encoding: 'utf8', stdio: 'pipe' })
 
-/** During a merge, HEAD still has the company's lines if they were committed. */
+/** Commit that has settings.env as it was shipped. During a merge, HEAD may have the company's own lines. */
 const shipped = existsSync(git('rev-parse', '--git-path', 'MERGE_HEAD').trim()) ? 'MERGE_HEAD' : 'HEAD'
 const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'))
 /** After a conflict, settings.env still has comments of the version before the update. */
@@ -20,11 +20,11 @@ const ownLines = readFileSync('settings.env', 'utf8')
 
 if (ownLines.length) {
   const isNew = !existsSync(ownFile)
-  // The last line of a name counts, so lines that the company's own file has already stay valid.
+  // If a setting has several lines, the last one counts: those that are already in the company's own file stay valid.
   const text = [...ownLines, isNew ? '' : readFileSync(ownFile, 'utf8')].join('\n')
   const { mode, uid, gid } = statSync('settings.env')
   writeFileSync(ownFile, text, { mode })
-  // The server's user may read the new file as far as the old one.
+  // The server's user needs the same access to the new file.
   if (isNew) chownSync(ownFile, uid, gid)
 }
 git('checkout', shipped, '--', './settings.env')

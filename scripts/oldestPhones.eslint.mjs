@@ -1,5 +1,5 @@
-// Refuses what the oldest phones lack in the built app, packages included. Newer syntax the build itself has translated.
-// Missing functions are added in `polyfilled`; for all else there is another way, or a question whether the phone has it.
+// Reports features that the built app uses, packages included, but the oldest phones lack. The build translates newer
+// syntax, and `polyfilled` adds missing functions; for all else, find another way or check whether the phone has it.
 import css from '@eslint/css'
 import { polyfilled } from './oldestPhones.mjs'
 import { builtins, featuresOf, subjects } from './phoneFeatures.mjs'
@@ -20,7 +20,7 @@ const globals = [subjects, subjects.Window].flatMap(lackingIn).map(({ name }) =>
 const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen } = subjects
 const propertiesOfGlobals = [
   ...Object.entries(subjects).flatMap(([object, subject]) =>
-    // What belongs to `Promise` itself isn't told apart from what each promise has.
+    // For built-in objects such as `Promise`, the data doesn't say which functions are static.
     lackingIn(subject).flatMap(({ name, isStatic }) =>
       isStatic || object in builtins ? { object, property: name } : [],
     ),
@@ -30,7 +30,7 @@ const propertiesOfGlobals = [
   ),
 ]
 
-/** Methods are told by their name alone: these are on no kind of object that the oldest phones have. */
+/** Names that some object on the oldest phones has. Methods are recognised by name only, so these must pass. */
 const known = new Set(
   Object.values(subjects)
     .flatMap(featuresOf)
@@ -62,7 +62,7 @@ export default [
       'phones/lacking-methods': 'error',
       'no-restricted-globals': ['error', { globals: [...new Set(globals)], checkGlobalObject: true }],
       'no-restricted-properties': ['error', ...propertiesOfGlobals],
-      // The build only hides these from the phone until they run.
+      // The build turns patterns that look behind into calls of `RegExp`, which fail only when the phone runs them.
       'no-restricted-syntax': [
         'error',
         ...['Literal[value=/\\(\\?<[=!]/]', 'TemplateElement[value.raw=/\\(\\?<[=!]/]'].map((selector) => ({
@@ -81,8 +81,8 @@ export default [
       'css/use-baseline': [
         'error',
         {
-          // What all browsers had when iOS 15 was new. Of the rest, this only looks plainer where it is missing,
-          // or goes by a longer name that the build adds.
+          // Everything that all browsers had when iOS 15 was new. The exceptions below only make a page plainer where
+          // they are missing, or get a prefixed name from the build.
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],

@@ -1,13 +1,10 @@
 /** The oldest phones that the app works on, by the version of Android's WebView and of iOS. */
 export const oldestPhones = { android: 90, ios: 15 }
 
-/** For the build: a WebView is as old as the Chrome of its number. */
+/** Targets of the build: a WebView has the features of the Chrome with the same number. */
 export const oldestBrowsers = [`chrome${oldestPhones.android}`, `ios${oldestPhones.ios}`]
 
-/**
- * Functions that some of these phones lack. They get them before the app starts; all others load nothing of it. Typed
- * arrays go without.
- */
+/** Functions that some of these phones lack. Only those phones load polyfills, which don't cover typed arrays. */
 export const polyfilled = [
   'Array.prototype.at',
   'Array.prototype.findLast',

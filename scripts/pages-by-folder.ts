@@ -3,12 +3,12 @@ import { productsOf } from './family-routes.ts'
 
 const prefix = 'pages-of:'
 const importOfPage = /\(\) => import\('[^']*(\/app\/pages\/([^/']+)\/[^']+\.vue)'\)/g
-/** They are opened first, and come with the app itself. */
+/** Pages that open first. They are part of the app's own files. */
 const firstPages = ['/app/pages/office/home/main.vue', '/app/pages/office/login/login.vue']
 
 /**
- * The pages of a folder travel together, since a phone on a poor line waits longer for a file than for what is in it.
- * The app gets each page as `{ load }`: the router would wait for a plain function before it changes the page.
+ * Puts the pages of each folder into one file: on a slow connection, a further file takes longer than a larger one.
+ * Each route gets `{ load }`, because the router would wait for a plain function before it changes the page.
  */
 export function pagesByFolder(): Plugin {
   let isBuild = false
@@ -22,7 +22,7 @@ export function pagesByFolder(): Plugin {
       if (!isBuild || isSsrBuild) return
       const groups = [
         { name: 'app', tags: ['$initial' as const], priority: 1 },
-        // Without the phone's plugins, which several of its functions share and browsers never load.
+        // Only code of pages: the phone's plugins are shared as well, but browsers never load them.
         { name: 'shared', minShareCount: 2, test: (id: string) => partsOfPages.has(id) },
       ]
       return { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
@@ -40,7 +40,7 @@ export function pagesByFolder(): Plugin {
           folders.set(folder, [...pages, page])
           return `pageOf('${folder}', ${pages.length})`
         })
-        // Nobody opens a page by these names.
+        // Routes are never opened by name.
         .replace(/^\s*name: '.*',$/gm, '')
       const loaders = [...folders.keys()].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
       return `${firstPages.map((page, index) => `import * as first${index} from '${page}'`).join('\n')}
@@ -63,10 +63,10 @@ export function pagesByFolder(): Plugin {
       }
       for (const folder of folders.keys()) add(`${prefix}${folder}`)
     },
-    /** Tells the server what a link needs beside the app itself. */
+    /** Lists for the server which files each page needs in addition to the app's own. */
     generateBundle(_, bundle) {
       if (!this.environment.config.build.manifest) return
-      // A product's own page goes before its family's, and that before the one of all.
+      // The most specific folder comes first: the product's own, then its family's, then the one of all products.
       const inOrder = [...folders].sort(([one], [other]) => productsOf(one).length - productsOf(other).length)
       const links = inOrder.flatMap(([folder, pages]) => {
         const files = filesOf(`${prefix}${folder}`, bundle)
@@ -77,14 +77,14 @@ export function pagesByFolder(): Plugin {
   }
 }
 
-/** As a regular expression. */
+/** Returns a regular expression for the addresses of a page. */
 const addressOf = (page: string, folder: string) =>
   page
     .replace(`/app/pages/${folder}`, `^/(${productsOf(folder).join('|')})`)
     .replace(/\[\w+\]/g, '[^/]+')
     .replace(/\.vue$/, '$')
 
-/** Scripts and styles of an entry that don't come with the app itself. */
+/** Returns the scripts and styles that an entry needs in addition to the app's own. */
 function filesOf(entry: string, bundle: Rolldown.OutputBundle) {
   const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
   const files = new Set<string>()

@@ -1,4 +1,4 @@
-// Writes the Android and iOS projects of the phone app, complete and anew each time, into the folder "phone".
+// Creates the Android and iOS projects of the phone app in the folder "phone", from scratch each time.
 import { execSync } from 'node:child_process'
 import { appendFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -33,12 +33,12 @@ const config = {
   webDir: '../dist/phone',
   backgroundColor: background,
   android: { minWebViewVersion: oldestPhones.android },
-  // Prints are shown in a frame.
+  // Printed documents are shown in a frame.
   server: { allowNavigation: [host] },
   plugins: {
     CapacitorUpdater: {
       autoUpdate: false,
-      // Its maker's servers are asked for nothing and told nothing.
+      // Without these addresses, the plugin never contacts its maker's servers.
       updateUrl: '',
       statsUrl: '',
       channelUrl: '',
@@ -60,14 +60,17 @@ writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dep
 mendWeChatPlugin()
 const capacitor = 'node ../node_modules/@capacitor/cli/bin/capacitor'
 const addProjects = `${capacitor} add android && ${capacitor} add ios`
-// It refuses an older Node than 22.
+// Capacitor refuses Node versions below 22.
 const isNodeNewEnough = Number(process.versions.node.split('.')[0]) >= 22
 execSync(
   isNodeNewEnough ? addProjects : `npx --yes --loglevel=error --ignore-scripts=false -p node@22 -c "${addProjects}"`,
   { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'] },
 )
 
-/** Every text has to be there, or the projects have changed and this has to follow. */
+/**
+ * Replaces texts in a file. Throws if one is missing: then Capacitor's projects have changed, and this script must
+ * follow.
+ */
 function change(path, ...changes) {
   let content = readFileSync(path, 'utf8')
   for (const [old, text] of changes) {
@@ -78,8 +81,9 @@ function change(path, ...changes) {
 }
 
 /**
- * Release 8.0.38 waits for a notification that Capacitor never posts, so on iPhones WeChat's answer is lost. Capacitor
- * takes this copy before the one in the project's own node_modules. Remove it once a release waits for the right one.
+ * Corrects a copy of the WeChat plugin, which Capacitor prefers to the original. Release 8.0.38 waits for a
+ * notification that Capacitor never posts, so iPhones lose WeChat's reply. Remove this once a release waits for the
+ * right one.
  */
 function mendWeChatPlugin() {
   const plugin = 'node_modules/@capgo/capacitor-wechat'
@@ -98,7 +102,7 @@ function mendWeChatPlugin() {
 `,
     ],
   )
-  // The other call reports a failure as soon as WeChat opens.
+  // `sendAuthReq` reports a failure as soon as WeChat opens.
   change(`${swift}/CapacitorWechat+Operations.swift`, [
     'WXApi.sendAuthReq(req, viewController: presenter, delegate: self) {',
     'WXApi.send(req) {',
@@ -137,14 +141,14 @@ change(
   ],
   [
     '    <!-- Permissions -->\n',
-    `    <!-- Codes are scanned in the app's own pages. -->
+    `    <!-- Pages of the app scan codes with the camera. -->
     <uses-permission android:name="android.permission.CAMERA" />
     <uses-feature android:name="android.hardware.camera" android:required="false" />
-    <!-- People clock in and sign in where they are. -->
+    <!-- Clocking in and recording visits need the position. -->
     <uses-permission android:name="android.permission.ACCESS_COARSE_LOCATION" />
     <uses-permission android:name="android.permission.ACCESS_FINE_LOCATION" />
     <uses-feature android:name="android.hardware.location.gps" android:required="false" />
-    <!-- The other apps that this one asks for something: WeChat, and those that take pictures and films. -->
+    <!-- Other apps that this one opens: WeChat, the camera and the video recorder. -->
     <queries>
         <package android:name="com.tencent.mm" />
         <intent>
@@ -157,7 +161,7 @@ change(
 `,
   ],
 )
-// The app has one look, also on phones that are set to dark.
+// The app has no dark mode, even on phones that are set to dark.
 change(`${android}/src/main/res/values/styles.xml`, [
   'Theme.AppCompat.DayNight.NoActionBar">',
   'Theme.AppCompat.Light.NoActionBar">\n        <item name="android:windowBackground">@color/bars</item>',
@@ -184,7 +188,7 @@ public class MainActivity extends BridgeActivity {
 }
 `,
 )
-// WeChat hands its answers to a class of this name.
+// WeChat returns its replies to a class of this name.
 write(
   `${java}/wxapi/WXEntryActivity.java`,
   `package ${appId}.wxapi;
@@ -254,7 +258,7 @@ change(`${ios}/App/SceneDelegate.swift`, ['= CAPBridgeViewController()', '= AppV
 appendFileSync(`${ios}/App/SceneDelegate.swift`, readFileSync('scripts/AppViewController.swift'))
 
 // --- Icons and start screens ---
-/** Puts the app's own sign in the place of each picture, in its size. */
+/** Replaces a picture by the app's icon, in the same size. */
 async function draw(path) {
   const { width, height } = await sharp(path).metadata()
   const isStartScreen = /splash/.test(path)

@@ -7,7 +7,7 @@ const {
 } = createRequire(import.meta.url)('@mdn/browser-compat-data')
 export { builtins }
 
-/** What scripts find on a phone, such as `Array` and `navigator`'s `Navigator`, and what hangs on each. */
+/** All objects that scripts find on a phone, such as `Array` and `Navigator`, with their features. */
 export const subjects = { ...api, ...builtins }
 
 const isSupported = (oldest, versions) =>
@@ -17,7 +17,7 @@ const isSupported = (oldest, versions) =>
       ({ version_added: since, version_removed: until, flags }) =>
         !flags && isBy(oldest, since) && !isBy(oldest, until),
     )
-// "≤37" is a version before which nobody has looked.
+// "≤37" means: in version 37 at the latest.
 const isBy = (oldest, version) => parseFloat(`${version}`.replace('≤', '')) <= oldest
 
 export const featuresOf = (subject) =>

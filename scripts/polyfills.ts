@@ -18,7 +18,7 @@ export function polyfills(): Plugin {
     transformIndexHtml: () => [
       {
         tag: 'script',
-        // Written into the document, it runs before the app's modules, which wait for the document's end.
+        // `document.write` runs the file before the app's modules, which wait for the end of the document.
         children: `${polyfilled.join(' && ')} || document.write('<script src="/${file}"><\\/script>')`,
         injectTo: 'head',
       },

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import pg from 'pg'
 import { freePort } from './freePort.mjs'
 
-/** Starts a PostgreSQL server of its own for tests, whose data is gone when it stops. */
+/** Starts a temporary PostgreSQL server for tests. Its data is deleted when it stops. */
 export async function startPostgres(programs) {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-postgres-'))
   const who = process.getuid() === 0 ? ownerOfPostgres() : {}
@@ -27,7 +27,7 @@ export async function startPostgres(programs) {
     data,
     ...[...settings, ...quick].flatMap((setting) => ['-c', setting]),
   ]
-  // It stops when its input is closed, and so also when the tests are killed.
+  // The server stops when its input closes, which also happens when the tests are killed.
   const server = spawn('sh', ['-c', '"$@" & read _; kill -INT $!; wait', 'sh', ...program], {
     stdio: ['pipe', 'ignore', 'pipe'],
     cwd: folder,
@@ -56,7 +56,7 @@ async function run(serverUrl, statement) {
   await client.end()
 }
 
-/** Gives the new database's address. Nobody may be using the one that it copies. */
+/** Creates a database and returns its address. Nobody may be connected to the template. */
 export async function createDatabase(serverUrl, name, template = 'template1') {
   await run(serverUrl, `create database ${name} template ${template}`)
   return new URL(name, serverUrl).href

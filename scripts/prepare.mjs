@@ -6,7 +6,7 @@ import { findChromium, findProgram } from './findProgram.mjs'
 
 process.chdir(join(import.meta.dirname, '..'))
 
-/** Runs a command of this project and ends with it when it fails, which not every command says by itself. */
+/** Runs a command. If it fails, prints the reason and ends this process. */
 export function run(command, ...args) {
   const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
   if (status === 0) return
@@ -20,12 +20,12 @@ const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 export function installPackages() {
   if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
     refuseReaders()
-    // Its warnings are about what is run with another Node.
+    // npm would warn about packages that need another Node version: `npm run phone` runs them with that.
     run('npm', 'ci', '--include=dev', '--loglevel=error')
   }
 }
 
-/** A service may only read the code: whoever may write it brings the build up to date. */
+/** Ends with a message if this user can't update the build: on a server, the service may only read the code. */
 function refuseReaders() {
   const closed = ['.', 'node_modules', '.types', 'dist'].find((folder) => existsSync(folder) && !mayWrite(folder))
   if (!closed) return
@@ -53,7 +53,7 @@ export function buildIfChanged() {
   run(process.execPath, 'scripts/build.mjs')
 }
 
-/** Debian's packages, where this is Debian and may be changed. */
+/** Installs a package if this is Debian and the user is root. */
 function installFromDebian(name) {
   if (process.getuid?.() !== 0 || !findProgram('apt-get')) return
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }

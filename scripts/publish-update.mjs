@@ -1,4 +1,4 @@
-// Brings the app as it is now to every phone that has it: npm run publish-update [-- <version>]
+// Offers the current version of the app to every phone that has it installed: npm run publish-update [-- <version>]
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { installPackages } from './prepare.mjs'
@@ -30,7 +30,7 @@ if (!existsSync(key)) {
 await buildPhoneApp()
 const { packed, proof } = packUpdate('dist/phone', key)
 mkdirSync(folder, { recursive: true })
-// The version goes last: who reads it finds its package.
+// The version is written last: phones that read it must find its package.
 for (const [name, content] of [
   ['package.wgt', packed],
   ['appVersion.txt', JSON.stringify({ jsVersion: version, minVersion, ...proof })],

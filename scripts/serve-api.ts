@@ -1,10 +1,13 @@
 import type { Plugin } from 'vite'
 import type { ServerData } from '../server/data'
 
-/** Outlives Vite's own restarts, since one process may open the data folder once. */
+/** A global variable survives Vite's restarts: a process can open the data folder only once. */
 const kept = globalThis as { serverData?: Promise<ServerData> }
 
-/** In development one process serves app and API; a saved server file answers the next request. */
+/**
+ * During development, serves the API in the same process as the app. A changed server file takes effect with the next
+ * request.
+ */
 export function serveApi(): Plugin {
   return {
     name: 'serve-api',
@@ -22,7 +25,7 @@ export function serveApi(): Plugin {
           if (isForServer(request)) await serverListener(data)(request, response)
           else next()
         } catch (error) {
-          // A file saved half-way: told in the terminal, and mended by the next save.
+          // A file was saved with a mistake: Vite reports it in the terminal, and the next save can correct it.
           next(error)
         }
       })

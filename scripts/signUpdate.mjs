@@ -11,7 +11,7 @@ import {
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** What phones know an update's signature by. Its private part is made when it isn't there yet. */
+/** Returns the public key with which phones verify updates. Creates the private key at `path` if it is missing. */
 export function publicKey(path) {
   if (!existsSync(path)) {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
@@ -21,7 +21,7 @@ export function publicKey(path) {
   return String(createPublicKey(readFileSync(path)).export({ type: 'pkcs1', format: 'pem' }))
 }
 
-/** Packs a built app as the phones' updater takes it, with the proof of where it comes from. */
+/** Packs and encrypts a built app as the phones' updater expects it, with the proof that it comes from here. */
 export function packUpdate(folder, keyPath) {
   const key = createPrivateKey(readFileSync(keyPath))
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())

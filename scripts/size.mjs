@@ -1,6 +1,6 @@
 import { readFileSync, statSync } from 'node:fs'
 
-/** What people on a poor line wait for: each file, and each byte on its way. */
+/** Limits that keep pages fast on a slow connection, where every file and every byte takes time. */
 const most = { weightOfHome: 100_000, filesOfHome: 12, filesOfLink: 16 }
 
 const read = (file) => JSON.parse(readFileSync(`dist/app/.vite/${file}`, 'utf8'))

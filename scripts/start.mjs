@@ -1,4 +1,4 @@
-// Services start this file directly.
+// npm's commands load this check themselves, but services start this file directly.
 import './nodeVersion.cjs'
 import { buildIfChanged } from './prepare.mjs'
 

@@ -13,7 +13,7 @@ if (!hasPostgres) console.log('No PostgreSQL here: the server is tested with the
 
 const args = process.argv.slice(2)
 const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']
-// On another day, for this process and all that it starts; browsers aren't made for it.
+// `--on` pretends another day to this process and all that it starts. Browsers can't run like that.
 if (args[0] === '--on') {
   installFaketime()
   command.unshift('faketime', args.splice(0, 2)[1])
@@ -21,7 +21,7 @@ if (args[0] === '--on') {
   process.env.TZ = 'Asia/Shanghai'
 }
 
-// Ctrl-C reaches the tests as well, which still have to clean up.
+// Ctrl-C reaches the tests as well: wait until they have cleaned up.
 process.on('SIGINT', () => {})
 
 const folder = mkdtempSync(join(tmpdir(), 'dizi-tests-'))
@@ -34,7 +34,7 @@ try {
   if (signal) throw new Error(`The tests were stopped from outside (${signal})`)
   process.exitCode = status
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
-  // A file that fails before its first test has none that could be counted.
+  // A file that fails before its first test counts as one failed test.
   const failedFiles = testResults.filter(
     (file) => file.status === 'failed' && !file.assertionResults.some((test) => test.status === 'failed'),
   )

@@ -9,7 +9,7 @@ const vantComponents = Object.keys(await import('vant')).filter((name) => /^[A-Z
 
 mkdirSync('.types', { recursive: true })
 
-// What the app knows of the server: types only, by the path of the file that answers.
+// Types of all endpoints by the path of their file: the app derives its requests from them.
 writeFileSync(
   '.types/api.ts',
   `export interface Api {\n${endpointFiles.map((file) => `  '${file}': typeof import('../server/api/${file}')\n`).join('')}}\n`,

@@ -7,7 +7,10 @@ const sources = ['app', 'products', 'rules', 'node_modules/vant/es']
 const icon = /\.van-icon-([\w-]+):before\{content:"\\(\w+)"\}/g
 const font = /url\(data:font\/woff2;[^,]*,([^)]+)\) format\("woff2"\),url\([^)]+\) format\("woff"\)/
 
-/** The built app has those of Vant's icons whose whole name is quoted somewhere, but as a class: all weigh 25 kB. */
+/**
+ * Keeps only the Vant icons whose full name appears in quotes somewhere in the code (class names don't count): all
+ * would weigh 25 kB.
+ */
 export function usedIcons(): Plugin {
   return {
     name: 'used-icons',
