@@ -10,7 +10,7 @@ import { acctOpening, acctVoucher } from '../tables/acct'
 import { dictionaryEntry } from '../tables/dictionary'
 import type { SamplePeople } from './shared/people'
 
-/** By account; credit is written as a minus. */
+/** Amounts by account; credits are negative. */
 type Amounts = Record<string, number>
 
 const opening: Amounts = {
@@ -27,7 +27,7 @@ const opening: Amounts = {
 
 const takings = (net: number): Amounts => ({ 1002: net * 1.01, 5001: -net, 222101: -net * 0.01 })
 
-/** What a bakery books each month, by the day. */
+/** A bakery's usual vouchers of a month, by day. */
 const usual: readonly { day: string; detail: string; department?: '门店' | '后厨'; amounts: Amounts }[] = [
   { day: '01', detail: '支付本月门店房租', department: '门店', amounts: { 560203: 4500, 1002: -4500 } },
   { day: '03', detail: '购入面粉、黄油，货款未付', amounts: { 1403: 9600, 2202: -9600 } },
@@ -46,7 +46,7 @@ const usual: readonly { day: string; detail: string; department?: '门店' | '�
   { day: '28', detail: '银行手续费', amounts: { 560302: 15, 1002: -15 } },
 ]
 
-/** Debit first, as people write them. */
+/** Returns the lines of a voucher, debits first. */
 const linesOf = (amounts: Amounts) =>
   Object.entries(amounts)
     .sort(([, one], [, other]) => Math.sign(other) - Math.sign(one))
@@ -56,7 +56,7 @@ const linesOf = (amounts: Amounts) =>
       credit: round(String(Math.max(-amount, 0)), 2),
     }))
 
-/** Two closed months, and this one as far as it has come. */
+/** Adds two closed months, and the current one up to today. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const departments = await db
     .insert(dictionaryEntry)

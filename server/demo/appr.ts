@@ -15,15 +15,15 @@ interface SampleApplication {
   formName: string
   daysAgo: number
   subject: string
-  /** By the names of the fields. */
+  /** Values of the main fields, by field name. */
   main: Record<string, string>
   rows?: Record<string, string>[]
   isDraft?: true
-  /** What became of it, step by step. */
+  /** What the approvers did with it, in order. */
   steps?: { who: SamplePerson; act: Decision | 'recall' | { forwardTo: SamplePerson }; remark?: string }[]
 }
 
-/** The bakery's forms with the people who decide there, and applications in every state. */
+/** Adds approvers to the bakery's forms, and applications in every state. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const { lin, zhao, sun, zhou, wu } = people
   await db
@@ -126,7 +126,10 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   ])
 }
 
-/** Applications that went the way that all go, past the people whom their forms name. */
+/**
+ * Submits applications and takes their steps with the same functions as people's own, so that their forms choose the
+ * approvers.
+ */
 async function addApplications(
   db: Database,
   teamId: string,

@@ -19,17 +19,17 @@ const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
 interface SampleApplication {
   who: SamplePerson
   bukaType: BukaType
-  /** How many working days ago; -1 is the next one. */
+  /** Number of working days ago; -1 is the next one. */
   workdaysAgo: number
-  /** All day when left out. */
+  /** The whole day if left out. */
   half?: 'morning' | 'afternoon'
-  /** When they went home, where they did so by the clock. */
+  /** Time of clocking out on that day; left out if the person didn't. */
   left?: string
   remark: string
   approver: SamplePerson
 }
 
-/** Those for days to come still wait. */
+/** Applications for future days are still undecided. */
 const applications: readonly SampleApplication[] = [
   { who: 'wu', bukaType: '年假', workdaysAgo: 12, remark: '回老家', approver: 'lin' },
   { who: 'sun', bukaType: '补卡', workdaysAgo: 9, half: 'afternoon', remark: '送货后直接回家', approver: 'zhao' },
@@ -49,7 +49,7 @@ const applications: readonly SampleApplication[] = [
   { who: 'sun', bukaType: '病假', workdaysAgo: -2, remark: '复查牙齿', approver: 'lin' },
 ]
 
-/** The last seven weeks of the workshop's people, up to this minute. Its owner has yet to clock today. */
+/** Adds seven weeks of clocks, up to this minute. The owner hasn't clocked in today: visitors can try it. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const membershipOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
   const first = addDays(today(), -50)
@@ -96,7 +96,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   await addSampleSignIns(db, teamId, people)
 }
 
-/** Mostly on time, as people are. */
+/** Returns one person's clocks of a day, mostly on time. */
 function clocksOf(who: SamplePerson, index: number, workdaysAgo: number) {
   const person = staff.indexOf(who)
   const [comes, leaves] = [minutesOf(times.inTime), minutesOf(times.outTime)]
@@ -107,7 +107,7 @@ function clocksOf(who: SamplePerson, index: number, workdaysAgo: number) {
 
   const application = applications.find((each) => each.who === who && each.workdaysAgo === workdaysAgo)
   if (application && !application.half) return []
-  // One evening of the owner has no clock, and no application yet either.
+  // On one evening, the owner has forgotten to clock out and hasn't applied for a correction yet.
   const hasForgotten = (application && !application.left) || (who === 'lin' && workdaysAgo === 5)
   return [
     { place: 0, minute: came, due: comes },

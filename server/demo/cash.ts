@@ -5,7 +5,7 @@ import { cashRecord } from '../tables/cash'
 import { dictionaryEntry } from '../tables/dictionary'
 import type { SamplePeople } from './shared/people'
 
-/** What happens in a bakery, every so many days or on one day of the month. */
+/** A bakery's usual income and expenses: every so many days, or on one day of the month. */
 const usual = [
   { every: 1, inOut: 'in', type: '销售收入', account: '微信', amount: 1180, detail: '门店零售' },
   { every: 2, inOut: 'in', type: '销售收入', account: '现金', amount: 320, detail: '' },
@@ -18,7 +18,7 @@ const usual = [
   { on: '22', inOut: 'out', type: '水电', account: '支付宝', amount: 731.2, detail: '' },
 ] as const
 
-/** The last two months of the bakery's cash. */
+/** Adds the last two months of the bakery's cash records. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const entries = await db.select().from(dictionaryEntry).where(eq(dictionaryEntry.teamId, teamId))
   const idOf = (name: string) => entries.find((entry) => entry.name === name)?.entryId
@@ -27,7 +27,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   for (let daysAgo = 0; daysAgo < 60; daysAgo++, recDate = dateBefore(recDate)) {
     for (const { inOut, type, account, amount, detail, ...when } of usual) {
       if ('on' in when ? !recDate.endsWith(when.on) : daysAgo % when.every) continue
-      // Amounts that differ from day to day as those of a shop do.
+      // Income differs from day to day, as in a real shop.
       const fen = Math.round(amount * (inOut === 'in' ? 85 + ((daysAgo * 37) % 31) : 100))
       records.push({
         teamId,

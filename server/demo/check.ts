@@ -17,7 +17,7 @@ const places = [
   { pointNo: 'XJ-005', pointName: '后院', detail: '雨后留意排水口', items: [] },
 ]
 
-/** Two weeks of rounds, with a leak that was found twice. */
+/** Adds two weeks of inspections, in which a leak was found twice. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { ifEnableManual: 'Y' })
   const points = await db

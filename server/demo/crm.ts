@@ -24,7 +24,7 @@ import { dateAgo } from './shared/dates'
 import type { SamplePeople, SamplePerson } from './shared/people'
 import { addSampleSignIns } from './shared/signIns'
 
-/** Those who buy a lot from the bakery or soon will, what its salespeople do about them, and what came of it. */
+/** Adds the bakery's customers and leads, with visits, opportunities and sales. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await addWords(db, teamId)
   await changeSettings(db, { teamId }, settings)
@@ -47,10 +47,10 @@ const settings = {
   advanceNoticeDay: '3',
 }
 
-/** How long sales may take in a status, and when the pool is due. */
+/** By status: days until a sale raises an alert, and until its customer goes to the pool. */
 const rules = { 初步接触: ['14', '30'], 需求确认: ['14', '30'], 方案报价: ['10', '45'], 商务谈判: ['15', '45'] }
 
-/** The words by which the bakery sorts its customers, and how long sales may take. */
+/** Adds the bakery's tags, types and statuses, and its rules for slow sales. */
 async function addWords(db: Database, teamId: string) {
   await addFirstEntries(db, teamId, [
     { list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] },
@@ -70,10 +70,10 @@ async function addWords(db: Database, teamId: string) {
 
 interface SampleRecord {
   cusName: string
-  /** Whose it is; in the public pool when left out. */
+  /** The salesperson; in the public pool if left out. */
   who?: SamplePerson
   daysAgo: number
-  /** How long ago it came into its status, where that was later. */
+  /** Number of days since it got its status, if that was later than its creation. */
   statusDaysAgo?: number
   status: string
   level?: string
@@ -88,7 +88,7 @@ interface SampleRecord {
   comeFrom?: string
   remark?: string
   birthdate?: string
-  /** What the team's own fields hold: when to deliver, and how many people drink coffee there. */
+  /** Values of the team's own fields: when to deliver, and the number of people. */
   own?: [delivery: string, people: string]
 }
 
@@ -287,14 +287,14 @@ async function addOpportunitiesAndActs(db: Database, teamId: string, people: Sam
   ])
 }
 
-/** What it sells to those who buy a lot. */
+/** Goods for companies. */
 const offered = [
   { prodName: '企业下午茶套餐', stdPrice: '38', remark: '每人份：两款点心配咖啡，20份起送' },
   { prodName: '咖啡馆日供面包', stdPrice: '6.5', remark: '每天早上七点前送到，按个结算' },
   { prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
 ]
 
-/** How many of which goods, by their place in that list. */
+/** Quantities by index in `offered`. */
 type Sold = Record<number, string>
 
 const deals: [daysAgo: number, who: SamplePerson, cusName: string, detail: string, sold: Sold][] = [
@@ -343,7 +343,7 @@ async function addReminders(db: Database, teamId: string, people: SamplePeople, 
     ])
 }
 
-/** A marketing act, with those who came. */
+/** Adds a marketing event with its guests. */
 async function addTasting(db: Database, teamId: string, people: SamplePeople, cusIds: CusIds) {
   const [tasting] = await db
     .insert(crmMarketAct)

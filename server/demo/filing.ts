@@ -13,7 +13,7 @@ interface SampleRoot {
   name: string
   owner: SamplePerson
   daysAgo: number
-  /** None for a personal one. */
+  /** Members who may read the folder; a personal folder has none. */
   readers?: SamplePerson[] | 'all'
   editors?: SamplePerson[] | 'all'
   files: Record<string, Content>
@@ -58,7 +58,7 @@ const roots: SampleRoot[] = [
     files: { '橱窗陈列.png': { picture: shopWindow }, '草莓蛋糕.png': { picture: newCake } },
   },
   {
-    // Everybody hands in, two people look.
+    // Everybody can upload, but only the accountant and supervisors can read.
     name: '报销单据',
     owner: 'wu',
     daysAgo: 9,
@@ -75,7 +75,7 @@ const roots: SampleRoot[] = [
   { name: '学习笔记', owner: 'sun', daysAgo: 2, files: { '裱花练习.txt': '先练贝壳边，再练玫瑰。奶油打到八成。\n' } },
 ]
 
-/** A cabinet in use: what all may read, what all may only hand in, and what is for one person alone. */
+/** Adds folders that all can read, one to which all can only upload, and personal ones. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const granted = (who: SamplePerson[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
   for (const { name, owner, daysAgo, readers, editors, files, folders = {} } of roots) {
@@ -112,7 +112,7 @@ async function addFiles(
   place: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'> & { createDate: SQL },
   files: Record<string, Content>,
 ) {
-  // The first start waits for no storage elsewhere.
+  // With external storage, uploading would delay the first start.
   if (!isStoredHere()) return
   const { teamId, creatorId, createDate } = place
   for (const [itemName, content] of Object.entries(files)) {

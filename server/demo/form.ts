@@ -10,14 +10,14 @@ import { dateAgo } from './shared/dates'
 import type { SamplePeople, SamplePerson } from './shared/people'
 
 interface SampleForm {
-  /** The template from which it was made. */
+  /** Name of the template that the form is made from. */
   template: string
   values: Partial<typeof customForm.$inferInsert>
-  /** What was filled in, in the order of the fields; formulas are left out. The latest comes last. */
+  /** Submitted records, the latest last. Their values are in the order of the fields, without formulas. */
   records: { who: SamplePerson; daysAgo: number; recStatus?: string; values: readonly string[] }[]
 }
 
-/** The bakery's orders, repairs and a baking class, with what members and customers have filled in. */
+/** Adds forms for orders, repairs and a baking class, with records of members and customers. */
 export const addSampleRecords = (db: Database, teamId: string, people: SamplePeople) =>
   addForms(db, teamId, people, [
     {

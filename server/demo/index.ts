@@ -17,25 +17,28 @@ const files = import.meta.glob<AddSampleRecords>(['./*.ts', '!./index.ts'], {
   import: 'addSampleRecords',
 })
 
-/** What the bakery's team has already written, by product: `addSampleRecords` of the file with the product's id. */
+/** Functions that add a product's sample records: `addSampleRecords` of the file with the product's id. */
 const sampleRecords: Readonly<Partial<Record<ProjectId, AddSampleRecords>>> = Object.fromEntries(
   Object.entries(files).map(([file, add]) => [file.replace(/^\.\/|\.ts$/g, ''), add]),
 )
 
-/** Products that start hidden on the demo account's home, so that the home shows how hiding works. */
+/** Products that are hidden on the demo account's home at first, to show how hiding works. */
 const hiddenAtFirst = ['salary', 'check', 'lend']
 
-/** Teams of the second company, with nothing in them yet: this is how everybody begins. */
+/** Products of the second company, whose teams are still empty, as for every new customer. */
 const justBegun = ['cash', 'proj'] as const
 
-/** Products in which the accountant does as much as the supervisor. */
+/** Products in which the accountant has the same role as the supervisor. */
 const ofFinance = ['cash', 'salary']
 
 const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
 
 type Company = typeof company.$inferSelect
 
-/** On the first start with a demo: a company at work in every product, and one that has just begun. */
+/**
+ * Adds the sample people and two companies on the first start with a demo: one uses every product, the other has just
+ * begun.
+ */
 export async function addDemoCompany(db: Database) {
   if (!settings.demo.isOpen) return
   const isThere = or(eq(accountLogin.userId, settings.demo.userId), eq(accountLogin.subject, 'lin'))
@@ -81,7 +84,7 @@ async function addPeople(db: Database) {
   const people = {} as SamplePeople
   for (const { subject, userName } of samplePeople) {
     const person = { openId: subject, unionId: subject, userName, avatarUrl: '', isNewcomerWelcome: true }
-    // The others have come through a card of the demo account's.
+    // The demo account has invited the others.
     people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demo.userId)
   }
   return people

@@ -60,7 +60,7 @@ const quotes: readonly Quote[] = [
   },
 ]
 
-/** An inventory as another program would bring it here: with three of the CRM's customers and one of its own. */
+/** Adds an inventory as another program would import it: three of its customers are also in the CRM. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })
   await replaceLevels(db, teamId, ['批发', '零售'])

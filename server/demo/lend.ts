@@ -10,15 +10,15 @@ interface SampleRequest {
   who: SamplePerson
   daysAgo: number
   status: LendStatus
-  /** How many days ago the goods were due; left out for what is taken for good. */
+  /** Number of days since the goods were due; left out if they needn't be returned. */
   dueDaysAgo?: number
   remark?: string
   approveRemark?: string
-  /** Which of the goods, and how many. */
+  /** Goods by their index in the list, and quantities. */
   lines: [place: number, qty: string][]
 }
 
-/** What the bakery lends and hands out to its people. */
+/** Adds what the bakery lends and gives to its people. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const prodIds = await addSampleGoods(db, teamId, {
     设备: [
@@ -66,7 +66,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   ])
 }
 
-/** Requests as they stand after the steps that led to their status, each taken on the day of the request. */
+/** Adds requests with the times of the steps that led to their status, all on the day of the request. */
 async function addRequests(
   db: Database,
   teamId: string,

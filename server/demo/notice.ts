@@ -11,7 +11,7 @@ interface SampleNotice {
   daysAgo: number
   detail: string
   readBy: SamplePerson[]
-  /** Whom it is for, when that isn't everybody. */
+  /** Recipients; everybody if left out. */
   readers?: SamplePerson[]
   ifTop?: 'Y'
   comments?: [SamplePerson, string][]
@@ -67,7 +67,7 @@ const notices: SampleNotice[] = [
   },
 ]
 
-/** A few weeks of notices; the latest ones haven't reached everybody. */
+/** Adds notices of a few weeks. Some people haven't read the latest ones yet. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const names = ['制度', '排班', '人事', '培训']
   await db.insert(dictionaryEntry).values(names.map((name) => ({ teamId, list: 'notice/noticetype', name })))

@@ -8,7 +8,7 @@ interface SampleTask {
   name: string
   owner: SamplePerson
   members?: SamplePerson[]
-  /** Days from today. */
+  /** Due date and day of completion, as days from today. */
   due?: number
   finished?: number
   isUrgent?: boolean
@@ -89,7 +89,7 @@ const projects: SampleProject[] = [
   },
 ]
 
-/** A project under way, a small one, one that only two people know of, and a template. */
+/** Adds a project in progress, a small one, a private one and a template. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const idsOf = (names: SamplePerson[] = []) => names.map((name) => people[name])
   for (const { name, detail, owner, members, is, board } of projects) {

@@ -13,7 +13,7 @@ const sheet = [
   { who: undefined, cells: ['陈小暑', '1100', '0', '0', '0', '1100'] },
 ] as const
 
-/** Last month's wages were sent; somebody who has left is still on the sheet. */
+/** Adds last month's payroll. It was sent to all but a former member, who is still on the sheet. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const payName = `${formatDate(monthStart(-1), 'YYYY年M月')}工资`
   const [created] = await db

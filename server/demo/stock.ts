@@ -4,7 +4,7 @@ import { partner } from '../tables/goods'
 import { addSampleGoods, addSampleNotes } from './shared/goods'
 import type { SamplePeople } from './shared/people'
 
-/** What a bakery keeps in its store-room, and a month of deliveries and hand-outs. */
+/** Adds a bakery's store-room, with a month of deliveries. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { ifEnablePrice: 'Y', ifEnableStockWarn: 'Y' })
   const [mill, dairy, shop] = await db

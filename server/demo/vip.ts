@@ -13,7 +13,7 @@ import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleNotes, type SampleNote } from './shared/goods'
 import type { SamplePeople, SamplePerson } from './shared/people'
 
-/** What the bakery's shop sells. Other lists name goods by their place in this one. */
+/** Goods of the bakery's shop. Other lists name them by their index in this one. */
 const sold = {
   面包: [
     { prodName: '黄油可颂', prodSpec: '80克', unit: '个', stdPrice: '9.5' },
@@ -50,7 +50,7 @@ const levels = [
   { sortId: 2, levelName: '银卡', disRate: '0.95' },
 ]
 
-/** Who buys there regularly. */
+/** Members of the shop. Other lists name them by their index in this one. */
 const regulars: { cusName: string; mobile: string; level?: number; sales: SamplePerson }[] = [
   { cusName: '陈谷雨', mobile: '13700000001', level: 0, sales: 'zhao' },
   { cusName: '许小雪', mobile: '13700000002', level: 1, sales: 'sun' },
@@ -58,26 +58,26 @@ const regulars: { cusName: string; mobile: string; level?: number; sales: Sample
   { cusName: '马惊蛰', mobile: '13700000004', sales: 'zhao' },
 ]
 
-/** What came onto the cards of regulars, and what they paid for it; or how many uses of the course they bought. */
+/** Charges to members' cards with the price paid, or a number of baking lessons. */
 const charges = [
   { daysAgo: 28, who: 0, chargeAmt: '1100', recAmt: '1000' },
   { daysAgo: 28, who: 1, chargeAmt: '500', recAmt: '500' },
   { daysAgo: 28, who: 2, chargeAmt: '300', recAmt: '300' },
   { daysAgo: 28, who: 0, uses: '5' },
-  // The reports of a month begin with its first day: today's show something even then.
+  // Monthly reports start on the first day of the month: today's records show something even then.
   { daysAgo: 0, who: 1, uses: '5' },
   { daysAgo: 0, who: 2, chargeAmt: '330', recAmt: '300' },
 ]
 
 interface SampleSale {
   daysAgo: number
-  /** One of the regulars; whoever has walked in when left out. */
+  /** Index of the member in `regulars`; a customer without a card if left out. */
   who?: number
-  /** Which of the goods, and how many. */
+  /** Quantities by index of the goods. */
   buys: Record<number, string>
-  /** The debt stays when left out. */
+  /** Way of paying: cash or card. Nothing is paid if left out. */
   pays?: 'recAmt' | 'lessChargeAmt'
-  /** To be sent, and whether that was done. */
+  /** Set if the goods are sent to the customer. */
   order?: 'shipped' | 'waiting'
 }
 
@@ -100,7 +100,7 @@ const month: SampleSale[] = [
   { daysAgo: 0, buys: { 0: '8', 1: '1' }, pays: 'recAmt' },
 ]
 
-/** A month in the shop: members with cards, what they and others bought, a debt, a parcel and an order that waits. */
+/** Adds a month of the shop: members with cards, sales, a debt, a parcel and an open order. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const prodIds = await addSampleGoods(db, teamId, sold)
   await addSampleNotes(db, teamId, people, prodIds, notes)
@@ -133,7 +133,7 @@ async function addMembers(db: Database, teamId: string, people: SamplePeople): P
 
 const unpaid = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
 
-/** Charges the members' cards; one of them has already been to the course. */
+/** Charges the members' cards, and records that one member has been to the course. */
 async function fillCards(db: Database, seller: Membership, members: Member[], prodIds: string[]) {
   const ofCourse = { prodId: prodIds[course]!, remark: '' }
   for (const { daysAgo, who, uses, chargeAmt = '0', recAmt = '0' } of charges) {

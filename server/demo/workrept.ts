@@ -8,7 +8,7 @@ import { comment, like } from '../tables/comments'
 import { workReport, workReportItem } from '../tables/workrept'
 import type { SamplePeople, SamplePerson } from './shared/people'
 
-/** What the bakery's people write, in turn. */
+/** Daily reports that each person repeats in turn, with sales and number of customers. */
 const days = {
   lin: [
     ['看了两处新店的铺面，学府街那家便宜些，等房东报价。', 0, 0],
@@ -36,7 +36,7 @@ const longer: [SamplePerson, ReportType, daysAgo: number, detail: string][] = [
   ['zhao', '月报', 31, '门店运转平稳，原料成本下降。需要再招一名周末兼职。'],
 ]
 
-/** Three weeks of reports, with the gaps that there are everywhere. */
+/** Adds three weeks of reports, some of which are missing, as in every team. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   await changeSettings(db, { teamId }, { reportTemplate: '今日完成：\n\n明日计划：\n', allowDelayDay: 3 })
   const items = await db
@@ -49,7 +49,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     ...reportPeriod(reptType, addDays(today(), -daysAgo)),
     dataList: values.map((value, index) => ({ fieldId: items[index]!.fieldId, value: String(value) })),
     toUserId: who === 'zhao' ? people.lin : people.zhao,
-    // What the shop's manager writes is for all.
+    // Everybody gets a copy of the manager's reports.
     copyToUserIds: who === 'zhao' ? 'all' : '',
     push: 'NONE' as const,
     createDate: sql`date_trunc('minute', localtimestamp) - ${daysAgo} * interval '1 day'`,

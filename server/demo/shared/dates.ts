@@ -6,7 +6,7 @@ import { flow, flowStep } from '../../tables/flow'
 
 export const dateAgo = (days: number) => addDays(today(), -days)
 
-/** As if each step of this document's approval had taken an hour and a half of that working day, as far as it has come. */
+/** Moves an approval to an earlier day. It starts in the morning, and each step takes an hour and a half. */
 export async function backdate(db: Database, docId: string, daysAgo: number) {
   const after = (steps: number) =>
     sql`least(date_trunc('minute', localtimestamp),

@@ -8,7 +8,7 @@ import type { SamplePeople } from './people'
 
 type Goods = Omit<typeof goods.$inferInsert, 'teamId' | 'catId'>
 
-/** Files goods under categories of their own; gives their ids in the order of the list. */
+/** Adds goods and their categories. Returns the ids of the goods in the same order. */
 export async function addSampleGoods(db: Database, teamId: string, byCategory: Readonly<Record<string, Goods[]>>) {
   const prodIds: string[] = []
   for (const [catName, list] of Object.entries(byCategory)) {
@@ -31,7 +31,7 @@ export interface SampleNote {
   noteType?: string
   refId?: string
   remark?: string
-  /** Which of the goods, how many, and for how much each. */
+  /** Goods by their index in the list, with quantity and unit price. */
   lines: [place: number, qty: string, price?: string][]
 }
 

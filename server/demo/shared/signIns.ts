@@ -30,7 +30,7 @@ const visits = [
   },
 ] as const
 
-/** Where people were lately, away from the office. */
+/** Adds visits that members have recorded away from the office. */
 export const addSampleSignIns = (db: Database, teamId: string, people: SamplePeople) =>
   db.insert(outsign).values(
     visits.map(({ who, daysAgo, time, location, at: [gpsJD, gpsWD], detail }) => ({
