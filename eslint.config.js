@@ -2,7 +2,7 @@ import prettier from 'eslint-config-prettier'
 import vue from 'eslint-plugin-vue'
 import typescript from 'typescript-eslint'
 
-/** Forbids imports by pattern; types may cross where `types` says so. */
+/** Forbids imports by pattern. With `types`, type imports are still allowed. */
 const noImports = (...patterns) => ({
   '@typescript-eslint/no-restricted-imports': [
     'error',

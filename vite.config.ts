@@ -21,19 +21,18 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
   plugins: [
     VueRouter({
       routesFolder: 'app/pages',
-      // Views that belong to one section's pages stand beside them, with a capital letter. The gallery of
-      // shared views is for developers.
+      // Vue files with a capital letter are parts of pages. The gallery of shared views is for developers.
       exclude: ['**/[A-Z]*.vue', ...(command === 'build' ? ['app/pages/components/**'] : [])],
       dts: false,
       caseSensitive: true,
       extendRoute: limitToProducts,
     }),
     pagesByFolder(),
-    // Addresses such as /lanhe/… are answered by the server, not bundled.
-    // A comment beside a view's only element would keep it from taking the class that its page gives it.
+    // Pictures with addresses such as /lanhe/… come from the server and aren't bundled.
+    // With a comment beside its only element, a view wouldn't get the class that its page sets on it.
     vue({
       template: { transformAssetUrls: { includeAbsolute: false }, compilerOptions: { comments: false } },
-      // Neither the app nor its packages have components of the older kind, whose code would weigh 2 kB.
+      // Neither the app nor its packages use Vue's options API, which would weigh 2 kB.
       features: { optionsAPI: false },
     }),
     Components({ dts: false, dirs: [], resolvers: [VantResolver()] }),
@@ -42,14 +41,14 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     usedIcons(),
     completeLicenses(),
   ],
-  // A package that is prepared only when a page first needs it would reload the app under one's eyes.
+  // Prepares all packages at the start: if Vite first met one on some page, it would reload the app there.
   optimizeDeps: { entries: ['index.html', 'app/**/*.vue'], include: ['vant/es', ...vantStyles] },
   publicDir: 'app/public',
   css: {
     postcss: {
       plugins: [
         {
-          // Older iPhones know only the old name of what keeps a long word from pushing others off the screen.
+          // Older iPhones ignore `overflow-wrap: anywhere`; `word-break: break-word` does the same there.
           postcssPlugin: 'break-long-words',
           Once(styles) {
             styles.walkDecls('overflow-wrap', (line) => {

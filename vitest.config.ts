@@ -4,20 +4,20 @@ import { availableParallelism } from 'node:os'
 import { longestWait } from './e2e/longestWait.ts'
 import { findPostgres } from './scripts/findPostgres.mjs'
 
-// As the server and the phones have it.
+// The time zone of the server and the phones.
 process.env.TZ = 'Asia/Shanghai'
 
-/** A whole journey takes minutes. Where `.ci/run` asks for patience, a slow or busy machine fails nothing. */
+/** In milliseconds: a whole journey takes minutes, and more on the slow, busy machines of `.ci/run`. */
 const longestTest = process.env.PATIENT_TESTS ? 1_800_000 : 600_000
 const limits = { testTimeout: longestTest, hookTimeout: longestTest }
 
-// Files share their process: what one changes there, it sets back.
+// Test files share a process: each must undo its changes to global state.
 const server = { ...limits, isolate: false, globalSetup: 'server/testing/prepare.ts' }
 
-/** On another day PostgreSQL's timers don't ring: of two calls that wait for each other, none would ever go on. */
+/** Left out when tests run on another day: PostgreSQL's timers don't work then, and deadlocks would last forever. */
 const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
 
-/** On PostgreSQL where it is installed, and then on the embedded database only what concerns it. */
+/** Runs on PostgreSQL if it is installed. Then only tests that concern the embedded database run on that as well. */
 const serverTests: TestProjectConfiguration[] = findPostgres()
   ? [
       {
@@ -40,13 +40,13 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
     ]
   : [{ extends: true, test: { ...server, name: 'server', include: ['server/**/*.test.ts'] } }]
 
-/** Each keeps a processor and a half busy with its server and browser, in a gigabyte of memory. */
+/** Each journey needs one and a half processors for its server and browser, and a gigabyte of memory. */
 const journeysAtOnce = Math.max(
   1,
   Math.min(Math.ceil(availableParallelism() / 1.5), Math.floor(process.availableMemory() / 2 ** 30)),
 )
 
-/** Journeys through many pages come first, or they would go on alone in the end. A fresh clone takes them for short. */
+/** Starts the longest journeys first, which would otherwise run alone at the end. */
 class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const isLong = ({ moduleId }: TestSpecification) => /\/e2e\/(accessibility|retry|untouchedForms)/.test(moduleId)
@@ -74,7 +74,7 @@ export default defineConfig({
           ...limits,
           expect: { poll: { timeout: longestWait } },
           maxWorkers: journeysAtOnce,
-          // After the others, which would take the processors from the browsers.
+          // Journeys run last: other tests would take the processors from their browsers.
           sequence: { groupOrder: 1 },
         },
       },
