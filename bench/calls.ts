@@ -15,7 +15,7 @@ export interface MeasuredCall {
   before?: { path?: string; body: object }
 }
 
-const sold = [1, 2, 3].map((place) => ({ prodId: String(4000000 + place), qty: 1, stdPrice: '9.5' }))
+const sold = [1, 2, 3].map((number) => ({ prodId: String(4000000 + number), qty: 1, stdPrice: '9.5' }))
 
 const month = { startDate: monthStart(-1), endDate: monthEnd(-1) }
 const lastMonth = { ym: month.startDate.slice(0, 7) }
@@ -125,7 +125,7 @@ export const calls: MeasuredCall[] = [
 
 const thisMonth = { startDate: monthStart(), endDate: monthEnd() }
 const daily = { reptType: '日报', reptDate: formatDate(today(), 'YYYY年M月') }
-const noteLines = [1, 2, 3].map((place) => ({ prodId: String(2000000 + place), qty: 1, price: '3' }))
+const noteLines = [1, 2, 3].map((number) => ({ prodId: String(2000000 + number), qty: 1, price: '3' }))
 
 const cashRecord = { inOut: 'in', amount: '1', recDate: today() }
 const receipt = [{ fileId: pictureIds.cash, fileName: '小票.jpg' }]

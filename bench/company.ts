@@ -33,8 +33,8 @@ export async function openCompany(filling: Filling, url = '') {
   await (url ? data.db.execute(sql.raw(fill(filling))) : client.exec(fill(filling)))
 
   /** Statements of the call that `statementsOf` watches. */
-  let noted: Statement[] | undefined
-  const logger = { logQuery: (text: string, values: unknown[]) => void noted?.push({ text, values }) }
+  let watched: Statement[] | undefined
+  const logger = { logQuery: (text: string, values: unknown[]) => void watched?.push({ text, values }) }
   const db = url ? data.db : (drizzle(client, { casing: 'snake_case', logger }) as unknown as Database)
   const server = createServer({ ...data, db })
 
@@ -70,10 +70,10 @@ export async function openCompany(filling: Filling, url = '') {
       return post(path, { teamId, ...body }, as)
     },
     async statementsOf(work: () => Promise<unknown>) {
-      noted = []
+      watched = []
       await work()
-      const statements = noted
-      noted = undefined
+      const statements = watched
+      watched = undefined
       return statements
     },
     async close() {

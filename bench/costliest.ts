@@ -71,12 +71,12 @@ const withRowNumbers = (value: unknown) =>
 
 /** Values that the server reads although the endpoint doesn't list them. */
 const unlisted = ({ id }: SampleTeam) => ({
-  asOf: `1:999999999:${mostly('1,')}`,
-  formId: mostly('1'),
-  wxFormId: mostly('1'),
-  [`${id}_price`]: mostly('1') + 'x',
+  asOf: `1:999999999:${fillBody('1,')}`,
+  formId: fillBody('1'),
+  wxFormId: fillBody('1'),
+  [`${id}_price`]: fillBody('1') + 'x',
 })
-const mostly = (filling: string) => filling.repeat(maxBytes / filling.length)
+const fillBody = (filling: string) => filling.repeat(maxBytes / filling.length)
 
 const earliest = [
   '0001-01-01',
@@ -100,7 +100,7 @@ function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accept
   const accepts = isAccepted(field)
   for (const part of partsOf(field)) {
     if (part.type === 'string') {
-      const length = Math.max(...['a', '1', '1,'].map((digit) => most((times) => digit.repeat(times), accepts)))
+      const length = Math.max(...['a', '1', '1,'].map((digit) => maxRepeats((times) => digit.repeat(times), accepts)))
       for (const filling of length <= fewBytes ? ['a'] : isAccepted === isTaken ? texts : []) {
         yield { value: filling.repeat(length / filling.length), what: `${length} of ${filling}` }
       }
@@ -111,7 +111,7 @@ function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accept
     if (part.type === 'array') {
       const usual = isAccepted === isTaken ? [{ value: sampleOf(name, part.item, team), what: 'usual' }] : []
       for (const { value, what } of [...usual, ...largest(name, part.item, team, isAccepted, texts)]) {
-        const length = most((times) => Array(times).fill(value), accepts)
+        const length = maxRepeats((times) => Array(times).fill(value), accepts)
         yield { value: Array(length).fill(value), what: `${length} × [${what}]` }
       }
     }
@@ -135,7 +135,7 @@ function partsOf(field: any): any[] {
 }
 
 /** Returns how often something can be repeated before the field refuses it or the body gets too long. */
-function most(repeat: (times: number) => unknown, accepts: (value: unknown) => boolean) {
+function maxRepeats(repeat: (times: number) => unknown, accepts: (value: unknown) => boolean) {
   let [taken, refused] = [0, Math.floor(maxBytes / sizeOf(repeat(1))) + 1]
   let times = refused - 1
   while (refused - taken > 1 + taken / 50) {

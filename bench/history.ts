@@ -6,7 +6,7 @@ import { measureEach } from './progress'
 
 /** Number of documents that the company writes in a year, and of records that it has from the start, such as goods. */
 const [documents, standing] = isTrial ? [100, 100] : [10_000, 100_000]
-const most = { ratio: 1.3, milliseconds: 10, everMilliseconds: 300 }
+const limits = { ratio: 1.3, milliseconds: 10, everMilliseconds: 300 }
 
 /**
  * Measures how long the daily calls with this word in their name take after one year and after ten, on both databases.
@@ -36,8 +36,8 @@ async function compareOn(database: string, calls: readonly MeasuredCall[], make:
       times.old.push(await millisecondsOf(old, call))
     }
     const [first, tenth] = [median(times.young), median(times.old)]
-    const grows = tenth > most.milliseconds && tenth / first > most.ratio
-    const trouble = grows ? 'grows' : tenth > most.everMilliseconds ? 'slow' : ''
+    const grows = tenth > limits.milliseconds && tenth / first > limits.ratio
+    const trouble = grows ? 'grows' : tenth > limits.everMilliseconds ? 'slow' : ''
     return [first.toFixed(1), tenth.toFixed(1), (tenth / first).toFixed(2), trouble]
   })
   await young.close()

@@ -12,7 +12,7 @@ import { largestValues, maxBytes, sizeOf } from './costliest'
 /** Calls that store less at once are left out: `npm run bench -- history` measures many small records. */
 const leastStored = 2000
 /** Limits for each of the other calls: how many bytes it stores, and how often it is made. */
-const most = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
+const limits = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
 
 /** Returns a function that makes one call store as many and as large records as one person can within an hour. */
 export function recordFiller(client: PGlite) {
@@ -66,8 +66,8 @@ export function recordFiller(client: PGlite) {
     await prepareCall(db, one, team)
     let total = 0
     // Repeating such a call would only overwrite the same record.
-    const times = /\/(update|set|change)/.test(one.path) ? 1 : most.times
-    for (let time = 1; time <= times && total < most.bytes; time++) {
+    const times = /\/(update|set|change)/.test(one.path) ? 1 : limits.times
+    for (let time = 1; time <= times && total < limits.bytes; time++) {
       const more = await run(db, one, team, numbered(body, time))
       if (!more) break
       total += more

@@ -8,7 +8,7 @@ export async function measureEach<Item extends { name: string }>(
   measure: (item: Item) => Promise<Figures>,
 ) {
   const width = Math.max(title.length, ...items.map(({ name }) => name.length))
-  const write = (place: string, name: string) => process.stdout.write(`${place.padStart(9)}  ${name.padEnd(width)}`)
+  const write = (count: string, name: string) => process.stdout.write(`${count.padStart(9)}  ${name.padEnd(width)}`)
   const finish = (figures: Figures) =>
     console.log(figures.map((figure, column) => `  ${String(figure).padStart(columns[column]!.length)}`).join(''))
   write('', title)

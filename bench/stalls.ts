@@ -42,7 +42,7 @@ interface Sent {
   address: string
   init: RequestInit
 }
-interface Noticed {
+interface Stall {
   /** The other person's longest wait, in milliseconds. */
   wait: number
   /** Growth of the server's memory, in megabytes. */
@@ -76,18 +76,18 @@ async function findHostileBodies(server: Server, measured: readonly Measured[]) 
     const team = teamOf(one)
     const usual = await prepareCall(server.db, one, team)
     let isAsBefore = false
-    const notice = async (body: object) => {
+    const measure = async (body: object) => {
       if (!isAsBefore) {
         await server.restore()
         await prepareCall(server.db, one, team)
       }
-      const noticed = await server.notice(one, body)
-      isAsBefore = !noticed.hasWritten
-      return noticed
+      const stall = await server.measure(one, body)
+      isAsBefore = !stall.hasWritten
+      return stall
     }
-    const figures = await results.add(one, costliestBodies({ ...guard.fields, ...fields }, usual, team), notice)
+    const figures = await results.add(one, costliestBodies({ ...guard.fields, ...fields }, usual, team), measure)
     await server.restore()
-    await server.keepHouse()
+    await server.vacuum()
     return figures
   })
   results.show()
@@ -106,18 +106,18 @@ async function findLargeRecords(server: Server, measured: readonly Measured[]) {
       if (measured.some(({ path }) => path === one.path) && (await isReader(server.db, one))) readers.push(one)
     }
     if (!readers.length) continue
-    await askFor(server.db, '单行框')
+    await setFieldType(server.db, '单行框')
     await measureEach(`${projectId} stored`, ['MB'], calls, async (one) => [
       ((await server.fill(one, team)) / 1_000_000).toFixed(1),
     ])
-    await server.keepHouse()
+    await server.vacuum()
     await measureEach(`${projectId} read`, ['ms waited', 'MB'], readers, async (one) => {
       const { guard, fields } = one.endpoint
       const usual = await prepareCall(server.db, one, team)
-      return results.add(one, usualBodies({ ...guard.fields, ...fields }, usual), (body) => server.notice(one, body))
+      return results.add(one, usualBodies({ ...guard.fields, ...fields }, usual), (body) => server.measure(one, body))
     })
     await server.restore()
-    await server.keepHouse()
+    await server.vacuum()
   }
   results.show()
 }
@@ -142,14 +142,14 @@ class Results {
   async add(
     one: Measured,
     bodies: Iterable<{ body: object; what: string }>,
-    notice: (body: object) => Promise<Noticed>,
+    measure: (body: object) => Promise<Stall>,
   ) {
-    let worst: Noticed & { what: string } = { wait: 0, memory: 0, reply: '', size: 0, hasWritten: false, what: '' }
+    let worst: Stall & { what: string } = { wait: 0, memory: 0, reply: '', size: 0, hasWritten: false, what: '' }
     for (const { body, what } of bodies) {
-      let quickest = await notice(body)
+      let quickest = await measure(body)
       for (let left = tries - 1; left && quickest.wait > longWait; left--) {
-        const noticed = await notice(body)
-        if (noticed.wait < quickest.wait) quickest = noticed
+        const stall = await measure(body)
+        if (stall.wait < quickest.wait) quickest = stall
       }
       if (quickest.wait > worst.wait) worst = { ...quickest, what }
     }
@@ -173,8 +173,8 @@ async function openServer() {
   const client = (db as unknown as { $client: PGlite }).$client
   await addSampleTeams(db)
   // With number fields, the server has to parse each field's text.
-  await askFor(db, '数字框')
-  const restore = await keepRows(client)
+  await setFieldType(db, '数字框')
+  const restore = await copyTables(client)
 
   const listener = createAdaptorServer({ fetch: createServer(data).fetch }).listen(0, '127.0.0.1')
   await once(listener, 'listening')
@@ -197,15 +197,15 @@ async function openServer() {
     fill: recordFiller(client),
     restore,
     /** Updates the database's statistics, as the server does regularly. */
-    keepHouse: () => client.exec('vacuum analyze'),
+    vacuum: () => client.exec('vacuum analyze'),
     /** Measures how long another person's small request waits while this call runs. */
-    async notice({ path, ...one }: FoundEndpoint, body: object) {
+    async measure({ path, ...one }: FoundEndpoint, body: object) {
       collectGarbage()
       const small = await request('/center/userTeam/getJoinedTeamListByCo2', {}, sampleTeam('cash').other)
       const big = await request(path, body, teamOf({ path, ...one }).id, one.endpoint.method)
       neighbours.postMessage({ big, small })
-      const [noticed] = (await once(neighbours, 'message')) as [Noticed]
-      return noticed
+      const [stall] = (await once(neighbours, 'message')) as [Stall]
+      return stall
     },
     async close() {
       await neighbours.terminate()
@@ -217,7 +217,7 @@ async function openServer() {
 }
 
 /** Gives the forms of all teams one field of this type. Only text fields accept the longest texts. */
-async function askFor(db: Database, fieldType: '数字框' | '单行框') {
+async function setFieldType(db: Database, fieldType: '数字框' | '单行框') {
   const field = { fieldId: 'a', fieldName: 'a', fieldData: '', ifRequire: 'N' as const }
   const fieldList = [{ ...field, fieldType, ifPrivate: 'N' as const, remark: '' }]
   const type = fieldType === '数字框' ? 'digit' : 'textbox'
@@ -239,7 +239,7 @@ function stopClock() {
 }
 
 /** Copies all tables. Returns a function that restores them, so that each call finds the same records. */
-async function keepRows(client: PGlite) {
+async function copyTables(client: PGlite) {
   const { rows: tables } = await client.query<{ name: string; columns: string }>(
     `select quote_ident(table_name) as name, string_agg(quote_ident(column_name), ',') as columns
     from information_schema.columns join pg_tables on (schemaname, tablename) = (table_schema, table_name)
