@@ -20,7 +20,7 @@ interface SampleApplication {
   rows?: Record<string, string>[]
   isDraft?: true
   /** What the approvers did with it, in order. */
-  steps?: { who: SamplePerson; act: Decision | 'recall' | { forwardTo: SamplePerson }; remark?: string }[]
+  steps?: { who: SamplePerson; action: Decision | 'recall' | { forwardTo: SamplePerson }; remark?: string }[]
 }
 
 /** Adds approvers to the bakery's forms, and applications in every state. */
@@ -56,7 +56,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         ...{ 请假类型: '年假', 请假天数: '2', 请假事由: '回老家看父母' },
         ...{ 开始日期: dateAgo(-16), 结束日期: dateAgo(-17) },
       },
-      steps: [{ who: 'zhao', act: 'allow', remark: '班已和周白露换好' }],
+      steps: [{ who: 'zhao', action: 'allow', remark: '班已和周白露换好' }],
     },
     {
       ...{ who: 'zhou', formName: '费用报销', daysAgo: 9, subject: '展会差旅费' },
@@ -66,8 +66,8 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         { 日期: dateAgo(11), 费用类别: '住宿', 金额: '360', 说明: '一晚' },
       ],
       steps: [
-        { who: 'zhao', act: 'allow' },
-        { who: 'wu', act: 'allow', remark: '已微信转账' },
+        { who: 'zhao', action: 'allow' },
+        { who: 'wu', action: 'allow', remark: '已微信转账' },
       ],
     },
     {
@@ -77,21 +77,21 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         ...{ 最晚付款日期: dateAgo(5), 付款事由: '上月面粉，已与送货单核对' },
       },
       steps: [
-        { who: 'zhao', act: 'allow' },
-        { who: 'lin', act: 'allow' },
+        { who: 'zhao', action: 'allow' },
+        { who: 'lin', action: 'allow' },
       ],
     },
     {
       ...{ who: 'sun', formName: '采购', daysAgo: 6, subject: '第二台烤箱' },
       main: { 预计金额: '18800', 采购事由: '周末生日蛋糕排不过来' },
       rows: [{ 物品: '层炉烤箱', 规格: '三层六盘', 数量: '1', 预计单价: '18800' }],
-      steps: [{ who: 'lin', act: 'reject', remark: '先看两个月的订单量' }],
+      steps: [{ who: 'lin', action: 'reject', remark: '先看两个月的订单量' }],
     },
     {
       ...{ who: 'zhou', formName: '费用报销', daysAgo: 3, subject: '送蛋糕的打车费' },
       main: { 报销金额: '58', 报销事由: '客户临时改地址' },
       rows: [{ 日期: dateAgo(4), 费用类别: '交通', 金额: '58' }],
-      steps: [{ who: 'zhao', act: 'back', remark: '请补上打车票据' }],
+      steps: [{ who: 'zhao', action: 'back', remark: '请补上打车票据' }],
     },
     {
       ...{ who: 'zhou', formName: '采购', daysAgo: 2, subject: '包装盒和丝带' },
@@ -100,13 +100,13 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         { 物品: '八寸蛋糕盒', 规格: '白色', 数量: '200', 预计单价: '2.6' },
         { 物品: '丝带', 规格: '红色，100米', 数量: '6', 预计单价: '20' },
       ],
-      steps: [{ who: 'lin', act: { forwardTo: 'wu' }, remark: '请核对上次的单价' }],
+      steps: [{ who: 'lin', action: { forwardTo: 'wu' }, remark: '请核对上次的单价' }],
     },
     {
       ...{ who: 'sun', formName: '费用报销', daysAgo: 1, subject: '裱花工具' },
       main: { 报销金额: '139', 报销事由: '旧裱花嘴生锈' },
       rows: [{ 日期: dateAgo(2), 费用类别: '办公', 金额: '139', 说明: '裱花嘴一套' }],
-      steps: [{ who: 'zhao', act: 'allow' }],
+      steps: [{ who: 'zhao', action: 'allow' }],
     },
     {
       ...{ who: 'zhou', formName: '请假', daysAgo: 0, subject: '周白露的请假' },
@@ -156,11 +156,11 @@ async function addApplications(
     const applicant = await memberOf(who)
     const { approvers, ccerIds } = await peopleFor(db, applicant.member, form!, application!.main)
     await planFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
-    for (const { who, act, remark = '' } of steps) {
+    for (const { who, action, remark = '' } of steps) {
       const membership = await memberOf(who)
-      if (act === 'recall') await recallFlow(db, membership, applyId)
-      else if (typeof act === 'string') await decide(db, membership, applyId, act, { remark })
-      else await forwardStep(db, membership, applyId, { remark, forwardUserId: people[act.forwardTo] })
+      if (action === 'recall') await recallFlow(db, membership, applyId)
+      else if (typeof action === 'string') await decide(db, membership, applyId, action, { remark })
+      else await forwardStep(db, membership, applyId, { remark, forwardUserId: people[action.forwardTo] })
     }
     await backdate(db, applyId, daysAgo)
   }

@@ -314,8 +314,8 @@ async function addDeals(db: Database, teamId: string, people: SamplePeople, cusI
     .values(offered.map((each) => ({ ...each, teamId })))
     .returning()
   for (const [daysAgo, who, cusName, detail, sold] of [...deals].reverse()) {
-    const lines = Object.entries(sold).map(([place, qty], position) => {
-      const { prodId, stdPrice: price, remark } = created[Number(place)]!
+    const lines = Object.entries(sold).map(([index, qty], position) => {
+      const { prodId, stdPrice: price, remark } = created[Number(index)]!
       return { teamId, position, prodId, qty, price, remark }
     })
     const amount = sumMoney(lines.map(({ price, qty }) => lineAmount(price, qty)))

@@ -88,14 +88,14 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         ...{ readerIds: granted(readers), editorIds: granted(editors), createDate },
       })
       .returning()
-    const place = { teamId, creatorId, createDate, rootId: root!.rootId }
-    await addFiles(db, { ...place, parentId: root!.rootId }, files)
+    const location = { teamId, creatorId, createDate, rootId: root!.rootId }
+    await addFiles(db, { ...location, parentId: root!.rootId }, files)
     for (const [itemName, inFolder] of Object.entries(folders)) {
       const [folder] = await db
         .insert(cabinetItem)
-        .values({ ...place, parentId: root!.rootId, kind: 'folder', itemName })
+        .values({ ...location, parentId: root!.rootId, kind: 'folder', itemName })
         .returning()
-      await addFiles(db, { ...place, parentId: folder!.itemId }, inFolder)
+      await addFiles(db, { ...location, parentId: folder!.itemId }, inFolder)
     }
   }
   const userId = people.lin
@@ -109,12 +109,12 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 
 async function addFiles(
   db: Database,
-  place: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'> & { createDate: SQL },
+  location: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'> & { createDate: SQL },
   files: Record<string, Content>,
 ) {
   // With external storage, uploading would delay the first start.
   if (!isStoredHere()) return
-  const { teamId, creatorId, createDate } = place
+  const { teamId, creatorId, createDate } = location
   for (const [itemName, content] of Object.entries(files)) {
     const bytes = typeof content === 'string' ? Buffer.from(content) : await draw(content.picture)
     const fileType = itemName.slice(itemName.lastIndexOf('.'))
@@ -124,7 +124,7 @@ async function addFiles(
       ...{ fileId, teamId, fileType, userId: creatorId, fileSize: bytes.length },
       storedAt: sql`localtimestamp`,
     })
-    await db.insert(cabinetItem).values({ ...place, itemId: fileId, kind: 'file', itemName })
+    await db.insert(cabinetItem).values({ ...location, itemId: fileId, kind: 'file', itemName })
     await db.insert(cabinetLog).values({ teamId, fileId, userId: creatorId, actType: '上传', actDate: createDate })
   }
 }

@@ -83,8 +83,8 @@ async function addForms(db: Database, teamId: string, people: SamplePeople, form
     const { fieldList, recStatus } = form!
     const typed = fieldList.filter(({ fieldType }) => fieldType !== '公式框')
     await db.insert(formRecord).values(
-      records.map(({ who, daysAgo, values, ...record }, place) => ({
-        ...{ recId: randomRecordId(), teamId, formId, recNo: place + 1, creatorUserId: people[who] },
+      records.map(({ who, daysAgo, values, ...record }, position) => ({
+        ...{ recId: randomRecordId(), teamId, formId, recNo: position + 1, creatorUserId: people[who] },
         creatorUserName: accounts.find(({ userId }) => userId === people[who])!.userName,
         recStatus: record.recStatus ?? recStatus.split(',')[0],
         fieldValues: withFormulas(

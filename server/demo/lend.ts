@@ -15,7 +15,7 @@ interface SampleRequest {
   remark?: string
   approveRemark?: string
   /** Goods by their index in the list, and quantities. */
-  lines: [place: number, qty: string][]
+  lines: [index: number, qty: string][]
 }
 
 /** Adds what the bakery lends and gives to its people. */
@@ -97,8 +97,8 @@ async function addRequests(
       })
       .returning({ lendId: lend.lendId })
     await db.insert(lendLine).values(
-      lines.map(([place, lendQty], position) => ({
-        ...{ ...created!, teamId, position, prodId: prodIds[place]!, lendQty },
+      lines.map(([index, lendQty], position) => ({
+        ...{ ...created!, teamId, position, prodId: prodIds[index]!, lendQty },
         returnQty: isBack ? lendQty : '0',
       })),
     )

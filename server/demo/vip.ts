@@ -155,8 +155,8 @@ async function addSales(db: Database, seller: Membership, members: Member[], pro
     const member = who === undefined ? undefined : members[who]
     const level = who === undefined ? undefined : regulars[who]!.level
     const disRate = level === undefined ? '1' : levels[level]!.disRate
-    const itemList = Object.entries(buys).map(([place, qty]) => {
-      const { prodId, stdPrice } = prices.find((each) => each.prodId === prodIds[Number(place)])!
+    const itemList = Object.entries(buys).map(([index, qty]) => {
+      const { prodId, stdPrice } = prices.find((each) => each.prodId === prodIds[Number(index)])!
       return { prodId, qty, stdPrice: levelPrice(stdPrice, disRate), disRate: '1', remark: '' }
     })
     const saleAmt = sumMoney(itemList.map((line) => priceLine(line).amt))

@@ -32,7 +32,7 @@ export interface SampleNote {
   refId?: string
   remark?: string
   /** Goods by their index in the list, with quantity and unit price. */
-  lines: [place: number, qty: string, price?: string][]
+  lines: [index: number, qty: string, price?: string][]
 }
 
 export async function addSampleNotes(
@@ -45,7 +45,7 @@ export async function addSampleNotes(
   const { team, member } = (await findMembership(db, teamId, people.lin))!
   for (const { daysAgo, direction, lines, remark = '', ...note } of notes) {
     const noteDate = dateAgo(daysAgo)
-    const itemList = lines.map(([place, qty, price = '0']) => ({ prodId: prodIds[place]!, qty, price, remark: '' }))
+    const itemList = lines.map(([index, qty, price = '0']) => ({ prodId: prodIds[index]!, qty, price, remark: '' }))
     await createNote(db, { team: team!, member: member! }, direction, { ...note, noteDate, remark, itemList })
   }
 }
