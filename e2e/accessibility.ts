@@ -8,7 +8,7 @@ import { openPages, pagesOf, type Part } from './pages'
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 /** Pages that lead to others by themselves, and one with notices that only an external service could send. */
-const unseen = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
+const skipped = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
 
 const options: axe.RunOptions = {
   resultTypes: ['violations'],
@@ -100,7 +100,7 @@ export function testAccessibility(part: Part) {
   }
 
   test('every page passes the accessibility checks, and its rows react to taps', async () => {
-    const left = pagesOf(part).filter((page) => !unseen.includes(page))
+    const left = pagesOf(part).filter((page) => !skipped.includes(page))
     const found: string[] = []
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())

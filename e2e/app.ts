@@ -9,7 +9,7 @@ import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
 import { launch } from './launch'
 import { longestWait } from './longestWait'
-import { forgottenFields } from './unknownFields'
+import { findUnknownFields } from './unknownFields'
 
 const started: (() => unknown)[] = []
 const faults: string[] = []
@@ -66,7 +66,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   })
   context.setDefaultTimeout(longestWait)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
-  context.on('response', (reply) => faults.push(...forgottenFields(reply)))
+  context.on('response', (reply) => faults.push(...findUnknownFields(reply)))
   // The app ignores the second tap of a double tap unless something was typed in between. This event makes each click
   // of a test count, however quick. Only touches can make a double tap.
   await context.addInitScript(() =>
@@ -84,15 +84,15 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
 /** Starts a server, and a browser in which each person gets a phone. The phones' cameras show the file `seen.mjpeg`. */
 export async function startApp(settings: Record<string, string> = {}) {
   const server = await startServer(settings)
-  const seen = join(server.folder, 'seen.mjpeg')
+  const cameraFile = join(server.folder, 'seen.mjpeg')
   const camera = ['ui-for-media-stream', 'device-for-media-stream'].map((name) => `--use-fake-${name}`)
-  const browser = await openBrowser([...camera, `--use-file-for-fake-video-capture=${seen}`])
+  const browser = await openBrowser([...camera, `--use-file-for-fake-video-capture=${cameraFile}`])
 
   return {
     server,
     /** Sets the picture that cameras show when they are opened from now on. */
-    hold: (picture: ArrayBuffer) =>
-      sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(seen),
+    showToCamera: (picture: ArrayBuffer) =>
+      sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(cameraFile),
     async phone(options: BrowserContextOptions = {}) {
       const context = await openContext(browser, { baseURL: server.address, isMobile: true, ...options })
       context.on('console', (message) => {

@@ -17,11 +17,11 @@ const home = (product: string) => `/${product}/home/main?teamId=${samples.teamOf
 const lastDay = dateBefore(monthStart())
 const evening = new Date(`${lastDay}T20:00`)
 
-const putAway = (isAway: boolean) =>
+const setHidden = (isHidden: boolean) =>
   phone.page.evaluate((hidden) => {
     Object.defineProperty(document, 'hidden', { value: hidden, configurable: true })
     document.dispatchEvent(new Event('visibilitychange'))
-  }, isAway)
+  }, isHidden)
 
 test('a page left open since last month shows today once the phone is online', async () => {
   const { page } = phone
@@ -32,13 +32,13 @@ test('a page left open since last month shows today once the phone is online', a
   await phone.tap(lastMonth!)
   await phone.sees('取消')
 
-  await putAway(true)
+  await setHidden(true)
   await page.context().setOffline(true)
   await page.clock.fastForward(Date.now() - evening.getTime())
   const asks = (request: Request) => request.url().includes('/workrept/')
   const questions: Request[] = []
   page.on('request', (request) => asks(request) && questions.push(request))
-  await putAway(false)
+  await setHidden(false)
   await page.clock.runFor(20_000)
   expect(questions, 'beneath a sheet').toEqual([])
 
@@ -63,10 +63,10 @@ test('a page below a form shows the new month only once the phone is online', as
   await phone.tap('新增支出')
   await expect.poll(phone.title).toBe('新增支出')
 
-  await putAway(true)
+  await setHidden(true)
   await page.context().setOffline(true)
   await page.clock.fastForward(Date.now() - evening.getTime())
-  await putAway(false)
+  await setHidden(false)
   await page.clock.runFor(20_000)
   await page.goBack()
   await phone.sees(lastMonth)

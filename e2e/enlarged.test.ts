@@ -13,18 +13,18 @@ beforeAll(async () => {
 test('a page that was pulled down returns to the top even if a second finger touches it', async () => {
   const { page } = phone
   await phone.hasLoaded()
-  const placeOfPage = () =>
+  const topOfPage = () =>
     page.locator('.van-pull-refresh__track').evaluate((track) => track.getBoundingClientRect().top)
-  const place = await placeOfPage()
+  const top = await topOfPage()
   const browser = await page.context().newCDPSession(page)
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: [x: number, y: number][]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ id, x, y })) })
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...points: [x: number, y: number][]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: points.map(([x, y], id) => ({ id, x, y })) })
   await touch('touchStart', [195, 200])
   for (let y = 210; y <= 300; y += 10) await touch('touchMove', [195, y])
-  expect(await placeOfPage()).toBeGreaterThan(place)
+  expect(await topOfPage()).toBeGreaterThan(top)
   await touch('touchStart', [195, 300], [100, 500])
   await touch('touchEnd')
-  await expect.poll(placeOfPage).toBe(place)
+  await expect.poll(topOfPage).toBe(top)
 })
 
 test('one finger moves an enlarged page and doesn’t refresh it', async () => {

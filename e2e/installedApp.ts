@@ -199,7 +199,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
         }
       }),
     /** Sends an event of the phone to the app, such as "backButton". */
-    tell: (event: string, data: object = {}) =>
+    sendEvent: (event: string, data: object = {}) =>
       page.evaluate(
         ([event, data]) => {
           const { Capacitor, listeners } = window as any

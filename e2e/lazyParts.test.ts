@@ -7,7 +7,7 @@ let samples: Samples
 beforeAll(async () => {
   const app = await startApp({ MAP_TILE_URL: `data:image/gif;base64,R0lGODlhAQABAAAAACw=#{z}{x}{y}` })
   const code = await fetch(`${app.server.address}/common/getBarCode?code=1&fileType=.jpg`)
-  await app.hold(await code.arrayBuffer())
+  await app.showToCamera(await code.arrayBuffer())
   phone = await app.phone()
   await phone.page.context().grantPermissions(['geolocation'])
   await phone.page.context().setGeolocation({ latitude: 30, longitude: 120 })

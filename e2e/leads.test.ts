@@ -98,7 +98,10 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
 
   // At first, the customer has the position of the phone on which the lead was written.
   const customer = async () => (await samples.ask('/crm/cus/getList', { teamId, keyword: '云上花店' })).obj.list[0]
-  const placeOf = ({ gpsJd, gpsWd }: Record<string, string>) => ({ longitude: Number(gpsJd), latitude: Number(gpsWd) })
+  const positionOf = ({ gpsJd, gpsWd }: Record<string, string>) => ({
+    longitude: Number(gpsJd),
+    latitude: Number(gpsWd),
+  })
   const written = await customer()
   await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${written.cusId}`)
   await top(manager).getByLabel('选择位置').click()
@@ -111,7 +114,7 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
   await manager.hasLoaded()
   await manager.tap('保存')
   await manager.sees('保存成功')
-  expect(metresBetween(placeOf(written), placeOf(await customer()))).toBeGreaterThan(400)
+  expect(metresBetween(positionOf(written), positionOf(await customer()))).toBeGreaterThan(400)
 
   const customers = '**/crm/cus/getList'
   await manager.page.route(customers, (route) => route.abort())

@@ -28,7 +28,7 @@ const makeOld = ({ page }: Phone) =>
     for (const name of globals) delete browser[name]
   }, lacking)
 
-function countFillings({ page }: Phone) {
+function countPolyfillRequests({ page }: Phone) {
   let count = 0
   page.on('request', (request) => request.url().includes('/filled-in') && count++)
   return () => count
@@ -38,10 +38,10 @@ test('on the oldest phones people add fields and send photos, and only these pho
   const app = await startApp()
   const [phone, recent] = [await app.phone(), await app.phone()]
   await makeOld(phone)
-  const [fillings, fillingsOfRecent] = [phone, recent].map(countFillings)
+  const [polyfillRequests, requestsOfRecent] = [phone, recent].map(countPolyfillRequests)
   for (const each of [recent, phone]) await each.signIn()
-  expect(fillingsOfRecent!()).toBe(0)
-  expect(fillings!()).toBeGreaterThan(0)
+  expect(requestsOfRecent!()).toBe(0)
+  expect(polyfillRequests!()).toBeGreaterThan(0)
 
   const { teamOf } = await openSamples(phone)
   await phone.open(`/crm/cusfield/main?teamId=${teamOf('crm')}`)

@@ -10,7 +10,7 @@ let teamId: string
 let samples: Samples
 beforeAll(async () => {
   app = await startApp()
-  await holdCode('XJ-001')
+  await showCodeToCamera('XJ-001')
   ;[inspector, manager] = [await app.phone(), await app.phone()]
   await inspector.signIn('吴霜降')
   await manager.signIn('赵立春')
@@ -18,9 +18,9 @@ beforeAll(async () => {
   teamId = samples.teamOf('check')
 })
 
-async function holdCode(code: string) {
+async function showCodeToCamera(code: string) {
   const picture = await fetch(`${app.server.address}/common/getBarCode?code=${code}&fileType=.jpg`)
-  await app.hold(await picture.arrayBuffer())
+  await app.showToCamera(await picture.arrayBuffer())
 }
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
@@ -35,7 +35,7 @@ async function submit(answer = '巡检成功') {
   await inspector.tap('提交')
   await inspector.sees(answer)
 }
-const isHome = (count: number) =>
+const expectRounds = (count: number) =>
   expect.poll(() => top(inspector).innerText()).toMatch(RegExp(`今日已巡检\\s*${count}次`))
 
 test('inspectors check points by scanning or choosing them, add required photos, and can’t check another team’s points', async () => {
@@ -49,7 +49,7 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await manager.sees('XJ-006')
 
   await inspector.open(`/check/home/main?teamId=${teamId}`)
-  await isHome(0)
+  await expectRounds(0)
   await inspector.tap('扫码巡检')
   await inspector.sees('XJ-001 大门')
   await inspector.tap('提交')
@@ -59,7 +59,7 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await inspector.tap('取消')
   await tickAll()
   await submit()
-  await isHome(1)
+  await expectRounds(1)
 
   for (const [index, point] of ['XJ-002', 'XJ-003', 'XJ-005'].entries()) {
     await inspector.tap('手动选择')
@@ -67,7 +67,7 @@ test('inspectors check points by scanning or choosing them, add required photos,
     await inspector.sees(RegExp(`^${point} `))
     await tickAll()
     await submit()
-    await isHome(index + 2)
+    await expectRounds(index + 2)
   }
 
   await inspector.tap('手动选择')
@@ -82,9 +82,9 @@ test('inspectors check points by scanning or choosing them, add required photos,
   // Go on while the photo is still being uploaded.
   await inspector.tap('异常')
   await submit()
-  await isHome(5)
+  await expectRounds(5)
 
-  await holdCode('TEAM-2')
+  await showCodeToCamera('TEAM-2')
   const colleague = await app.phone()
   await colleague.signIn('周白露')
   await colleague.open(`/check/home/main?teamId=${teamId}`)

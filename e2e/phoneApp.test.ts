@@ -69,7 +69,7 @@ test('sessions, pictures, files, links and the back button work in the phone app
   const avatar = phone.page.locator('.page:not(.under) .van-cell', { hasText: '头像' }).locator('img')
   await expect.poll(() => avatar.getAttribute('src')).toMatch(new RegExp(`^${site}/files/`))
 
-  await phone.tell('appUrlOpen', {
+  await phone.sendEvent('appUrlOpen', {
     url: `${site}/office/home/main?goto=${encodeURIComponent('/office/project/lanhe')}`,
   })
   await expect.poll(phone.title).toBe('dizi')
@@ -78,11 +78,11 @@ test('sessions, pictures, files, links and the back button work in the phone app
   await expect.poll(width).toBe(750)
 
   for (const title of ['设置', '我的', '首页']) {
-    await phone.tell('backButton')
+    await phone.sendEvent('backButton')
     await expect.poll(phone.title).toBe(title)
   }
   expect(phone.isHidden()).toBe(false)
-  await phone.tell('backButton')
+  await phone.sendEvent('backButton')
   await expect.poll(phone.isHidden).toBe(true)
 })
 
@@ -178,7 +178,7 @@ test('members can clock only in the team’s own Wi-Fi', async () => {
 
   await phone.page.goto('https://localhost/')
   await expect.poll(phone.title).toBe('首页')
-  const openClock = () => phone.tell('appUrlOpen', { url: `${site}/attend/my/attendout?teamId=${teamId}` })
+  const openClock = () => phone.sendEvent('appUrlOpen', { url: `${site}/attend/my/attendout?teamId=${teamId}` })
   await openClock()
   await phone.sees(/^位置信息用于打卡/)
   await phone.tap('确认')
@@ -199,7 +199,7 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
   await phone.page.goto('https://localhost/')
   await expect.poll(phone.title).toBe('首页')
   phone.touch('foreign')
-  await phone.tell('appUrlOpen', { url: `${site}/salary/teamsalary/main?teamId=${teamId}` })
+  await phone.sendEvent('appUrlOpen', { url: `${site}/salary/teamsalary/main?teamId=${teamId}` })
   await phone.sees('指纹验证失败T.T')
   phone.touch('own')
   await phone.tap('重新再试')

@@ -4,8 +4,8 @@ import { openContext, phoneWith, startApp, type Phone } from './app'
 import { openPages, pagesOf, type Part } from './pages'
 
 /** The home is below every page that `openWithin` opens, and can't be opened that way itself. */
-const unseen = ['office/home/main']
-const isHomeOrForm = (page: string) => /\/(home\/main|edit\w*)$/.test(page) && !unseen.includes(page)
+const skipped = ['office/home/main']
+const isHomeOrForm = (page: string) => /\/(home\/main|edit\w*)$/.test(page) && !skipped.includes(page)
 
 /** Returns the texts and field values of the top page, line by line, without times of day. */
 const readPage = ({ page }: Phone) =>
@@ -20,7 +20,7 @@ const readPage = ({ page }: Phone) =>
   })
 
 /** Opens a page without remembered data, which would hide a failure. The first request to `failing` gets lost. */
-async function openForgotten(phone: Phone, address: string, failing = '') {
+async function openWithEmptyStorage(phone: Phone, address: string, failing = '') {
   // The running app remembers the team: only after a restart does it request the team again.
   const startsAnew = failing.endsWith('/team/getInfo')
   await (startsAnew ? phone.open('/icon.svg') : phone.goHome())
@@ -39,14 +39,14 @@ async function openForgotten(phone: Phone, address: string, failing = '') {
  */
 async function callsOf(phone: Phone, address: string) {
   const calls = new Set<string>()
-  const note = (request: Request) => {
+  const collect = (request: Request) => {
     const { pathname } = new URL(request.url())
     if (request.method() === 'POST' && !pathname.startsWith('/center/userAccessLog/')) calls.add(pathname)
   }
   await phone.goHome()
-  phone.page.on('request', note)
-  await openForgotten(phone, address)
-  phone.page.off('request', note)
+  phone.page.on('request', collect)
+  await openWithEmptyStorage(phone, address)
+  phone.page.off('request', collect)
   return (await phone.page.getByRole('dialog').isVisible()) ? [] : [...calls]
 }
 
@@ -56,7 +56,7 @@ async function faultsOf(phone: Phone, address: string) {
   const whole = await readPage(phone)
   const isNew = (line: string) => !whole.some((known) => known.includes(line)) && !/加载失败|—/.test(line)
   for (const call of calls) {
-    await openForgotten(phone, address, call)
+    await openWithEmptyStorage(phone, address, call)
     const claims = (await readPage(phone)).filter(isNew)
     const retry = phone.page.locator('.page:not(.under) .load-failed').first()
     const mayRetry = await retry.isVisible()

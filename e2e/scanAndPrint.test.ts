@@ -16,7 +16,7 @@ test('goods are found by scanning or typing their code, and appear on the printe
   const { obj: flour } = await ask('/vip/prod/create', { teamId, prodName: '高筋面粉', prodNo: '6901234567892' })
   await ask('/vip/prod/create', { teamId, prodName: '黄油', prodNo: 'B-7' })
   const picture = await fetch(`${app.server.address}/common/getBarCode?code=6901234567892&fileType=.jpg`)
-  await app.hold(await picture.arrayBuffer())
+  await app.showToCamera(await picture.arrayBuffer())
 
   await owner.open(`/vip/prod/pickcode?teamId=${teamId}`)
   await owner.sees('高筋面粉')

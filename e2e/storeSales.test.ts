@@ -22,7 +22,7 @@ beforeAll(async () => {
 const ask = (path: string, body: object = {}) => samples.ask(path, { teamId, ...body })
 
 /** Fills in a field of the pop-up and confirms it. */
-async function answer(label: string, text: string) {
+async function fillPopup(label: string, text: string) {
   const popup = lin.page.locator('.popup-form').filter({ visible: true })
   await popup.getByLabel(label, { exact: true }).fill(text)
   await popup.getByText('确定').click()
@@ -50,22 +50,22 @@ test('a member pays by card and in cash, but by card no more than its balance', 
   const ownPrice = { message: 'a member of this level pays nine tenths of 138' }
   await expect.poll(() => owed.innerText(), ownPrice).toBe('欠款:124.20元')
   await tap('草莓奶油蛋糕')
-  await answer('折扣', '0.95')
+  await fillPopup('折扣', '0.95')
   await sees('￥117.99')
   await tap('减:折扣')
-  await answer('折扣金额', '0.99')
+  await fillPopup('折扣金额', '0.99')
   await tap('储值卡')
-  await answer('扣储值卡', '110')
+  await fillPopup('扣储值卡', '110')
   await tap('现金支付')
-  await answer('收款金额', '7')
+  await fillPopup('收款金额', '7')
   await sees('欠款:0.00元')
   await tap('保存')
   await sees('储值卡余额不足，还差10.00元')
   await tap('确认')
   await tap('储值卡')
-  await answer('扣储值卡', '100')
+  await fillPopup('扣储值卡', '100')
   await tap('现金支付')
-  await answer('收款金额', '17')
+  await fillPopup('收款金额', '17')
   await tap('保存')
   await sees('保存成功')
   // An empty form for the same kind of sale follows.
@@ -82,7 +82,7 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await add('吐司')
   await tap('确定')
   await tap('加:运费')
-  await answer('运费', '1,200')
+  await fillPopup('运费', '1,200')
   await tap('保存')
   await sees('保存成功')
 
@@ -94,14 +94,14 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await tap('保存')
   await sees('SF1234567890')
   await tap('还款')
-  await answer('还款金额', '1,000')
+  await fillPopup('还款金额', '1,000')
   await sees('216.20')
   await tap('还款')
   await page.getByLabel('还款金额').fill('216.21')
   await tap('确定')
   await sees('不能大于还款金额')
   await tap('确认')
-  await answer('还款金额', '216.20')
+  await fillPopup('还款金额', '216.20')
   await page.goBack()
   await lin.shown('陈小美').waitFor({ state: 'detached' })
   // 陈小美 owes nothing any more.
@@ -139,7 +139,7 @@ test('after a lost reply, the person chooses whether to correct the saved sale o
     await tap('保存')
     await isLost
     await tap('现金支付')
-    await answer('收款金额', '5')
+    await fillPopup('收款金额', '5')
     await tap('保存')
   }
 

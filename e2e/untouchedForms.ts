@@ -34,14 +34,14 @@ const changing = ['lead/edittocus?cusId', 'sd/edit?saleId', 'user/editsuper?user
 /** Fields that every save changes, such as who has saved and when. */
 const writtenAnew = /^(asOf|edit(Date|or(Id|Name|AvatarUrl)?)|replyList)$/
 /** Saving goods without opening stock sets this field to their purchase price. */
-const worthNothing = 'initPrice'
+const openingPrice = 'initPrice'
 const isEmpty = (value: unknown) => value === '' || value === null || (value as { value?: string }).value === ''
 
 /** Returns what a record contains, without empty fields. */
 const contentOf = (record: unknown) =>
   JSON.parse(
     JSON.stringify(record, (name, value) => {
-      if (writtenAnew.test(name) || name === worthNothing) return undefined
+      if (writtenAnew.test(name) || name === openingPrice) return undefined
       return value instanceof Array ? value.filter((each) => !isEmpty(each)) : isEmpty(value) ? undefined : value
     }),
   )

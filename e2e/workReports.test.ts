@@ -142,8 +142,8 @@ test('a table of 500 colleagues renders only visible rows, and its columns don�
   const number = rows.filter({ hasText: '同事250' }).getByRole('cell').last()
   await number.evaluate((cell) => cell.scrollIntoView({ block: 'center', inline: 'end' }))
   const day = top(colleague).locator('[aria-hidden] th').last()
-  const placeOf = async (part: typeof day) => (await part.boundingBox())!
-  await expect.poll(async () => (await placeOf(day)).x - (await placeOf(number)).x).toBe(0)
-  expect((await placeOf(day)).y).toBeGreaterThan(0)
-  expect((await placeOf(day)).y).toBeLessThan((await placeOf(number)).y)
+  const boxOf = async (part: typeof day) => (await part.boundingBox())!
+  await expect.poll(async () => (await boxOf(day)).x - (await boxOf(number)).x).toBe(0)
+  expect((await boxOf(day)).y).toBeGreaterThan(0)
+  expect((await boxOf(day)).y).toBeLessThan((await boxOf(number)).y)
 })

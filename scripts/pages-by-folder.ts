@@ -45,7 +45,7 @@ export function pagesByFolder(): Plugin {
       const loaders = [...folders.keys()].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
       return `${firstPages.map((page, index) => `import * as first${index} from '${page}'`).join('\n')}
         const folders = { ${loaders.join(', ')} }
-        const pageOf = (folder, place) => ({ load: async () => (await folders[folder]()).pages[place] })
+        const pageOf = (folder, index) => ({ load: async () => (await folders[folder]()).pages[index] })
         ${routes}`
     },
     resolveId: (id) => (id.startsWith(prefix) ? id : undefined),

@@ -19,14 +19,14 @@ const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 
 export function installPackages() {
   if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
-    refuseReaders()
+    requireWriteAccess()
     // npm would warn about packages that need another Node version: `npm run phone` runs them with that.
     run('npm', 'ci', '--include=dev', '--loglevel=error')
   }
 }
 
 /** Ends with a message if this user can't update the build: on a server, the service may only read the code. */
-function refuseReaders() {
+function requireWriteAccess() {
   const closed = ['.', 'node_modules', '.types', 'dist'].find((folder) => existsSync(folder) && !mayWrite(folder))
   if (!closed) return
   console.error(`The code is newer than its build. Who may write ${resolve(closed)} runs first: npm run build`)
@@ -49,7 +49,7 @@ export function buildIfChanged() {
   const files = sources.flatMap((folder) => readdirSync(folder, { recursive: true }).map((file) => join(folder, file)))
   const newest = Math.max(...['package-lock.json', 'index.html', 'vite.config.ts', ...sources, ...files].map(changedAt))
   if (changedAt('dist/server/main.js') >= newest) return
-  refuseReaders()
+  requireWriteAccess()
   run(process.execPath, 'scripts/build.mjs')
 }
 

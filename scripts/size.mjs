@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 
 /** Limits that keep pages fast on a slow connection, where every file and every byte takes time. */
-const most = { weightOfHome: 100_000, filesOfHome: 12, filesOfLink: 16 }
+const max = { weightOfHome: 100_000, filesOfHome: 12, filesOfLink: 16 }
 
 const read = (file) => JSON.parse(readFileSync(`dist/app/.vite/${file}`, 'utf8'))
 const manifest = read('manifest.json')
@@ -20,11 +20,11 @@ const heaviest = links
   .map(({ address, files }) => ({ address, files: [...home, ...files] }))
   .sort((one, other) => other.files.length - one.files.length || weigh(other.files) - weigh(one.files))[0]
 
-console.log(`Home: ${home.length} files, ${inKilobytes(weigh(home))} of ${inKilobytes(most.weightOfHome)}`)
+console.log(`Home: ${home.length} files, ${inKilobytes(weigh(home))} of ${inKilobytes(max.weightOfHome)}`)
 console.log(
   `Links: up to ${heaviest.files.length} files, ${inKilobytes(weigh(heaviest.files))} for ${heaviest.address}`,
 )
-if (weigh(home) > most.weightOfHome || home.length > most.filesOfHome || heaviest.files.length > most.filesOfLink) {
+if (weigh(home) > max.weightOfHome || home.length > max.filesOfHome || heaviest.files.length > max.filesOfLink) {
   console.error('That is too much. Load what few pages need with `lazyView` or `loadOnDemand`.')
   process.exit(1)
 }
