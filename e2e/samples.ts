@@ -24,7 +24,7 @@ export type Samples = Awaited<ReturnType<typeof openSamples>>
 
 /** The records of the sample company, as far as the person with this phone may see them. */
 export async function openSamples({ page }: Phone) {
-  /** Posts with the session of this phone. The app notices nothing of it. */
+  /** Posts with this phone's session, but not through the app. */
   const ask = async (path: string, data: object = {}) => {
     const reply = await page.request.post(path, { data, maxRetries: 10 })
     return reply.ok() ? reply.json() : {}

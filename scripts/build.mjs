@@ -6,7 +6,7 @@ import { installPackages } from './prepare.mjs'
 installPackages()
 await import('./types.mjs')
 
-// Tests start this build with another value.
+// Tests start this build with another NODE_ENV.
 process.env.NODE_ENV = 'production'
 const { build } = await import('vite')
 await build({ logLevel: 'warn' })
