@@ -15,13 +15,13 @@ const visitor = '198.51.100.7'
 test.each([
   ['this machine', '127.0.0.1', localhost, ['127.0.0.1', true]],
   ['this machine', '::ffff:127.0.0.1', localhost, ['::ffff:127.0.0.1', true]],
-  ['somebody who says they are here', visitor, { ...localhost, 'x-forwarded-for': '127.0.0.1' }, [visitor, false]],
-  ['somebody who has hung up', undefined, localhost, ['', false]],
+  ['a visitor with a forged header', visitor, { ...localhost, 'x-forwarded-for': '127.0.0.1' }, [visitor, false]],
+  ['somebody who has disconnected', undefined, localhost, ['', false]],
   ['a proxy here', '::1', { ...localhost, 'x-forwarded-for': `1.2.3.4, ${visitor}` }, [visitor, false]],
   ['a proxy in our network', '172.17.0.1', localhost, ['172.17.0.1', false]],
   ['a phone in our network', '192.168.1.9', { host: '192.168.1.2:8080' }, ['192.168.1.9', false]],
-  ['a connection with many addresses', '2001:db8:0:7:1:2:3:4', localhost, ['2001:db8:0:7', false]],
-  ['the same connection', '::1', { ...localhost, 'x-forwarded-for': '2001:db8::7:0:0:0:9' }, ['2001:db8:0:7', false]],
-])('a call from %s (%s) is known as one', async (_name, peer, headers, expected) => {
+  ['an IPv6 network', '2001:db8:0:7:1:2:3:4', localhost, ['2001:db8:0:7', false]],
+  ['the same network', '::1', { ...localhost, 'x-forwarded-for': '2001:db8::7:0:0:0:9' }, ['2001:db8:0:7', false]],
+])('the server recognizes a call from %s (%s)', async (_name, peer, headers, expected) => {
   expect(await ask(peer, headers)).toEqual(expected)
 })

@@ -7,17 +7,20 @@ const ownNetwork = /^(::ffff:)?(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)|^f[cd
 
 type Request = Context<{ Bindings: Partial<HttpBindings> }>
 
-/** Who holds the other end of the connection; a proxy, where one stands before this server. */
+/** Address at the other end of the connection: the proxy's, if there is one. */
 const peerOf = (context: Request) => context.env?.incoming?.socket.remoteAddress ?? ''
 
-/** The caller's address, for limits. Only a proxy of our own is believed when it names another. */
+/**
+ * The caller's address, for limits. `X-Forwarded-For` only counts if a proxy on this machine or in our own network
+ * sends it.
+ */
 export function addressOf(context: Request) {
   const peer = peerOf(context)
   const isProxy = thisMachine.test(peer) || ownNetwork.test(peer)
   return networkOf((isProxy && context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()) || peer)
 }
 
-/** Every IPv6 connection has 2^64 addresses to choose from, which share their first half: limits hold for that. */
+/** Shortens an IPv6 address to its first half: a single connection can use 2^64 addresses that share it. */
 function networkOf(address: string) {
   if (!isIPv6(address) || address.includes('.')) return address
   const [start, end] = address.split('::').map((half) => half.split(':').filter(Boolean))
@@ -27,9 +30,12 @@ function networkOf(address: string) {
 
 const localHost = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
 
-/** A proxy that hides itself looks the same: nothing that matters may rest on this alone. */
+/**
+ * True for requests from this machine, but also for those through a local proxy that adds no headers: don't rely on
+ * this alone.
+ */
 export const isFromThisMachine = (context: Request) =>
-  // Without a connection this very process is asking.
+  // A request without a connection comes from this very process.
   (!context.env?.incoming || thisMachine.test(peerOf(context))) &&
   localHost.test(context.req.header('host') ?? '') &&
   !['forwarded', 'x-forwarded-for', 'x-real-ip', 'via'].some((header) => context.req.header(header))

@@ -6,7 +6,7 @@ import { usedAllowance } from '../tables/limits'
 import type { Call } from './endpoint'
 import { refuse } from './refusal'
 
-/** What each person or team may use up in a day. */
+/** Returns a function that counts what a person or team uses in a day, and refuses more than `most`. */
 export const dailyAllowance =
   (kind: string, most: number, refusal: string) =>
   async (db: Database, who: string, amount = 1) => {
@@ -24,7 +24,7 @@ export const dailyAllowance =
   }
 
 /**
- * Allows so many calls a minute. Each process counts for itself in memory: a flood of calls never reaches the database.
+ * Allows `most` calls a minute. Each process counts for itself in memory: a flood of calls never reaches the database.
  */
 export function minuteAllowance(most: number, refusal: string) {
   const used = new Map<string, number>()
@@ -43,7 +43,10 @@ type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
 
 const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
 
-/** All visitors of a public demo are the same few people, so their limits hold for each address. */
+/**
+ * The name under which a caller's use is counted. Visitors of a public demo share a few accounts, so each address
+ * counts for itself.
+ */
 export const limitedAs = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
 
 /** A daily allowance of the caller's own, which is smaller for visitors of a public demo. */

@@ -11,13 +11,13 @@ const lin = await testServer.signIn('lin')
 
 const joined = async (caller: Caller) => (await caller('/center/userTeam/getJoinedTeamListByCo2')).obj
 
-test('strangers are sent to sign in, whatever they send', async () => {
+test('people without a session are asked to sign in, whatever they send', async () => {
   for (const path of ['/center/userTeam/getJoinedTeamListByCo2', '/cash/team/getInfo', '/center/userTeam/setHidden']) {
     expect((await testServer.stranger(path, { teamId: 'x' })).state).toBe('sessionTimeout')
   }
 })
 
-test('the demo account signs in with its password alone, and guessing gets slow', async () => {
+test('only the demo account can sign in with a password, and guessing gets slow', async () => {
   const signIn = (userId: string, pwd: string) =>
     testServer.stranger('/center/login/loginByUserIdAndPwd', { userId, pwd })
   expect(await signIn('100001', 'dizzis')).toMatchObject({
@@ -34,7 +34,7 @@ test('the demo account signs in with its password alone, and guessing gets slow'
   vi.useRealTimers()
 })
 
-test('who uses the app stays signed in: the browser is told so now and then', async () => {
+test('a session that is used doesn’t end, and its cookie is renewed once a day', async () => {
   const zhou = await testServer.signIn('zhou')
   const kept = async (restedHours: number) => {
     const seenAt = sql`localtimestamp - ${restedHours} * interval '1 hour'`
@@ -47,7 +47,7 @@ test('who uses the app stays signed in: the browser is told so now and then', as
   expect(await kept(23)).toEqual(['success', null])
   expect(await kept(25)).toEqual(['success', renewed])
 
-  // Visitors of a public demo leave their sessions behind.
+  // Sessions of a public demo's visitors end after a day.
   settings.publicUrl = 'https://dizi.example'
   try {
     expect(await kept(0.5)).toEqual(['success', null])
@@ -73,7 +73,7 @@ test('a person orders and hides their own teams, and nobody else’s', async () 
   expect((await joined(zhao))[0].teamList.every((team: { ifHidden: string }) => team.ifHidden === 'N')).toBe(true)
 })
 
-test('orders of teams that arrive at the same moment are all taken', async () => {
+test('a person’s teams can be sorted by many calls at the same moment', async () => {
   const before: string[] = (await joined(lin)).flatMap(({ teamList }: { teamList: { teamId: string }[] }) =>
     teamList.map(({ teamId }) => teamId),
   )
@@ -82,7 +82,7 @@ test('orders of teams that arrive at the same moment are all taken', async () =>
   expect(new Set(replies.map(({ state }) => state))).toEqual(new Set(['success']))
 })
 
-test('a team answers under its own product’s paths only', async () => {
+test('a team can only be reached by paths of its own product', async () => {
   const teamId = await teamOf(lin, 'cash')
   expect((await lin('/cash/team/getInfo', { teamId })).obj).toMatchObject({ ifAdmin: 'Y', role: '管理员' })
   expect((await lin('/CASH/Team/getinfo', { teamId })).obj.ifAdmin).toBe('Y')
@@ -103,7 +103,7 @@ test.each([
   expect(asked.headers.get('access-control-allow-origin')).toBe(status === 200 ? origin : null)
 })
 
-test('pages open under any name, their calls are answered, and other websites neither read nor frame anything', async () => {
+test('pages work under any host name, and other websites can neither read nor frame them', async () => {
   const ask = (method: string, path: string, headers: object) =>
     testServer.server.request(path, { method, headers: { host: 'behind-the-proxy', ...headers } })
   const origin = 'https://second-name.example'
@@ -139,7 +139,7 @@ test.each([
   if (state) expect((await response.json()).state).toBe(state)
 })
 
-test('nobody posts more than a megabyte to any address but that of the files', async () => {
+test('a request of more than a megabyte is refused, unless it uploads a file', async () => {
   const post = (path: string, headers: Record<string, string>) =>
     testServer.server.request(path, { method: 'POST', body: `password=${'x'.repeat(1_100_000)}`, headers })
   for (const path of ['/shared?linkId=1', '/wechat/messages', '/outside']) {
@@ -149,7 +149,7 @@ test('nobody posts more than a megabyte to any address but that of the files', a
   }
 })
 
-test('what a database can’t hold is left out of texts', async () => {
+test('characters that the database refuses are removed from texts', async () => {
   const teamId = await teamOf(lin, 'cash')
   const acName = '零钱\0\ud83d'
   expect((await lin('/cash/ac/create', { teamId, acName, formId: acName })).state).toBe('success')
@@ -157,7 +157,7 @@ test('what a database can’t hold is left out of texts', async () => {
   expect(JSON.stringify(obj)).toContain('"零钱"')
 })
 
-test('all that is wrong with a form is told at once', async () => {
+test('a refusal names all mistakes in a form at once', async () => {
   expect(await lin('/crm/oppt/create', { cusId: '', opptName: '', expectAmt: '-1' })).toMatchObject({
     field: 'cusId',
     mistakes: { cusId: '请选择客户', opptName: '请输入名称', expectAmt: '预计销售金额不能小于0' },
@@ -169,7 +169,7 @@ test('an unknown path is not found', async () => {
   expect((await testServer.server.request('/shared?linkId=%00')).status).toBe(404)
 })
 
-test('a crowd of calls leaves room for whoever comes meanwhile', async () => {
+test('new requests are read while a crowd of calls is carried out', async () => {
   let looks = 0
   const look = () => {
     looks++
@@ -181,7 +181,7 @@ test('a crowd of calls leaves room for whoever comes meanwhile', async () => {
   expect(looks).toBeGreaterThanOrEqual(100)
 })
 
-test('a long document on its way to a printer lets others in', async () => {
+test('other calls don’t wait until a long document is ready for the printer', async () => {
   const teamId = await teamOf(lin, 'stock')
   const { prodId } = (await lin('/stock/prod/create', { teamId, prodName: '螺丝', unit: '盒' })).obj
   const itemList = Array(1000).fill({ prodId, qty: '1', remark: '加急'.repeat(120) })
@@ -201,7 +201,7 @@ test('a long document on its way to a printer lets others in', async () => {
     expect((await printing).state).toBe('success')
     return longestWait / (performance.now() - start)
   }
-  // Other programs, and the font that is read first, spoil some tries.
+  // Other programs, or loading the font, can slow a try down: the best of three counts.
   const shares = [await shareWaited(), await shareWaited(), await shareWaited()]
   expect(Math.min(...shares)).toBeLessThan(0.5)
 })

@@ -12,13 +12,13 @@ const fields = {
 const lines = (length: number) => Array(length).fill({ remark: 'a' })
 
 test.each([
-  ['a list of usual length', { lines: lines(1000) }, true],
-  ['an endless list', { lines: lines(1001) }, false],
-  ['a list whose field allows more', { longList: lines(5000) }, true],
-  ['an endless text in a list', { longList: [{ remark: 'a'.repeat(20_001) }] }, false],
-  ['an endless text in place of a list', { userIds: '1,'.repeat(20_000) }, false],
-  ['an endless list in place of a text', { userIds: Array(1001).fill('1') }, false],
-  ['what the field refuses in its own words', { lines: 7, longList: [null] }, true],
+  ['a list of usual length is accepted', { lines: lines(1000) }, true],
+  ['a list that is too long is refused', { lines: lines(1001) }, false],
+  ['a longer list is accepted if its field allows it', { longList: lines(5000) }, true],
+  ['a text that is too long is refused inside a list', { longList: [{ remark: 'a'.repeat(20_001) }] }, false],
+  ['a text that is too long is refused in place of a list', { userIds: '1,'.repeat(20_000) }, false],
+  ['a list that is too long is refused in place of a text', { userIds: Array(1001).fill('1') }, false],
+  ['a value of another type is left to the field’s own check', { lines: 7, longList: [null] }, true],
 ])('%s', (_name, sent, isTaken) => {
   if (isTaken) refuseOversized(fields, sent)
   else expect(() => refuseOversized(fields, sent)).toThrow(Refusal)

@@ -1,10 +1,10 @@
 import type { Fields } from './endpoint'
 import { Refusal } from './refusal'
 
-/** The most that a field takes where it has no limit of its own, which may allow more. */
+/** Longest text and list that a field accepts, unless it sets a higher limit itself. */
 const most = { string: 20_000, array: 1000 }
 
-/** Ends the call before anything is done with a text or list that is senselessly long. */
+/** Refuses texts and lists that are far too long before anything else is done with them. */
 export function refuseOversized(fields: Fields, sent: unknown) {
   for (const [name, field] of Object.entries(fields)) {
     const limit = limitPassed(field, (sent as Record<string, unknown>)?.[name])
@@ -12,7 +12,7 @@ export function refuseOversized(fields: Fields, sent: unknown) {
   }
 }
 
-/** Goes along what the field is made of, and says which limit the value has passed. */
+/** Says which limit the value exceeds, also inside lists and objects; undefined if none. */
 function limitPassed(field: any, value: unknown, ownLimit = 0): string | undefined {
   if (value === undefined || value === null) return
   if (field.pipe) return limitPassed(field.pipe[0], value, Math.max(ownLimit, ...field.pipe.map(limitOf)))

@@ -1,3 +1,10 @@
+/**
+ * An endpoint consists of a guard, which decides who may call, of the fields that it accepts, and of its work. The five
+ * functions `query`, `command`, `overwrite`, `outsideTransaction` and `view` create one; server/README.md says which to
+ * take. Each call passes the same steps: read the guard's fields, admit the caller, read the other fields, do the work.
+ * A `command` does all this in one transaction, so that a refused or failed call saves nothing. It also recognizes a
+ * form that is sent again, and refuses to overwrite what others have changed since the caller loaded it.
+ */
 import type { SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
@@ -10,9 +17,9 @@ import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outda
 import { writeFor } from './storedText'
 import { logFailure } from '../log'
 
-/** Who is calling, and where. */
+/** An API request: its path and its caller. */
 export interface Call {
-  /** As pages write it. */
+  /** For example "/cash/ac/getList", with these capitals even if the caller has written others. */
   path: string
   /** The product in the path; none for the services that all products share. */
   projectId?: ProjectId
@@ -20,15 +27,15 @@ export interface Call {
   userId?: string
   /** The caller has a session as the demo account or another sample person, whom any visitor can sign in as. */
   isSamplePerson?: boolean
-  /** The state of the database that the reply shows at least. */
+  /** State of the database when the call began: the reply shows this state or a newer one. */
   asOf?: string
   sessionToken?: string
   address: string
-  /** Asked from this very machine, where stand-ins for outside services may answer. */
+  /** The request comes from this very machine: stand-ins may replace external services. */
   isLocal: boolean
   /**
-   * There while a command runs: what its guard finds must not change under it. For each of the records it has a statement
-   * that writes them as they are.
+   * Set while a command runs: its guard locks the records it loads. Holds for each a statement that rewrites it
+   * unchanged, to find out whether others have changed it; see `refuseOrReportOutdated`.
    */
   held?: SQL[]
 }
@@ -37,25 +44,25 @@ export type Fields = v.ObjectEntries
 type Sent<F extends Fields> = v.InferInput<v.ObjectSchema<F, undefined>>
 type Received<F extends Fields> = v.InferOutput<v.ObjectSchema<F, undefined>>
 
-/** Says who may call: takes what it needs from the body, and refuses or hands on what it has found. */
+/** Decides who may call: `admit` refuses the caller, or returns what it has found, such as the team and the record. */
 export interface Guard<F extends Fields, Context> {
   fields: F
-  /** Who that is, for the list of all endpoints. It may depend on the product. */
+  /** The admitted callers in words, for endpoints.txt. They may differ by product. */
   who: string | ((projectId: ProjectId) => string)
-  /** Whether people who haven't signed in may come this far. */
+  /** People who haven't signed in may call, too. */
   allowsAnonymous?: true
-  /** The reply tells some people more than others: a repeated call gets what its caller may know by now. */
+  /** Runs a repeated call again instead of replaying the stored reply: what the caller may see can have changed. */
   neverReplaysReply?: true
-  /** The records of a team that the body may name; the test of rights calls with one of each. */
+  /** The kinds of records whose id the body may hold: rights.test.ts tries the endpoint with one of each kind. */
   records?(projectId?: ProjectId): readonly NamedRecord[]
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
 }
 
 export interface NamedRecord {
   table: PgTable
-  /** Holds the id by which the body names it. */
+  /** The column with the id that the body holds. */
   column: PgColumn
-  /** What else such a record holds. */
+  /** Values that the record must also have, if its table holds other kinds, too. */
   only?: Readonly<Record<string, unknown>>
   body(id: string): object
 }
@@ -69,13 +76,13 @@ export class Answer<Obj, Beside extends object = object> {
   ) {}
 }
 
-/** Asks the caller back before anything is saved. */
+/** A question to the person, returned instead of a result. Nothing may have been saved yet. */
 export class Question<Obj> extends Answer<Obj> {}
 
 export const saved = <Obj = null>(obj: Obj = null as Obj, msg = '保存成功') => new Answer(obj, msg)
 export const deleted = () => new Answer(null, '删除成功')
 
-/** What every reply looks like. Pages read `obj`, and show `msg` after saving. */
+/** The form of every reply. Pages read `obj`, and show `msg` after saving. */
 export type Envelope<Result> = {
   state: 'success'
   msg: string
@@ -86,16 +93,16 @@ export type Envelope<Result> = {
 export interface Endpoint<Body = unknown, Result = unknown> {
   method: 'POST' | 'GET'
   guard: Guard<Fields, unknown>
-  /** What it takes beside its guard's fields. */
+  /** Fields of the body, without those of the guard. */
   fields: Fields
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
-  /** Only for the types of callers; never there. */
+  /** Never set: tells TypeScript the types of body and result. */
   readonly types?: { body: Body; result: Result }
 }
 
 type Work<Context, Body, Result> = (context: Context & { call: Call }, body: Body) => Promise<Result>
 
-/** Reads, and writes nothing. */
+/** An endpoint that only reads. */
 export function query<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
@@ -108,16 +115,16 @@ export function query<G extends Fields, C, F extends Fields, R>(
   })
 }
 
-/** The body as it came, for fields whose names only the team's own records tell. */
+/** The body as sent, for fields that a team has defined itself. */
 type Unread = Readonly<Record<string, unknown>>
 
-/** What follows a write but belongs to no transaction: it begins when all is saved, and nobody waits for it. */
+/** Registers a step, such as sending a notice, that runs once everything is saved. The reply doesn't wait for it. */
 type Afterwards = (step: () => Promise<unknown>) => void
 
 /**
- * Writes: all of it or, when anything goes wrong, nothing. What others have changed since the caller looked at it is
- * left alone. A form that is sent again because its reply was lost gets the first reply; who has changed it since is asked
- * whether to do it once more.
+ * An endpoint that writes, in one transaction, and refuses to overwrite changes of others that the caller hasn't seen.
+ * A form that is sent again gets the first reply; if it was changed since, the person is asked whether to save it once
+ * more.
  */
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
@@ -125,16 +132,17 @@ export function command<G extends Fields, C, F extends Fields, R>(
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
   { writesOver = false } = {},
 ): Endpoint<Sent<G & F>, R> {
-  // Where `formId` is one of the team's own forms, the number by which a sent form is known has another name.
+  // If the endpoint has a field `formId`, it names one of the team's own forms. The id by which a repeated call is
+  // recognized is then in `wxFormId`.
   const isOwnForm = 'formId' in { ...guard.fields, ...fields }
   return posted(guard, fields, async (pool, call, asked, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
-    // The reply to a sign-in holds the session's token, which nothing may keep.
+    // The reply to a sign-in contains the session's token, which must not be stored.
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
     const form = { number: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
     const write = async (db: Database) => {
-      // It may have begun before, and come to nothing.
+      // After a deadlock the transaction starts again (database/postgres.ts): drop the steps of the failed try.
       steps.length = 0
       const wrote = await setSeenState(db, asOf)
       const held: SQL[] = []
@@ -160,17 +168,20 @@ export function command<G extends Fields, C, F extends Fields, R>(
   })
 }
 
-/** A command that sets what was there before: who has changed its form since a lost reply simply writes over the first try. */
+/**
+ * A command that is safe to repeat because it only sets values: if the form was changed after a lost reply, the app
+ * saves it again without a question.
+ */
 export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { writesOver: true })
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
 
-/** What the same person gets from an endpoint that only reads, which may take its time outside a transaction. */
+/** Calls another endpoint as the same person and returns its reply. That endpoint must only read. */
 type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>
 
 /**
- * Asks a service outside, which must not happen in a transaction. The database is reached through
- * `inDatabase` alone, each step of which is a transaction of its own.
+ * An endpoint that waits for an external service, or works for long: in a transaction, its locks would make others
+ * wait. Each call of `inDatabase` is a short transaction of its own.
  */
 export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
@@ -185,7 +196,7 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
   })
 }
 
-/** Opened by its address: a picture, a printed note, a file. Its fields come from the address. */
+/** An endpoint for GET requests that returns a picture, a printed note or a file. Its fields come from the query. */
 export function view<G extends Fields, C, F extends Fields>(
   guard: Guard<G, C>,
   fields: F,
@@ -198,7 +209,7 @@ type Answering<G extends Fields, F extends Fields> = (
   db: Database,
   call: Call,
   asked: Received<G>,
-  /** The whole body is looked at only once it is known that its sender may call. */
+  /** Checks the whole body. Call it only after the guard has admitted the caller. */
   readBody: () => Received<G & F>,
   sent: Unread,
 ) => Promise<object>
@@ -221,7 +232,10 @@ function posted<G extends Fields, F extends Fields, R>(
   }
 }
 
-/** Whoever has made a mistake in `fields` is told of those `beside` them too. */
+/**
+ * Returns a function that checks and reads `fields` of a body. If one of them is wrong, the refusal also lists mistakes
+ * in the fields `beside` them.
+ */
 function reader<F extends Fields>(fields: F, beside: Fields = {}) {
   const readAll = Object.keys(beside).length ? reader({ ...fields, ...beside }) : undefined
   const schema = v.object(fields, '请求内容不正确')
@@ -243,7 +257,7 @@ function reader<F extends Fields>(fields: F, beside: Fields = {}) {
 
 const fieldOf = (issue: v.BaseIssue<unknown>) => v.getDotPath(issue)?.split('.')[0] ?? ''
 
-/** Fields word their own messages; what the library words is for developers. */
+/** Messages of our fields are in Chinese. One in English is valibot's own: people wouldn't understand it. */
 const messageOf = (issue: v.BaseIssue<unknown>) =>
   /^[\x20-\x7e]*$/.test(issue.message) ? `请求内容不正确（${v.getDotPath(issue) ?? ''}）` : issue.message
 

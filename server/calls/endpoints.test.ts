@@ -9,8 +9,8 @@ const rows = allEndpoints().map((one) => {
   return { shared: sharedPath(one), file, projectId, who: callersOf(endpoint.guard, projectId) }
 })
 
-/** `npm run endpoints` writes the list anew: a review sees in it who gets a new right. */
-test('the list of endpoints is as the code is', async () => {
+/** `npm run endpoints` updates the list. Its diff shows reviewers who may call what from now on. */
+test('endpoints.txt lists all endpoints as they are in the code', async () => {
   const rowsOf = groupBy(rows, 'shared')
   const lines = [...new Set(rows.map(({ shared }) => shared))].sort().map((path) => {
     const found = rowsOf(path)
@@ -21,12 +21,12 @@ test('the list of endpoints is as the code is', async () => {
   await expect(lines.join('\n') + '\n').toMatchFileSnapshot('../api/endpoints.txt')
 })
 
-test('every permission and role that an endpoint asks for is one that its product knows', () => {
+test('every permission and role that a guard asks for exists in its product', () => {
   const unknown = rows.filter(({ who, projectId }) => {
     const product = products[projectId]
     const [, permits] = /^permit (.*)/.exec(who) ?? []
     if (permits) return !product || permits.split(/ or | and /).some((permit) => !allPermits(product).includes(permit))
-    // "主管" is asked for on paths that all products share, also by those that have none.
+    // Endpoints for all products name "主管" even in products without that role.
     const roles = who.startsWith('管理员, ') ? who.split(', ').slice(1) : []
     return product && !roles.every((role) => role === '主管' || product.roles.includes(role))
   })

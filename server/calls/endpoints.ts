@@ -11,14 +11,17 @@ export interface FoundEndpoint {
   endpoint: Endpoint
   /** The product in the path; none for the services that all products share. */
   projectId?: ProjectId
-  /** As pages write it; calls may write it in any case. */
+  /** For example "/cash/ac/getList"; requests may use other capitals. */
   path: string
   file: string
 }
 
 const isEndpoint = (value: unknown): value is Endpoint => typeof (value as Endpoint)?.run === 'function'
 
-/** Under whose paths a file in this folder answers: "cash", "[goods]", "[projectId]", "center". */
+/**
+ * The first path segments that a folder serves: for "[goods]" all products of that family, for "[projectId]" all
+ * products.
+ */
 const foldersServed = (folder: string): readonly string[] =>
   folder === '[projectId]'
     ? Object.keys(products)
@@ -26,7 +29,10 @@ const foldersServed = (folder: string): readonly string[] =>
       ? families[folder.slice(1, -1) as keyof typeof families]
       : [folder]
 
-/** What all products share goes after what a family shares, and that after a product's own. */
+/**
+ * Order in which files are added. Later ones replace earlier ones: a product's own endpoint wins over its family's, and
+ * that over the one for all products.
+ */
 const rank = (file: string) => (file.includes('/[projectId]/') ? 0 : file.includes('/[') ? 1 : 2)
 
 /**
@@ -52,7 +58,9 @@ function add(path: string, endpoint: Endpoint, file: string) {
 
 export const findEndpoint = (path: string) => endpoints.get(path.toLowerCase())
 
-/** What several products share has its folder in place of the product: "/[goods]/unit/create". */
+/**
+ * The endpoint's path, with the folder in place of the product if several products share it: "/[goods]/unit/create".
+ */
 export const sharedPath = ({ path, file }: FoundEndpoint) =>
   path.replace(/^\/[^/]+/, (first) => (file.includes('/[') ? `/${file.split('/')[1]}` : first))
 

@@ -27,7 +27,7 @@ test.each([
   ['', ''],
   ['5²', '单价不正确，请按“1234.5”这样输入'],
   ['−5', '单价不能小于0'],
-])('of a price sent as %s, phones get %s', (sent, answer) => {
+])('a price sent as %s gives %s', (sent, answer) => {
   const { success, output, issues } = v.safeParse(fields.price('单价'), sent)
   expect(success ? output : issues[0].message).toBe(answer)
 })

@@ -6,11 +6,11 @@ import { maxMoneyDigits, parseMoney } from '../../rules/money'
 import { parsePhone, withPlainDigits } from '../../rules/phones'
 import { cleanHtml } from './richText'
 
-/** What bodies are made of. Each check says what a person can do about it. */
+/** Types for the `fields` of endpoints. Their messages tell people what they can do. */
 
 const digits = /^\d{1,18}$/
 
-/** An id, as text or number; texts from here on. */
+/** An id, sent as text or number, and always read as text. */
 export const id = v.pipe(
   v.union([v.string(), v.number()], '记录编号不正确'),
   v.transform(String),
@@ -33,7 +33,7 @@ export const optionalId = v.optional(
   ),
 )
 
-/** Several ids, as a list or joined by commas, in the order in which they were sent and as often. */
+/** Several ids, as a list or joined by commas, in the order sent and with duplicates. */
 export const idsAsSent = v.pipe(
   v.union([v.string(), v.array(v.union([v.string(), v.number()]))], '记录编号不正确'),
   v.transform((sent) => (typeof sent === 'string' ? sent.split(',', 1001).filter(Boolean) : sent.map(String))),
@@ -41,13 +41,13 @@ export const idsAsSent = v.pipe(
   v.array(v.pipe(v.string(), v.regex(digits, '记录编号不正确'))),
 )
 
-/** The same, each once. */
+/** Several ids, as a list or joined by commas, without duplicates. */
 export const ids = v.pipe(
   idsAsSent,
   v.transform((sent) => [...new Set(sent)]),
 )
 
-/** Text of some length at most, without blanks around it; "" when left out. */
+/** Text of at most `most` characters, without blanks around it; "" if it is missing. */
 export const text = (label: string, most = 200) =>
   v.optional(v.pipe(v.string(`${label}不正确`), v.trim(), v.maxLength(most, `${label}不能超过${most}个字`)), '')
 
@@ -59,7 +59,7 @@ export const requiredText = (label: string, most = 200) =>
     v.maxLength(most, `${label}不能超过${most}个字`),
   )
 
-/** A phone number of any kind, without the marks with which phones copy it; "" when left out. */
+/** A phone number of any kind, without the invisible characters that copying adds; "" if it is missing. */
 export const phone = (label: string, most = 50) =>
   v.optional(
     v.pipe(v.string(`${label}不正确`), v.transform(parsePhone), v.maxLength(most, `${label}不能超过${most}个字`)),
@@ -73,7 +73,7 @@ export const mobile = v.pipe(
   v.regex(/^1\d{10}$/, '请输入正确的手机号'),
 )
 
-/** Formatted text, rid of all that could run. */
+/** Formatted text, without scripts and the like; see `cleanHtml`. */
 export const richText = (label: string) =>
   v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(100_000, `${label}太长`), v.transform(cleanHtml)), '')
 
@@ -154,14 +154,14 @@ export const decimal = (label: string, decimals = 4, example = '1234.5') =>
     readNumber(label, (typed) => (typed === '' ? '' : parseDecimal(typed, decimals)), example, [12, decimals]),
   )
 
-/** The same, and never below zero. */
+/** Like `decimal`, but refuses numbers below zero. */
 export const decimalFromZero = (label: string, decimals = 4, example?: string) =>
   v.pipe(
     decimal(label, decimals, example),
     v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
   )
 
-/** For what other programs and phones measure or compute: digits beyond `decimals` are rounded, not refused. */
+/** A number that a phone or another program has computed: digits beyond `decimals` are rounded, not refused. */
 export const rounded = (label: string, decimals = 4) =>
   v.pipe(
     v.union([v.string(), v.number()], `请输入${label}`),
@@ -190,7 +190,7 @@ export const degrees = (label: string, most: 90 | 180) =>
     v.maxValue(most, `${label}不正确`),
   )
 
-/** "in" for what comes in, "out" for what goes out. */
+/** "in" for income, "out" for expenses. */
 export const inOut = v.picklist(['in', 'out'], '请选择收入或支出')
 export const inOutOrBoth = v.optional(v.picklist(['in', 'out', ''], '请选择收入或支出'), '')
 
@@ -202,7 +202,7 @@ export const paging = {
   rows: v.optional(wholeNumber('每页行数', 1, 1000), 20),
 }
 
-/** For lists that some callers want as a whole: they name no number of rows. */
+/** Like `paging`, for lists that some callers load whole: they send no `rows`. */
 export const pagingOrAll = {
   page: paging.page,
   rows: v.optional(wholeNumber('每页行数', 1), 1_000_000),

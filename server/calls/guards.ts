@@ -13,7 +13,7 @@ import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
 
 export type Team = InferSelectModel<typeof teams>
-/** The member as the team knows them; `role` says "管理员" for the one whom the team names. */
+/** A member of a team. The administrator's `role` is always "管理员", whatever the table holds. */
 export type Member = InferSelectModel<typeof teamMember>
 export interface Membership {
   team: Team
@@ -47,7 +47,7 @@ export const staff: Guard<{}, { userId: string }> = {
 
 const digest = (text: string) => createHash('sha256').update(text).digest()
 
-/** Programs outside that keep companies' inventories, and know the key in the settings. */
+/** External inventory programs, which send the `INVENTORY_KEY` from the settings. */
 export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
   who: 'inventory program',
   fields: { key: text('密钥') },
@@ -59,7 +59,7 @@ export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
   },
 }
 
-/** Anybody who has signed in and holds the link to a team of this product: the number in it is the invitation. */
+/** Anybody who has signed in and knows the team's id, which every link to the team contains. */
 export const anyoneWithTeamLink: Guard<{ teamId: typeof id }, { userId: string; team: Team; member: Member | null }> = {
   who: 'anyone with the link',
   fields: { teamId: id },
@@ -72,8 +72,8 @@ export const anyoneWithTeamLink: Guard<{ teamId: typeof id }, { userId: string; 
 }
 
 /**
- * Anybody who has signed in and holds the link to such a record. Members and others come in alike: what they may see and
- * do is for the endpoint to say.
+ * Anybody who has signed in and has a link to a record of `table`, member or not. The endpoint itself must limit what
+ * others may see and do.
  */
 export function anyoneWithLinkTo<T extends PgTable, Key extends string>(
   table: T,
@@ -131,7 +131,7 @@ const holders = (privilege: Privilege) => {
   return privilege === 'supervisor' ? supervisor : permit(privilege.permit)
 }
 
-/** For endpoints that a family shares: whoever may do this in the team's product, as a table in rules/ says. */
+/** For endpoints that several products share: `rights` says for each product who may do `act`. */
 export function allowedTo<Act extends string>(act: Act, rights: Readonly<Record<ProjectId, Record<Act, Privilege>>>) {
   const guardIn = (projectId: ProjectId) => holders(rights[projectId]![act])
   return membersWho(
@@ -144,16 +144,15 @@ export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId)
   typeof who === 'string' ? who : who(projectId)
 
 interface RecordChoice<T extends PgTable> {
-  /** The column that holds the id, where the body has another word for it. */
+  /** The column with the id, if the body's field has another name. */
   column?: PgColumn
-  /** What the records that the call is about have in common, where the table holds others too. */
+  /** Values that the records must have, if the table also holds other kinds. */
   only?: Partial<InferSelectModel<T>>
 }
 
 /**
- * For calls that carry only a record's id: loads the record, takes the team from it, and then asks
- * `guard` about that team. The record's table needs a `teamId`. A command keeps others from changing
- * the record until it has ended.
+ * Loads the record whose id the body holds, and applies `guard` to the record's team. In a command, the record stays
+ * locked until the call has ended.
  */
 export function recordGuard<T extends PgTable, Key extends string>(
   table: T,
@@ -173,7 +172,7 @@ export function recordGuard<T extends PgTable, Key extends string>(
   }
 }
 
-/** The same for calls about several records of one team: none is missing, and each is there once. */
+/** Like `recordGuard`, for several records of one team. Refuses the call if any of them is missing. */
 export function recordsGuard<T extends PgTable, Key extends string>(
   table: T,
   sentAs: Key,
@@ -195,7 +194,7 @@ export function recordsGuard<T extends PgTable, Key extends string>(
   }
 }
 
-/** The same guard for fewer people: `allows` looks at what it has found. */
+/** Admits only those callers of `guard` for whom `allows` returns true. */
 export const narrowed = <F extends Fields, C>(
   guard: Guard<F, C>,
   who: string,
@@ -218,7 +217,7 @@ async function load<T extends PgTable>(db: Database, call: Call, table: T, isWan
     .select()
     .from(table as PgTable)
     .where(matches)
-    // Always in one order: two calls that lock the same rows would otherwise wait for each other.
+    // Two calls that lock the same rows in different orders would end in a deadlock.
     .orderBy(getPrimaryKey(table))
   return (await (call.held ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
 }
@@ -227,7 +226,7 @@ const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).
 
 async function admitMember(db: Database, call: Call, teamId: string, allows: Allows) {
   const membership = await findOwnMembership(db, teamId, call.userId!)
-  // Another product's path must not reach into this team, where other rights hold.
+  // The path must belong to the team's own product: other products have other rights.
   const inProduct = !call.projectId || membership?.team.projectId === call.projectId
   if (!membership || !inProduct || membership.team.ifValue === 'N') throw new Refusal('noTeam')
   const { team, member } = membership
@@ -245,14 +244,16 @@ const membershipOf = prepared((db) =>
     .prepare('membership'),
 )
 
-/** The team with this person's row in it, whatever state both are in. For the caller, use `findOwnMembership`. */
+/** The team and this person's membership, even if either has ended. For the caller, use `findOwnMembership`. */
 export async function findMembership(db: Database, teamId: string, userId: string) {
   const [found] = await membershipOf(db).execute({ teamId, userId })
   if (found?.member && found.team.adminId === userId) found.member.role = '管理员'
   return found
 }
 
-/** The team with the caller's row in it. Throws if the caller is a sample person and the team belongs to real people. */
+/**
+ * The team and the caller's membership. Throws if the caller is a sample person and the team belongs to real people.
+ */
 export async function findOwnMembership(db: Database, teamId: string, userId: string) {
   const found = await findMembership(db, teamId, userId)
   if (found && !found.mayReach) throw new Refusal('error', notForDemo, { isNotForDemo: true })

@@ -32,7 +32,7 @@ import { settings } from '../settings'
 import { videos } from '../web/videos'
 import { logFailure } from '../log'
 
-/** The addresses from which the phone app's own pages speak. */
+/** Origins of the pages inside the phone app. */
 const phoneOrigins = ['https://localhost', 'capacitor://localhost']
 
 export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
@@ -57,17 +57,17 @@ export function createServer({ db, secret }: ServerData) {
   })
   const allowPhones = cors({ origin: phoneOrigins })
   server.use((context, next) =>
-    // What the app posts in a browser needs no permission, and most calls are that.
+    // Most requests come from the app in a browser, and need no CORS headers.
     context.req.method === 'POST' && !phoneOrigins.includes(context.req.header('origin') ?? '')
       ? next()
       : allowPhones(context, next),
   )
   server.post('/*', async (context, next) => {
-    // The storage knows how large each file may be.
+    // Uploads have limits of their own; see external/storage.ts.
     if (context.req.path === '/files') return next()
     const length = context.req.header('content-length')
     if (Number(length) > longestBody) return refuseLength(context)
-    // The server holds clients to the length that they tell; only who doesn't must be watched while sending.
+    // Node reads no more than the declared Content-Length; only bodies without one must be measured as they arrive.
     return length ? next() : watchLength(context, next)
   })
   server.on(['GET', 'POST'], '/*', async (context, next) => {
@@ -95,12 +95,12 @@ export function createServer({ db, secret }: ServerData) {
       const reply = await found.endpoint.run(db, call, body)
       if (reply instanceof Response) return reply
       if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
-      // The browser would otherwise forget it so many days after the sign-in, however often it is used.
+      // Otherwise the cookie would expire 400 days after the sign-in, however often the app is used.
       else if (session?.isRenewed) keepSession(context, sessionToken!)
       return sendPacked(context, reply)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      // A page or frame that opens the address shows what it gets.
+      // The browser shows this reply to the person, so it must be a page.
       if (isOpened && context.req.header('accept')?.includes('text/html')) {
         return context.html(plainPage(error.message || '链接已失效，请返回后重新打开'))
       }
@@ -125,8 +125,8 @@ export function createServer({ db, secret }: ServerData) {
 }
 
 /**
- * Phones in the field send more than this server takes, which nobody needs to know. The journeys set this variable: a field
- * that a page sends and its endpoint forgot would otherwise be lost without a word.
+ * Set by the journeys in e2e/, to find fields that a page sends but its endpoint forgot. Elsewhere, unknown fields are
+ * ignored: older phones send some.
  */
 const reportsUnknownFields = !!process.env.REPORT_UNKNOWN_FIELDS
 
@@ -138,8 +138,8 @@ function reportUnknownFields(context: Context, { guard, fields }: Endpoint, body
 
 let turns: Promise<unknown> = Promise.resolve()
 /**
- * Calls begin one after the other, with a look at the network between them: the embedded database answers
- * within the same process, and a crowd of calls would otherwise be served to the end before anybody new.
+ * Starts calls one after the other, and lets Node read new requests in between. Otherwise a crowd of calls to the
+ * embedded database, which runs in this process, would keep everybody else waiting.
  */
 const ownTurn = () => (turns = turns.then(() => setImmediate()))
 
@@ -150,7 +150,10 @@ const watchLength = bodyLimit({ maxSize: longestBody, onError: refuseLength })
 const encoder = new TextEncoder()
 const pack = promisify<Uint8Array, Buffer<ArrayBuffer>>(gzip)
 
-/** Lists get small on slow lines. The middleware would first turn the text into a stream. */
+/**
+ * Compresses long replies for slow connections. Hono's middleware is slower: it would first turn the text into a
+ * stream.
+ */
 async function sendPacked(context: Context, reply: object) {
   const bytes = encoder.encode(JSON.stringify(reply))
   const headers = { 'content-type': 'application/json', vary: 'Accept-Encoding' }
@@ -167,8 +170,8 @@ const plainPage = (message: string) =>
 const failure = (msg: string) => ({ state: 'error', msg, obj: null })
 
 /**
- * What other websites make a browser post is refused; they can't read what they make it get. A browser knows best which
- * page is this server's own, since a proxy may not pass on the name that was asked for, but old ones don't say so.
+ * False if another website has made the browser send the request (CSRF). `sec-fetch-site` says so most reliably, but
+ * old browsers don't send it, and behind a proxy `host` can be wrong.
  */
 function isFromOwnPage({ req }: Context) {
   const origin = req.header('origin')
@@ -177,7 +180,7 @@ function isFromOwnPage({ req }: Context) {
   return isNamed || origin.replace(/^https?:\/\//, '') === req.header('host')
 }
 
-/** No other website shows a page of ours within its own, where people would tap what they don't see. */
+/** Prevents clickjacking: other websites can't show our pages in a frame. */
 function limitFrames(context: Context) {
   const policy = context.res.headers.get('content-security-policy')
   if (policy?.includes('frame-ancestors')) return
@@ -198,13 +201,17 @@ async function readBody(request: Request): Promise<Record<string, unknown> | und
   }
 }
 
-/** Clients name the one file of a form as they like. Thousands of them would keep everybody waiting: the first is read. */
+/**
+ * Reads the first file of a form, whatever its field is called. Further files are ignored: thousands of them would keep
+ * everybody waiting.
+ */
 async function readFile(request: Request) {
   let file: Promise<File> | undefined
   const form = busboy({ headers: Object.fromEntries(request.headers), limits: { files: 1, fields: 0 } })
   form.on('file', (_name, content, { filename }) => {
     file = buffer(content).then((bytes) => new File([bytes], filename ?? ''))
-    // A form that is cut off fails as a whole, below; unheard, the failure of its file would end the server.
+    // If the upload is cut off, `pipeline` below throws. Without this line, the file's own rejection would end the
+    // server.
     file.catch(() => {})
   })
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), form)
@@ -213,20 +220,20 @@ async function readFile(request: Request) {
 
 const isObject = (value: unknown): value is object => !!value && typeof value === 'object'
 
-/** No form has lists within lists within lists like this, and whatever goes through them would run out of room. */
+/** True for more than 50 levels of nesting: no form has so many, and recursive functions would overflow the stack. */
 const isEndless = (value: object, levels = 50): boolean =>
   !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
 
 /**
- * The database takes neither zero characters nor half an emoji, which pasting and cutting leave in texts.
- * JSON can only hold them as "\\u0000".
+ * Removes zero characters and half emojis, which pasted text may contain and PostgreSQL refuses. JSON always writes
+ * both as "\u…".
  */
 const asStorable = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value
 
 export const serverListener = (data: ServerData) => getRequestListener(createServer(data).fetch)
 
-/** In development, what is posted or known as an endpoint goes to the server and the rest to Vite. */
+/** For `npm run dev`: true for requests to this server, false for those that Vite answers. */
 export const isForServer = (request: IncomingMessage) =>
   request.method === 'POST' ||
   /^\/(outside|files|lanhe|appUpgrade|shared|\.well-known)\b/.test(request.url!) ||

@@ -9,7 +9,7 @@ import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '
 const db = await openSampleTeams()
 await noteRows()
 
-/** From here on, each row that a call writes is noted as text. */
+/** Creates triggers that store each row a call writes as text in the table `noted`. */
 async function noteRows() {
   const tables = await rowsOf(
     db,
@@ -25,9 +25,9 @@ async function noteRows() {
   }
 }
 
-/** Texts that are sent for another reason than to be kept, with the calls that don't come so far here. */
+/** Exceptions: texts that a call needs but doesn't store, and calls that fail in this test. */
 const known = [
-  // They say what it is about: goods, people, rights, documents.
+  // Texts that only name something: goods, rights, fields, files.
   '/[goods]/prod/create prodNo',
   '/[goods]/prod/update prodNo',
   '/[projectId]/user/updatePermitAct permitAct',
@@ -42,7 +42,7 @@ const known = [
   '/jxc/exchange/delete orders',
   '/jxc/exchange/delete quotations',
   '/ossUpload/getSignature fileName',
-  // Answers to fields that the team doesn't have.
+  // Values for fields that the team hasn't defined.
   '/crm/cus/create value',
   '/crm/cus/update value',
   '/crm/lead/create value',
@@ -52,25 +52,25 @@ const known = [
   '/form/rec/create value',
   '/form/rec/update fieldId',
   '/form/rec/update value',
-  // Of what the record doesn't need.
+  // Texts that don't apply to the sample record.
   '/[projectId]/user/approve userName',
   '/[projectId]/user/importFromOtherTeam userName',
   '/appr/applyApprove/update stepNames',
   '/vip/charge/create remark',
-  // Only its hash is kept.
+  // Only the password's hash is stored.
   '/filing/sharelink/create password',
-  // They want a password, a code from a text message, or WeChat.
+  // Calls that need a password, a code from a text message, or WeChat.
   '/center/login/loginByUserIdAndPwd refused',
   '/center/login/tryLoginByAppUserInfo refused',
   '/center/my/checkCode refused',
   '/center/wxapp/getMobile refused',
   '/crm/bindJxc/updateJxc refused',
   '/crm/bindWorkrept/updateWorkrept refused',
-  // Only for those who look after the whole installation.
+  // Only for the staff of this server.
   '/admin/team/getList refused',
 ]
 
-test('what people write is kept', async () => {
+test('every text that people send is stored', async () => {
   const lost: string[] = []
   await forEachEndpoint(eachEndpointOnce(), (one, team) =>
     runAndRollBack(db, async (db) => {

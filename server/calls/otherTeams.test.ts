@@ -20,14 +20,14 @@ import { openSampleTeams } from '../testing/server'
 const db = await openSampleTeams()
 await watchTeams()
 
-/** From here on, whatever a call writes ends it as soon as a row has an id of another team. */
+/** Creates triggers that refuse each written row with an id of another team, while `dizi.watched` is "yes". */
 async function watchTeams() {
   await db.execute(
     sql.raw(`create function cry() returns trigger language plpgsql as $$ begin
       if concat(old, new) like '%${foreignDigits}%' then raise 'other team in % of %', tg_op, tg_table_name; end if;
       return case tg_op when 'DELETE' then old else new end; end $$`),
   )
-  // The log of visits notes which page was opened, whatever its address holds.
+  // The access log stores addresses of pages, whatever ids they contain.
   for (const { table } of teamTables.filter(({ table }) => table !== accessLog)) {
     await db.execute(sql`create trigger cry before insert or update or delete on ${table} for each row
       when (current_setting('dizi.watched', true) = 'yes') execute function cry()`)
@@ -36,7 +36,7 @@ async function watchTeams() {
 
 type Body = Record<string, unknown>
 
-/** The body with one id after the other taken from the foreign one. */
+/** Yields copies of the `own` body, each with one of its ids replaced by the foreign one. */
 function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
   if (typeof own !== 'object' || !own) {
     if (own !== foreign) yield foreign
@@ -49,16 +49,22 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
   }
 }
 
-/** What lets one in: the team, which the test of rights looks after, and what people of other teams are given. */
+/**
+ * Fields that keep the own team's values: those that the guard checks, which rights.test.ts covers, and ids that people
+ * of other teams get by a link.
+ */
 function openly({ endpoint: { guard } }: FoundEndpoint, body: Body) {
   const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]
   if ('teamId' in guard.fields) names.push('teamId')
-  // It speaks for all teams and their people.
+  // The inventory program may name any team and its people.
   if (guard === inventoryProgram) names.push('teamId', 'adminId', 'memberList')
   return Object.fromEntries(Object.entries(body).filter(([name]) => names.includes(name)))
 }
 
-/** What comes of a call by the administrator of a team of one's own. */
+/**
+ * Calls the endpoint as the administrator of their own team. Returns the reason if it was refused, or the harm that it
+ * has done.
+ */
 async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpoint, { id }: SampleTeam, body: Body) {
   const call = { projectId, userId: id, path, address: '', isLocal: true }
   try {
@@ -76,8 +82,8 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
 }
 
 /**
- * Tried with every id of the body in turn, and with all at once. otherTeams.txt lists the calls that are refused even
- * with all ids of one's own team: with them this test proves little.
+ * Replaces each id of the body in turn, then all at once. otherTeams.txt lists the calls that are refused even with the
+ * own team's ids: for them, this test proves little.
  */
 test('no id in a body reaches into another team', async () => {
   const harm: Record<string, object> = {}

@@ -18,7 +18,7 @@ const look = async () => (await lin('/cash/rec/getInfo', { recId })).asOf
 const save = (amount: string, more: object = {}) => lin('/cash/rec/update', { recId, ...content, amount, ...more })
 const readAmount = async () => (await lin('/cash/rec/getInfo', { recId })).obj.amount
 
-test('nobody writes over what others have changed since they looked', async () => {
+test('a change is refused if others have changed the record since the caller loaded it', async () => {
   const [before, other] = [await look(), await look()]
   expect(await save('200', { asOf: before })).toMatchObject({ state: 'success' })
   expect(await save('300', { asOf: other })).toMatchObject(refused)
@@ -27,19 +27,19 @@ test('nobody writes over what others have changed since they looked', async () =
   expect(await save('300', { asOf: await look() })).toMatchObject({ state: 'success' })
 })
 
-test('what one has changed oneself is no surprise', async () => {
+test('a caller’s own earlier changes don’t make a record outdated', async () => {
   const before = await look()
   const { wrote } = await save('1', { asOf: `${before}:` })
   expect(await save('2', { asOf: `${before}:${wrote}` })).toMatchObject({ state: 'success' })
 })
 
-test('of several who save at the same moment, one does', async () => {
+test('of three changes that arrive at the same moment, one is saved', async () => {
   const asOf = await look()
   const states = (await Promise.all(['3', '4', '5'].map((amount) => save(amount, { asOf })))).map(({ state }) => state)
   expect(states.sort()).toEqual(['error', 'error', 'success'])
 })
 
-test.skipIf(!inject('samples').postgres)('whoever began first but saves last is refused, too', async () => {
+test.skipIf(!inject('samples').postgres)('a transaction that began first but writes last is refused, too', async () => {
   const asOf = await look()
   const late = inTransaction(testServer.db, async (db) => {
     await setSeenState(db, asOf)
@@ -50,13 +50,13 @@ test.skipIf(!inject('samples').postgres)('whoever began first but saves last is 
   expect(await readAmount()).toBe('9.00')
 })
 
-test('a form whose reply was lost isn’t outdated by itself', async () => {
+test('a form that is sent again gets its first reply, though it has changed the record', async () => {
   const form = { formId: 'lost', asOf: await look() }
   const first = await save('6', form)
   expect(await save('6', form)).toEqual(first)
 })
 
-test('whoever changes a form whose reply was lost is no stranger to what they have saved', async () => {
+test('a form that was changed after a lost reply can be saved over its first try', async () => {
   const form = { formId: 'lost and changed', asOf: await look() }
   await save('6', form)
   const { earlier, wrote } = await save('7', form)
@@ -64,7 +64,7 @@ test('whoever changes a form whose reply was lost is no stranger to what they ha
   expect(await save('7', { asOf: `${form.asOf}:${wrote}` })).toMatchObject({ state: 'success' })
 })
 
-test('what speaks against a call only since its caller looked is told with the record as it is now', async () => {
+test('a refusal that others’ changes have caused makes the page reload the record', async () => {
   const teamId = await teamOf(lin, 'vip')
   const { prodId } = (await lin('/vip/prod/create', { teamId, prodName: '面粉', unit: '袋', initQty: 9 })).obj
   const sale = { teamId, bizType: 'amt', itemList: [{ prodId, qty: 1, stdPrice: 100 }] }
@@ -77,7 +77,7 @@ test('what speaks against a call only since its caller looked is told with the r
   expect([isOutdated, (await repay(asOf)).msg]).toEqual([undefined, msg])
 })
 
-test('one number of a form sent to two paths does the work of both', async () => {
+test('the same form id sent to two paths does the work of both', async () => {
   const form = { formId: 'both', teamId }
   const create = (path: string, more: object) => lin(path, { ...form, ...more })
   const [record, account] = [
@@ -89,21 +89,21 @@ test('one number of a form sent to two paths does the work of both', async () =>
 })
 
 test.each([
-  ['none', undefined],
-  ['something else', '1:2; drop'],
-])('callers that name %s as their state are served as they come', async (_, asOf) => {
+  ['missing', undefined],
+  ['malformed', '1:2; drop'],
+])('a change is saved without a check if its state is %s', async (_, asOf) => {
   await look()
   expect(await save('7', { asOf })).toMatchObject({ state: 'success' })
 })
 
 test.each([
-  ['of another database', () => '900000000:900000000:'],
-  ['that is endless', async () => `${await look()}:${'1,'.repeat(450_000)}`],
-])('a state %s proves nothing', async (_, state) => {
+  ['from another database', () => '900000000:900000000:'],
+  ['that is too long', async () => `${await look()}:${'1,'.repeat(450_000)}`],
+])('a change is refused if it has a state %s', async (_, state) => {
   expect(await save('8', { asOf: await state() })).toMatchObject(refused)
 })
 
-test('what colleagues do in passing keeps nobody from their own work', async () => {
+test('a change isn’t refused because colleagues have read the record or added something to it', async () => {
   const create = async (path: string, body: object) => (await lin(`/${path}/create`, body)).obj
   const look = async () => (await lin('/cash/rec/getInfo', { recId })).asOf
   const [crm, notices, forms] = [await teamOf(lin, 'crm'), await teamOf(lin, 'notice'), await teamOf(lin, 'form')]
@@ -122,7 +122,7 @@ test('what colleagues do in passing keeps nobody from their own work', async () 
   await zhao('/crm/act/create', { cusId, actDate: '2026-01-31', detail: '通了电话' })
   await zhao('/notice/notice/getInfo', { noticeId })
   await zhao('/form/rec/create', { formId, creatorUserName: '赵立春', valueList: [] })
-  // Only who gives the customer up has to know what was done for them.
+  // Giving the customer up is refused: the caller must first see the new follow-up.
   await lin('/crm/team/updateIfEnablePublicCus', { teamId: crm, ifEnablePublicCus: 'Y' })
   expect(await lin('/crm/cus/sendBack', { cusIds: cusId, asOf: before })).toMatchObject(refused)
   const afterwards = {
@@ -133,7 +133,7 @@ test('what colleagues do in passing keeps nobody from their own work', async () 
     expect(await lin(path, { ...body, asOf: before }), path).toMatchObject({ state: 'success' })
   }
 
-  // A word that is renamed changes in all records, whoever has edited them.
+  // A renamed status changes in all records, even in those that others have just edited.
   const known = await look()
   await zhao('/crm/cus/update', { cusId, mobile: '13800000000' })
   const renamed = { statusId, status: '初次接触', asOf: known }

@@ -5,11 +5,11 @@ import { rowsOf } from '../database/rowsOf'
 import { Refusal } from './refusal'
 
 /**
- * Every row is compared with the state. This length has room for the hundred changes of their own that phones name,
- * and for eight hundred transactions that were open at once.
+ * Limit for the state that a phone sends: enough for its last 100 changes and 800 open transactions. Each changed row
+ * is compared with all of it.
  */
 const longestState = 10_000
-/** Older than everything: whatever is there may have changed. */
+/** Older than every row: all of them count as changed since. */
 const oldestState = '0:0:'
 
 function stateNamed(asOf: unknown) {
@@ -19,8 +19,8 @@ function stateNamed(asOf: unknown) {
 }
 
 /**
- * Tells the database which state of it the caller has before them; what others have changed since can't be written
- * over in this transaction. Gives the transaction's number, by which the caller knows their own changes again.
+ * Sets the state of the database that the caller's page shows: this transaction can't overwrite what others have
+ * changed since. Returns the transaction's id, by which the phone recognizes its own changes.
  */
 export async function setSeenState(db: Database, asOf: unknown) {
   const [named] = await rowsOf<{ wrote: string }>(
@@ -31,8 +31,8 @@ export async function setSeenState(db: Database, asOf: unknown) {
 }
 
 /**
- * Writes what only follows from what the caller does, such as a new name in all records that hold it, whatever others
- * have changed in those records.
+ * Runs `write` without the outdated check, for changes that merely follow from the call, such as a new name in all
+ * records that hold it.
  */
 export async function withoutOutdatedCheck(db: Database, write: () => Promise<unknown>) {
   const [named] = await rowsOf<{ state: string | null }>(db, sql`select current_setting('dizi.as_of', true) as state`)
@@ -43,8 +43,8 @@ export async function withoutOutdatedCheck(db: Database, write: () => Promise<un
 }
 
 /**
- * What speaks against a call may have come up since its caller looked, such as a debt that was paid meanwhile. Then they
- * are told it together with the records as they are now.
+ * Rethrows an endpoint's refusal, such as "already paid". If others have changed the record since the caller loaded it,
+ * the refusal also makes the page reload it.
  */
 export async function refuseOrReportOutdated(db: Database, held: readonly SQL[], refusal: unknown): Promise<never> {
   if (refusal instanceof Refusal && !refusal.about.isGone) {
@@ -53,7 +53,10 @@ export async function refuseOrReportOutdated(db: Database, held: readonly SQL[],
   throw refusal
 }
 
-/** The page shows the record as it is now, and asks what shall become of what was typed. */
+/**
+ * Turns the database's error for an outdated row into a refusal, which makes the page reload the record. Rethrows any
+ * other error.
+ */
 export function rethrowAsOutdated(error: unknown, reason = ''): never {
   const { code } = ((error as Error).cause ?? error) as { code?: string }
   if (code !== outdatedCode) throw error

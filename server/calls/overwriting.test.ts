@@ -9,7 +9,7 @@ import { openSampleTeams } from '../testing/server'
 const db = await openSampleTeams()
 await countOpenChanges()
 
-/** What was got ready for a call is in a transaction that never ends: it counts as changed by others, too. */
+/** Makes the check count uncommitted changes, too: this test prepares each call in a transaction that it rolls back. */
 async function countOpenChanges() {
   const [found] = await rowsOf(db, sql`select pg_get_functiondef('refuse_outdated'::regproc) as definition`)
   const isCommitted = "and pg_xact_status(writer::text::xid8) = 'committed'"
@@ -18,12 +18,12 @@ async function countOpenChanges() {
   await db.execute(sql.raw(definition.replace(isCommitted, '')))
 }
 
-/** A state before all that is in the teams. */
+/** A state of the database that is older than all rows of the sample teams. */
 const longAgo = '3:3:'
 
-/** The calls that name a record and change nothing in it or below it that others could have written. */
+/** Calls that name a record, but change nothing that others could have written. */
 const harmless = [
-  // They add something.
+  // Calls that only add something.
   '/[projectId]/applyReply/create',
   '/check/check/create',
   '/crm/act/create',
@@ -41,12 +41,12 @@ const harmless = [
   '/proj/reply/create',
   '/proj/task/create',
   '/proj/taskFile/create',
-  // They only tell somebody, or note that one has read something.
+  // Calls that only notify somebody, or mark something as read.
   '/filing/file/addLog',
   '/form/notice/create',
   '/notice/notice/getInfo',
   '/salary/teamSalary/noticeAllNoRead',
-  // They are about what is one's own alone.
+  // Calls about the caller's own likes, favorites and reminders.
   '/[projectId]/zan/create',
   '/[projectId]/zan/delete',
   '/crm/cus/focus',
@@ -57,7 +57,7 @@ const harmless = [
   '/filing/favor/create',
 ]
 
-test('no command changes a record that others have changed since its caller looked', async () => {
+test('no command changes a record that others have changed since the caller loaded it', async () => {
   const carriedOut = new Set<string>()
   const isNew = eachEndpointOnce()
   await forEachEndpoint(

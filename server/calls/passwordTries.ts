@@ -6,8 +6,9 @@ import { refuse } from './refusal'
 const freeTries = 5
 
 /**
- * Counts a try before its answer is known, or many could be made at once. After a few wrong ones each further one
- * doubles the wait, from one second up to about an hour. What `db` writes must last when the call is refused.
+ * Counts a try at a password, and refuses it if it comes too early: after a few tries, each doubles the wait, up to
+ * about an hour. Call it before checking the password, or many could be tried at once, and outside a transaction that
+ * the refusal rolls back.
  */
 export async function countTry(db: Database, target: string) {
   const now = new Date()

@@ -1,9 +1,6 @@
 import type { Database } from '../database'
 
-/**
- * A query that every call makes: its SQL is put together once for the server. Transactions are handles of their own
- * and put it together anew.
- */
+/** Builds the SQL of a frequent query only once. Each transaction is a new database handle, and builds it again. */
 export function prepared<Query>(build: (db: Database) => Query) {
   const ready = new WeakMap<Database, Query>()
   return (db: Database) => {

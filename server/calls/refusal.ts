@@ -1,20 +1,20 @@
 export type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
-/** What an earlier try of a form has done, whose reply was lost before the person changed the form. */
+/** What the first try of a form has saved. Its reply was lost, and the person has changed the form since. */
 export interface Earlier {
-  /** Whether sending the form anew writes over the same record, or does the same once more. */
+  /** "change": sending the form again overwrites the first try. "creation": the work would be done twice. */
   meaning: 'change' | 'creation'
   reply: object
 }
 
-/** Thrown to answer with one of the states that pages take for a failure. */
+/** Thrown to end a call with one of the states that pages treat as a failure. */
 export class Refusal extends Error {
   constructor(
     readonly state: RefusalState,
     message = '',
     /**
-     * What a page needs to know beside the message; `at` tells other programs the very place in the body, `mistakes`
-     * all that is wrong with it, by field.
+     * Details for the page. `mistakes` has a message for each wrong field; `at` is the path of the first wrong value,
+     * for other programs.
      */
     readonly about: {
       field?: string
@@ -24,7 +24,7 @@ export class Refusal extends Error {
       isOutdated?: true
       /** The demo account was refused: the person can go on after signing in as themselves. */
       isNotForDemo?: true
-      /** The earlier call by which the caller themselves has changed what they now see. */
+      /** Transaction of the form's first try: the page counts what it changed as the person's own change. */
       wrote?: string
       earlier?: Earlier
     } = {},
@@ -34,19 +34,19 @@ export class Refusal extends Error {
 }
 
 /**
- * Ends the call; the person reads the message, under the form's field of this name when there is one.
- * Whatever the call has written is undone.
+ * Ends the call and undoes all that it has written. The page shows the message, below the form's `field` if there is
+ * one.
  */
 export function refuse(message: string, field?: string): never {
   throw new Refusal('error', message, { field })
 }
 
-/** The same for a record that somebody has deleted meanwhile: a page that shows it closes. */
+/** Like `refuse`, for a record that has been deleted: the page that shows it closes. */
 export function refuseGone(message = '记录不存在或已被删除'): never {
   throw new Refusal('error', message, { isGone: true })
 }
 
-/** With a message, a page that shows the record closes, as for one that is gone. */
+/** Refuses a caller who lacks the right. With a message, the page that shows the record also closes. */
 export function refuseAccess(message = ''): never {
   throw new Refusal('noPermit', message, message ? { isGone: true } : {})
 }

@@ -14,14 +14,14 @@ const design = {
 const makeForm = (more: object) =>
   lin('/form/form/create', { teamId: teams.form, ...design, ownerUserId: lin.userId, ...more })
 
-test('a form that is designed is made once, however often it is sent', async () => {
+test('a newly designed form is created once, however often it is sent', async () => {
   const sent = { wxFormId: 'designed' }
   const first = await makeForm(sent)
   expect(first.state).toBe('success')
   expect(await makeForm(sent)).toEqual(first)
 })
 
-test('a status follows another, though both calls name the same form', async () => {
+test('a record’s status can change several times, though each call has the same formId', async () => {
   const { formId } = (await makeForm({})).obj
   const { recId } = (await lin('/form/rec/create', { formId, creatorUserName: '林小满', valueList: [] })).obj
   const turn = (recStatus: string) => lin('/form/rec/update', { recId, formId, recStatus })
@@ -29,7 +29,7 @@ test('a status follows another, though both calls name the same form', async () 
   expect((await lin('/form/rec/getInfo', { recId })).obj.recStatus).toBe('完成')
 })
 
-test('who gives up and begins anew is asked whether they mean the same', async () => {
+test('a payment sent from a reopened dialog isn’t made twice without a question', async () => {
   const { prodId } = (await lin('/vip/prod/create', { teamId: teams.vip, prodName: '面粉', unit: '袋', initQty: 9 }))
     .obj
   const itemList = [{ prodId, qty: 1, stdPrice: 300 }]
@@ -42,14 +42,14 @@ test('who gives up and begins anew is asked whether they mean the same', async (
   expect((await lin('/vip/sale/getInfo', { saleId })).obj.recAmt).toBe('200.00')
 })
 
-test('corrections of what is saved as a whole go over the first try', async () => {
+test('a template that is sent again with changes is recognized as a correction', async () => {
   const save = (fieldName: string) =>
     lin('/workrept/dataTemplate/save', { teamId: teams.workrept, formId: 'items', fieldList: [{ fieldName }] })
   await save('营业额')
   expect(await save('收入')).toMatchObject({ earlier: { meaning: 'change' } })
 })
 
-test('who has given away the right to do something learns that it was done, and nobody else does', async () => {
+test('a repeated call gets its first reply even if it has ended the caller’s right, and nobody else gets it', async () => {
   const customer = { teamId: teams.crm, cusName: '送回的', cusNo: 'T1' }
   const { cusId } = (await sun('/crm/cus/create', customer)).obj
   const given = { cusIds: cusId, finishReason: '没有回音', formId: 'given/0' }

@@ -8,15 +8,17 @@ import { isReading } from './storedText'
 
 interface SentForm {
   /**
-   * Stands for one thing that somebody means to do. Behind a slash may follow how often its dialog was opened: who fills it
-   * in again may mean the same thing or another.
+   * "12-34-56-78/2": the id of one thing that a person does, then a counter that goes up when its dialog opens again.
    */
   number: unknown
   sent: Record<string, unknown>
   writesOver: boolean
 }
 
-/** The row of the form and what it was sent with. Undefined if the call can't be recognised when it is sent again. */
+/**
+ * The form's values for `answered_form`, and the condition for its row. Undefined without a form id: a repeated call
+ * then can't be recognized.
+ */
 function rowOf({ userId, path }: Call, { number, sent }: SentForm) {
   if (!userId || typeof number !== 'string' || !number || number.length > 64) return undefined
   const formId = `${path} ${number.split('/', 1)[0]}`
@@ -28,14 +30,14 @@ function rowOf({ userId, path }: Call, { number, sent }: SentForm) {
 }
 
 /**
- * Does the work of a form once. The form's row is written first, so that a second copy arriving at the
- * same moment waits for it, and in the same transaction as the work, so that both are kept or neither.
- * Whoever has changed the form since it was saved must hear that the changes are not.
+ * Does the work of a form once, and returns the first reply if the form is sent again. Throws if its content has
+ * changed since: those changes aren't saved.
  */
 export async function answerOnce(db: Database, call: Call, form: SentForm, work: () => Promise<{ wrote?: string }>) {
   const row = rowOf(call, form)
   if (!row) return work()
   const { values, isThisForm } = row
+  // The row comes before the work: a copy that arrives at the same moment waits here until this transaction ends.
   const [first] = await db.insert(answeredForm).values(values).onConflictDoNothing().returning()
   if (!first) {
     const [answered] = await db.select().from(answeredForm).where(isThisForm)
@@ -50,16 +52,16 @@ export async function answerOnce(db: Database, call: Call, form: SentForm, work:
     return answered!.reply as object
   }
   const reply = await work()
-  // The answer to a question comes with the same form.
+  // Without `wrote`, the reply is a question. The person's answer comes with the same form id and must not count as a
+  // repeat.
   if (reply.wrote) await db.update(answeredForm).set({ reply }).where(isThisForm)
   else await db.delete(answeredForm).where(isThisForm)
   return reply
 }
 
 /**
- * The reply to the same form with the same content, for a caller whom the guard refuses. The first call may have ended the
- * right to make it, for example by giving a customer away: without its reply the person would take it for failed. What a call
- * has shown isn't shown again: a payslip may have been recalled meanwhile.
+ * Finds the first reply to a repeated call that the guard now refuses: the first try may have ended the caller's right,
+ * for example by giving a customer away. Not for calls that show a record, since a payslip may have been recalled.
  */
 export async function findFirstReply(db: Database, call: Call, form: SentForm) {
   const row = isReading(call) ? undefined : rowOf(call, form)

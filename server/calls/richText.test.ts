@@ -27,7 +27,7 @@ test.each([
   ['attributes', `<img ${'a=b '.repeat(25_000)}>`],
   ['openings', '<'.repeat(100_000)],
   ['elements', '<b>'.repeat(33_000)],
-])('endless %s take about as long as any other text', (_, senseless) => {
+])('cleaning a text with endless %s takes about as long as any other', (_, senseless) => {
   const timeOf = (html: string) => {
     const start = performance.now()
     try {

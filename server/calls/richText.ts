@@ -12,10 +12,10 @@ const plainTags = [
 const properties = 'background-color color font-size font-style font-weight line-height text-align text-decoration'
 const harmless = /^[^\\/()]*$|^rgba?\([\d., %]*\)$/
 
-/** Deeper than people ever nest anything, while the parser needs ever more time for each level. */
+/** People never nest so deeply, and each level slows the parser down. */
 const maxLevels = 100
 
-/** Formatted text as people write it, without anything that could run or reach beyond it. */
+/** Removes from HTML everything that could run scripts, load other pages or cover the app. */
 export function cleanHtml(html: string) {
   let levels = 0
   return sanitize(html, {
@@ -24,7 +24,7 @@ export function cleanHtml(html: string) {
       '*': ['style'],
       td: ['colspan', 'rowspan'],
       th: ['colspan', 'rowspan'],
-      // A check list is an ordinary one with marks.
+      // The editor marks check lists with these attributes.
       ul: ['data-type'],
       li: ['data-type', 'data-checked'],
       img: ['src', 'alt'],
@@ -32,7 +32,7 @@ export function cleanHtml(html: string) {
       source: ['src'],
     },
     allowedClasses: { '*': ['hide'] },
-    // Nothing here can leave the text's own box or cover the app.
+    // None of these styles can move content out of its own box.
     allowedStyles: { '*': Object.fromEntries(properties.split(' ').map((property) => [property, [harmless]])) },
     allowedSchemes: ['http', 'https'],
     onOpenTag() {

@@ -25,16 +25,16 @@ interface Person {
   isStranger?: true
   isStaff?: true
   isAdministrator?: true
-  /** How the team has them, where that isn't as in the sample team. */
+  /** Values for their row in `team_member`, if the sample team's don't fit. */
   as?: Partial<typeof teamMember.$inferInsert>
-  /** Under the paths of which other product they call. */
+  /** Another product, whose paths they use for the call. */
   through?: ProjectId
   isTeamDissolved?: true
-  /** The record that they name is about somebody else. */
+  /** The record in the body belongs to somebody else. */
   isUninvolved?: true
 }
 
-/** All who might try; `asked` are the single permissions that the guard asks for. */
+/** All kinds of callers. `asked` are the permissions that the guard asks for. */
 function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] {
   const product = products[projectId]!
   const other = Object.keys(products).find((each) => each !== projectId)
@@ -55,12 +55,15 @@ function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] 
   ]
 }
 
-/** Such as "writer of the contact": the one member whom all records name is that and everything else. */
+/**
+ * True for guards with a rule of their own, such as "writer of the contact". The member whom all sample records name
+ * passes each of them.
+ */
 const isOwnRule = (who: string) => !/^(member$|管理员|permit )/.test(who)
 
 const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(/ or | and /)
 
-/** What the words in which a guard says who may call mean for this person. */
+/** The expected outcome for this person, worked out from the guard's `who`. */
 function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToTeam: boolean) {
   const { isStranger, isStaff, isAdministrator, as, through, isTeamDissolved, isUninvolved } = person
   if (who === 'anyone') return 'welcome'
@@ -85,14 +88,14 @@ function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToT
   return isRefused ? 'noPermit' : 'welcome'
 }
 
-/** Whether members who have no part in the record see it; the sample project is open to its team. */
+/** True if members can see the record without having a part in it. The sample project is open to its whole team. */
 const isOpenToTeam = (who: string, projectId: ProjectId, record?: NamedRecord) =>
   who === 'member who may open the project' ||
   (who === 'reader of the document' &&
     (projectId === 'proj' ||
       !Object.values(productWork[projectId]!.documents!).find(({ table }) => table === record!.table)!.maySee))
 
-/** Puts the person in the place of the one whom the records name, and gives their id. */
+/** Changes the team so that the member whom the records name has this person's rights. Returns the caller's id. */
 async function takePlace(db: Database, sample: SampleTeam, person: Person) {
   const { isStranger, isStaff, isAdministrator, as, isTeamDissolved, isUninvolved } = person
   if (isStranger) return undefined
@@ -106,7 +109,7 @@ async function takePlace(db: Database, sample: SampleTeam, person: Person) {
   return userId
 }
 
-/** Whoever should be let in need not do the work; whoever shouldn't must be stopped when really calling. */
+/** Runs only the guard if the person should be admitted. Otherwise runs the whole call, which must be refused. */
 async function outcomeOf(
   db: Database,
   { endpoint, projectId, path }: FoundEndpoint,
@@ -123,11 +126,11 @@ async function outcomeOf(
     return isExpected ? guard.admit(db, call, v.parse(v.object(guard.fields), sent)) : endpoint.run(db, call, sent)
   })
   if (!(outcome instanceof Refusal)) return 'welcome'
-  // For those who call through another product, a document of this one isn't there.
+  // Through another product's path, a document isn't even found. That counts as "noTeam".
   return outcome.about.isGone && outcome.state === 'error' ? 'noTeam' : outcome.state
 }
 
-test('every endpoint lets in whom its guard names, and nobody else', async () => {
+test('every endpoint admits the people whom its guard names, and nobody else', async () => {
   const found: Record<string, string> = {}
   const expected: Record<string, string> = {}
   const tried = new Set<string>()
@@ -145,7 +148,7 @@ test('every endpoint lets in whom its guard names, and nobody else', async () =>
       }
     })
   }
-  // One that products share is the same in each that has the same rights for it.
+  // An endpoint that products share is tested once for all those that have the same rights for it.
   const isNew = (one: FoundEndpoint) => {
     const { guard } = one.endpoint
     const tables = guard.records?.(one.projectId).map(({ table }) => getTableName(table))

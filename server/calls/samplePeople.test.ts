@@ -64,7 +64,7 @@ test('a real administrator can remove a sample person, and neither take one in n
   expect(await zhao('/cash/user/importFromOtherTeam', imported)).toMatchObject(refused)
 })
 
-test('one address signs in to a public demo 60 times a minute', async () => {
+test('one address can sign in to a public demo at most 60 times a minute', async () => {
   settings.publicUrl = 'https://dizi.example'
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-01-05 09:00:30') })
   try {

@@ -5,7 +5,10 @@ import { sessionDays } from './sessions'
 
 export const sessionCookie = 'ASP.NET_SessionId'
 
-/** Scripts can't read the session's cookie. By this one they know a browser that has none, and needn't ask who is there. */
+/**
+ * Scripts can't read the session cookie. This one marks browsers without a session, so that the app needn't ask who is
+ * signed in.
+ */
 const strangerCookie = 'stranger'
 
 const common = () => ({ sameSite: 'Lax', secure: settings.publicUrl.startsWith('https:'), path: '/' }) as const
@@ -15,7 +18,7 @@ export function keepSession(context: Context, token: string) {
   if (getCookie(context, strangerCookie)) deleteCookie(context, strangerCookie, common())
 }
 
-/** Of a browser that opens the app. */
+/** Marks the browser that opens the app if it has no session. */
 export function noteStranger(context: Context) {
   if (!getCookie(context, sessionCookie)) setCookie(context, strangerCookie, 'Y', common())
 }

@@ -7,12 +7,12 @@ import { account, session } from '../tables/people'
 import { prepared } from './prepared'
 import { isSamplePerson } from './samplePeople'
 
-/** A session ends when nobody has used it for so long. */
+/** Days without use after which a session ends. */
 export const sessionDays = 400
 
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
-/** Opens a session in place of the one that the caller had; none for an account that doesn't exist. */
+/** Opens a session, ends the caller's former one, and returns the token. Undefined if the account doesn't exist. */
 export async function openSession(db: Database, userId: string, replaced = '') {
   const token = randomBytes(24).toString('base64url')
   const rows = await rowsOf(
@@ -24,7 +24,7 @@ export async function openSession(db: Database, userId: string, replaced = '') {
   return rows.length ? token : undefined
 }
 
-/** Visitors of a public demo leave their sessions behind. */
+/** Shorter than others, because visitors of a public demo don't sign out. */
 const demoSessionDays = 1
 
 /** After how many days without use the session of this person ends. */
@@ -51,19 +51,20 @@ const sessionOf = prepared((db) =>
 )
 
 /**
- * Who calls, whether their session lasts longer from now on, and the state of the database before anything else of the call
- * is read; see database/outdated.ts.
+ * Returns the caller, whether their session was renewed, and the state of the database before the call reads anything
+ * else; see database/outdated.ts.
  */
 export async function findSignedIn(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })
   if (!found) return
-  // While there is no demo, nobody goes on as one of its people; what they have begun waits for it.
+  // While the demo is closed, sessions of its people don't work. They do again once it opens.
   if (found.isSamplePerson && !settings.demo.isOpen) return
   const { idleDays, ...caller } = found
   const days = daysOf(caller.isSamplePerson)
   if (idleDays > days) return
-  // Writing with every call would cost more than the call. A short session is renewed more often, or it would end in use.
+  // A write with every call would cost more than the call: a session is renewed once a day. Those of the demo's
+  // visitors last only a day, and are renewed every hour.
   const isRenewed = idleDays > Math.min(1, days / 24)
   if (isRenewed) {
     await db

@@ -1,7 +1,7 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import { ownSecret } from '../secret'
 
-/** Lets whoever opens the address within these minutes read what `userId` may read there, and only there. */
+/** Signs an address: for some minutes, anybody who opens it can read there what `userId` may read. */
 export function signAddress(address: string, userId: string, minutes = 10) {
   const { pathname, searchParams } = new URL(`http://localhost${address}`)
   searchParams.set('reader', userId)
@@ -10,7 +10,7 @@ export function signAddress(address: string, userId: string, minutes = 10) {
   return `${signed}&signature=${signatureOf(signed)}`
 }
 
-/** The person in whose name the address was signed; none when it wasn't, was changed or is too old. */
+/** The id of the person for whom the address was signed. Undefined if it isn't signed, was changed or has expired. */
 export function readerOf(address: string) {
   const { pathname, search, searchParams } = new URL(address)
   const [signed = '', given = ''] = (pathname + search).split('&signature=')

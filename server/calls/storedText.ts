@@ -22,17 +22,17 @@ const useAllowance = {
 /** True for calls that show a record, though some also write, for example that it was read. */
 export const isReading = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
-/** The database hears of what somebody has stored only this often: counting must not slow down each call. */
+/** Bytes after which a caller's use is written to the database. A write with every call would slow them all down. */
 const countedAtOnce = 200_000
-/** Each call leaves traces beside its values, such as rows in indexes. */
+/** Bytes that count for each call beside its values, for example for indexes. */
 const leastStored = 1000
 
 interface Stored {
   uncounted: number
-  /** The allowance is used up for today. */
+  /** Set when the allowance is used up for today. */
   refusal?: Refusal
 }
-/** By kind and by the names under which callers are limited, of one day. */
+/** Today's use, for example of "text 100001": the kind, and the name from `limitedAs`. */
 const storedToday = new Map<string, Stored>()
 let countedDay = ''
 
@@ -45,18 +45,19 @@ function storedBy(name: string) {
 }
 
 /**
- * A transaction that writes for the caller. All values handed to the database count towards the caller's daily allowance,
- * whether they came with the call or were copied from other records. Nothing is saved that goes beyond it.
+ * Runs `work` in a transaction, and refuses it if the caller's daily allowance is used up. All values sent to the
+ * database count, even those copied from other records.
  */
 export async function writeFor<Result>(call: Call, pool: Database, work: (db: Database) => Promise<Result>) {
-  // A company's own programs are nobody. Signing in always works: it is the way out of a demo whose allowance is used up.
+  // External programs have no user id, and no limit. Signing in always works: it is the way out of a demo whose
+  // allowance is used up.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
   const kind = isReading(call) ? 'reading' : 'text'
   const stored = storedBy(`${kind} ${limitedAs(call)}`)
   let bytes = 0
   let counted = 0
   const result = await inTransaction(pool, async (db) => {
-    // Hundreds of calls sent at once wait for each other here, and the first of them may use up the allowance.
+    // While this call waited for the database, others sent at the same moment may have used up the allowance.
     if (stored.refusal) throw stored.refusal
     bytes = leastStored
     counted = 0
@@ -75,7 +76,7 @@ export async function writeFor<Result>(call: Call, pool: Database, work: (db: Da
   return result
 }
 
-/** Tells of each text that is sent to the database through this handle. */
+/** Calls `tell` with each text that is sent to the database through this handle. */
 function watchValues({ _: { session } }: Database, tell: (value: string) => void) {
   const prepare = session.prepareQuery.bind(session)
   session.prepareQuery = ((query, ...others) => {
