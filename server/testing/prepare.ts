@@ -8,7 +8,9 @@ import { today } from '../../rules/dates'
 import { openServerData } from '../data'
 import { settings } from '../settings'
 
-/** Makes the sample company once, for all test files to copy, on one PostgreSQL server where they use one. */
+/**
+ * Creates the sample company once, for all test files to copy. If they use PostgreSQL, also starts one server for all.
+ */
 export default async function prepareTests({ name, provide }: TestProject) {
   const programs = name !== 'embedded' && findPostgres()
   const postgres = programs ? await startPostgres(programs) : undefined

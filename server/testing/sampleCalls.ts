@@ -31,27 +31,29 @@ import { allEndpoints, sharedPath, type FoundEndpoint } from '../calls/endpoints
 import { Refusal } from '../calls/refusal'
 
 /**
- * For tests that go through all endpoints: teams with a record in every table, and for each endpoint a body that gets
- * through to success. A new endpoint needs nothing here unless it refuses the usual body; then `special` says what it
- * wants.
+ * For tests that go through all endpoints: sample teams with records in every table, and for each endpoint a body that
+ * succeeds. A new endpoint needs nothing here unless it refuses the usual body; then say under `special` what it needs.
  */
 
 /**
- * All records of a team have the same id, its administrator too: whatever a body names is there and belongs together.
- * A second record in each table has the id `other`, names the first ones, and is named by none, so that it can be
- * deleted; the second member is a person with no part in anything.
+ * A team in which the administrator and one record of every table have the same `id`, so that ids in a body always fit
+ * together.
  */
 export interface SampleTeam {
   projectId: ProjectId
   id: string
+  /**
+   * Id of a second record in every table, which can be deleted because no other record names it, and of a member with no
+   * part in any record.
+   */
   other: string
-  /** In every text that has no meaning to the server. */
+  /** Value of all texts that mean nothing to the server. */
   text: string
-  /** Where it is there, each field that takes any text gets one of its own, optional ones too; here stands whose it is. */
+  /** If set, each text field of a body gets a text of its own. Maps these texts to the names of their fields. */
   written?: Map<string, string>
 }
 
-/** All ids of teams of others begin with these digits, and no other id does. */
+/** Ids in other people's teams begin with these digits, and no other id does. */
 export const foreignDigits = '90000000000'
 
 export function sampleTeam(projectId: ProjectId, isForeign = false): SampleTeam {
@@ -61,10 +63,10 @@ export function sampleTeam(projectId: ProjectId, isForeign = false): SampleTeam 
 
 const day = '2026-01-14'
 const time = `${day} 09:30:00`
-/** Bodies and records are right at this moment only. */
+/** The sample bodies and records are only valid at this time: tests must set the clock to it. */
 export const sampleTime = new Date(`${day} 09:00`)
 
-/** One's own and a foreign team of every product. */
+/** Adds two teams of every product: the caller's own and a foreign one. */
 export async function addSampleTeams(db: Database) {
   settings.inventoryKey = alwaysSent.key!
   const teams = Object.keys(products).flatMap((projectId) => [sampleTeam(projectId), sampleTeam(projectId, true)])
@@ -73,12 +75,15 @@ export async function addSampleTeams(db: Database) {
   }
 }
 
-/** Takes a step for each of the endpoints. Products go on beside each other, since each has teams of its own. */
+/**
+ * Runs `step` for each wanted endpoint, one after the other within a product. Products run in parallel, since each has
+ * its own teams.
+ */
 export async function forEachEndpoint(
   isWanted: (one: FoundEndpoint) => boolean,
   step: (one: FoundEndpoint, team: SampleTeam) => Promise<unknown>,
 ) {
-  // Documents that a product doesn't have can't be asked for.
+  // Leaves out shared endpoints whose documents the product doesn't have.
   const wanted = allEndpoints().filter(
     (one) => one.endpoint.guard.records?.(one.projectId).length !== 0 && isWanted(one),
   )
@@ -90,13 +95,13 @@ export async function forEachEndpoint(
   )
 }
 
-/** For tests of what several products share once. */
+/** Filter for `forEachEndpoint`: takes an endpoint that several products share only the first time. */
 export function eachEndpointOnce() {
   const seen = new Set<Endpoint>()
   return ({ endpoint }: FoundEndpoint) => seen.size < seen.add(endpoint).size
 }
 
-/** What the step gives, or how it was refused; of what it writes nothing stays. */
+/** Runs `step` in a transaction and rolls it back. Returns the step's result, or the refusal that it threw. */
 export async function runAndRollBack<Result>(db: Database, step: (db: Database) => Promise<Result>) {
   let result: Result | undefined
   try {
@@ -111,7 +116,7 @@ export async function runAndRollBack<Result>(db: Database, step: (db: Database) 
   return result as Result
 }
 
-/** Gets the team ready for a call by its administrator, and gives the body, which names records of this team alone. */
+/** Prepares the team for a call by its administrator, and returns the body. All ids in it belong to this team. */
 export async function prepareCall(
   db: Database,
   one: FoundEndpoint,
@@ -135,16 +140,19 @@ export const bodyOf = (entries: v.ObjectEntries, team: SampleTeam) =>
 const samples = ['a', 1, '1', 'Y', day, `${day} 09:30`, '2026-01', '202601', '2026年1月', 2026]
 const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
 
-/** Sent though they could be left out: notes then come as pages, which can be read, and programs come in. */
+/**
+ * Optional fields that are always sent. With `platform`, printed notes come as HTML, which tests can search; `key`
+ * admits the inventory program.
+ */
 const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
 
-/** Texts that are ids as well; those of fields that people have defined themselves are not. */
+/** True for text fields that hold a record's id. `fieldId` and the like name no record. */
 const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFormId|wifi.*)$/i.test(name)
 
-/** Texts that name an entry of a list which the team keeps. */
+/** True for text fields that name an entry of one of the team's lists. */
 const namesEntry = (name: string) => /^(coName|cusStatus|groupName|level|recStatus|role|tag)$/.test(name)
 
-/** Something that the field takes: an id where it can hold one, otherwise nothing if it needs nothing. */
+/** Returns a value that the field accepts: an id if possible, otherwise undefined if the field is optional. */
 export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
   if (alwaysSent[name]) return alwaysSent[name]
   const takes = (value: unknown) => v.is(field, value)
@@ -161,7 +169,7 @@ export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
   return [...telling, undefined, ...samples, ...otherSamples, ...parts].find(takes)
 }
 
-/** What a field may hold by the way it is made. */
+/** Candidates for the value of a field, found from its type. */
 function within(name: string, part: any, team: SampleTeam): unknown[] {
   if (typeof part !== 'object') return [part]
   if (part.type === 'object') return [bodyOf(part.entries, team)]
@@ -170,7 +178,7 @@ function within(name: string, part: any, team: SampleTeam): unknown[] {
   return (part.wrapped ? [part.wrapped] : (part.options ?? [])).flatMap((each: unknown) => within(name, each, team))
 }
 
-/** The column that tells the team's rows apart, where one does. */
+/** Name of the column that identifies a row within the team. Undefined if that takes several columns. */
 function keyOf(table: PgTable) {
   const [composite] = getTableConfig(table).primaryKeys
   const columns: PgColumn[] =
@@ -204,12 +212,12 @@ function rowOf(table: PgTable, team: SampleTeam, ownId: string) {
   return { ...Object.fromEntries(row), ...meaningful.get(table)?.(team, ownId) }
 }
 
-/** What rows hold where the server doesn't take any text or id. */
+/** Values for columns that don't accept just any text or id. */
 const meaningful = new Map<PgTable, (team: SampleTeam, ownId: string) => object>()
 const holds = <T extends PgTable>(table: T, values: (team: SampleTeam, ownId: string) => Partial<T['$inferInsert']>) =>
   meaningful.set(table, values)
 
-/** Every switch is on. */
+/** A new team's settings, with every switch on. */
 const settingsOf = ({ projectId, id }: SampleTeam) => ({
   ...Object.fromEntries(
     Object.entries(newTeamSettings(products[projectId]!)).map(([name, value]) => [name, value === 'N' ? 'Y' : value]),
@@ -246,9 +254,9 @@ holds(dictionaryEntry, ({ projectId, id }, ownId): Partial<typeof dictionaryEntr
 
 type Step = (db: Database, team: SampleTeam) => Promise<unknown>
 interface Needs {
-  /** What the body holds in place of the usual. */
+  /** Fields that replace those of the usual body. */
   body?: Record<string, unknown>
-  /** What is otherwise in the team. */
+  /** Changes to the team's records before the call. */
   steps?: Step[]
 }
 
@@ -288,7 +296,7 @@ const balanced = ({ id, other }: SampleTeam): Needs => ({
   },
 })
 
-/** By paths as the list of endpoints has them. */
+/** Needs of endpoints that refuse the usual body, by their path in endpoints.txt. */
 const special: Record<string, (team: SampleTeam) => Needs> = {
   '/[goods]/prod/getInfoByBarcode': ({ id }) => ({ body: { barcode: id } }),
   '/[goods]/prod/getInfoByProdNo': ({ id }) => ({ body: { prodNo: id } }),

@@ -6,7 +6,7 @@ import { today } from '../../rules/dates'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** The sample company as a first start leaves it. */
+    /** The sample company as the first start creates it. */
     samples: {
       folder: string
       day: string

@@ -15,7 +15,7 @@ import { refuseSelfComparisons } from './selfComparisons'
 
 type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
 
-/** Posts as one person; gives the envelope. */
+/** Sends a request as one person, and returns the reply. */
 export type Caller = ((path: string, body?: object) => Promise<Reply>) & { userId: string; session: string }
 
 const untouchedSettings = structuredClone(settings)
@@ -85,7 +85,7 @@ export async function openSampleTeam(projectId: string) {
   return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamOf(lin, projectId) }
 }
 
-/** The database of a server with a sample team of every product, on whose clock it is always the same morning. */
+/** Opens a server with a sample team of every product, sets the clock to `sampleTime`, and returns the database. */
 export async function openSampleTeams() {
   const testServer = await openTestServer()
   vi.useFakeTimers({ toFake: ['Date'], now: sampleTime })
