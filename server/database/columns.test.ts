@@ -9,7 +9,7 @@ import { openSampleTeam } from '../testing/server'
 const { testServer, lin, sun, teamId } = await openSampleTeam('notice')
 const { db } = testServer
 
-test('pictures on this server are shown when it has moved, and others where they are', async () => {
+test('pictures on this server still open after it has moved, and others keep their address', async () => {
   const file = { fileId: `${'ab'.repeat(16)}.png`, teamId, userId: lin.userId, fileType: '.png', fileSize: 1 }
   await db.insert(storedFile).values(file)
   const [ours, theirs] = [file.fileId, `${'cd'.repeat(16)}.png`].map((fileId) => `/files/${teamId}/${fileId}`)
@@ -18,7 +18,7 @@ test('pictures on this server are shown when it has moved, and others where they
   const avatarAt = (server: string) => `${server}/files/0/${'ef'.repeat(16)}.jpg`
   const fromWeChat = 'https://wechat.example/files/0/132'
 
-  // As they were kept before the first move.
+  // Stored with the server's address, as it was before the migration.
   const { noticeId } = (await lin('/notice/notice/create', { teamId, subject: '图' })).obj
   await db.execute(
     sql`update ${notice} set detail = ${detailAt('https://first.example')} where notice_id = ${noticeId}`,
@@ -40,7 +40,7 @@ test('pictures on this server are shown when it has moved, and others where they
     expect(obj.detail).toBe(detailAt(server))
     expect((await lin('/center/my/getInfo')).obj.smallAvatarUrl).toBe(`${avatarAt(server)}@!wh200`)
     expect((await sun('/center/my/getInfo')).obj.avatarUrl).toBe(fromWeChat)
-    // Whoever changes the text sends back what they were shown.
+    // The form sends the text back as the page has shown it.
     expect((await lin('/notice/notice/update', { ...obj, noticeId })).state).toBe('success')
   }
 })

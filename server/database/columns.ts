@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { customType, date, pgSequence, text, timestamp } from 'drizzle-orm/pg-core'
 import { settings } from '../settings'
 
-/** One sequence for all records: an id that slips into the wrong call finds nothing there. */
+/** One sequence for all tables: an id that is sent to the wrong endpoint finds no record there. */
 export const recordIds = pgSequence('record_ids', { startWith: 100100 })
 
 /** Ids are texts in code and on the wire, so that 7 and "7" are never two things. */
@@ -25,7 +25,7 @@ const decimal = (digits: number, decimals: number) =>
 export const money = decimal(16, 2)
 /** Quantities and prices have up to four decimals. */
 export const quantity = decimal(16, 4)
-/** Totals hold more than any one amount or quantity. */
+/** Totals have more digits than a single amount or quantity. */
 export const moneyTotal = decimal(24, 2)
 export const quantityTotal = decimal(24, 4)
 /** Degrees of longitude or latitude, to some ten centimetres. */
@@ -35,7 +35,10 @@ const withoutServer = (address: string) =>
   address.startsWith(`${settings.publicUrl}/files/`) ? address.slice(settings.publicUrl.length) : address
 const withServer = (address: string) => (address.startsWith('/files/') ? settings.publicUrl + address : address)
 
-/** Where a picture is. This server's own are kept without its address, which may change, and are read with today's. */
+/**
+ * Address of a picture. Files on this server are stored without PUBLIC_URL, which may change, and get today's when
+ * read.
+ */
 export const pictureAddress = customType<{ data: string; driverData: string }>({
   dataType: () => 'text',
   toDriver: withoutServer,
@@ -45,14 +48,14 @@ export const pictureAddress = customType<{ data: string; driverData: string }>({
 const inAttributes = (change: typeof withServer) => (html: string) =>
   html.replace(/(?<==")[^"]+/g, (value) => change(value))
 
-/** HTML as `cleanHtml` leaves it, with the same for its pictures. */
+/** HTML from `cleanHtml`. Its pictures are stored like a `pictureAddress`. */
 export const formattedText = customType<{ data: string; driverData: string }>({
   dataType: () => 'text',
   toDriver: inAttributes(withoutServer),
   fromDriver: inAttributes(withServer),
 })
 
-/** "2026-01-31 09:30:00" in the server's time zone, the form in which times travel. */
+/** "2026-01-31 09:30:00" in the server's time zone, as in requests and replies. */
 export const dateTime = () => timestamp({ mode: 'string', precision: 0 })
 export const writtenAt = () =>
   dateTime()

@@ -14,7 +14,7 @@ async function copy(from: string, to: string) {
   const target = await openForScript({ ...at(to), mayBegin: true })
   try {
     await copyRecords(source.db, target.db)
-    // Without it the first people would wait until the database knows its tables.
+    // Without statistics on the new tables, the first calls would be slow.
     await target.db.execute('vacuum analyze')
   } finally {
     await source.close()

@@ -18,7 +18,7 @@ import { rowsOf } from './rowsOf'
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
 
-/** All that a database holds, and how it guards it. */
+/** All rows of a database, with its foreign keys, triggers and sequences. */
 async function contentOf(db: Database) {
   const read = async (query: string) => {
     const rows = await rowsOf<{ row: string }>(db, sql.raw(query))
@@ -36,7 +36,7 @@ async function contentOf(db: Database) {
   return contents
 }
 
-test('an installation that has moved to another database and back goes on where it was', async () => {
+test('moving to another database and back changes no record, and the server goes on', async () => {
   const { db } = testServer
   await addSampleTeams(db)
   const teamId = await teamOf(lin, 'cash')
@@ -65,7 +65,7 @@ test('an installation that has moved to another database and back goes on where 
   expect(await recount(back.db)).toEqual([])
 })
 
-test('a wrong place is told, and no installation begins there', async () => {
+test('opening a folder without records fails, and creates nothing there', async () => {
   const folder = join(settings.dataFolder, 'nowhere')
   await expect(openDatabase({ url: '', folder, mayBegin: false })).rejects.toThrow(`no records in ${folder}`)
   expect(existsSync(folder)).toBe(false)

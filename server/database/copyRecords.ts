@@ -5,8 +5,8 @@ import { rowsOf } from './rowsOf'
 const bytesAtOnce = 4_000_000
 
 /**
- * Fills a new database with all that another one holds, from one moment. What the database works out for itself is
- * copied as well, and nothing is checked, so that no order of the tables is needed; then the keys are checked at once.
+ * Copies all records of one moment to a new database. Triggers and foreign keys are off meanwhile, so that totals are
+ * copied as they are and the order of the tables doesn't matter.
  */
 export const copyRecords = (source: Database, target: Database) =>
   source.transaction((from) => target.transaction((to) => copy(from as Database, to as Database)), {
@@ -44,10 +44,10 @@ async function copy(source: Database, target: Database) {
   }
 }
 
-/** The first start of a server leaves its secret. */
+/** True if a server has used this database: its first start stores a secret. */
 const hasBegun = async (db: Database) => (await rowsOf(db, sql`select from server_secret`)).length > 0
 
-/** In slices of a few rows or many: some records hold a megabyte. */
+/** Copies about 4 MB at once: some rows hold a megabyte, others a few bytes. */
 async function copyRows(source: Database, target: Database, table: string, columns: string) {
   await run(source, `declare slices cursor for select row_to_json(kept)::text as row from ${table} kept`)
   for (let count = 10; ;) {

@@ -7,11 +7,11 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { openDatabase } from '.'
 import { reasonInWords } from '../endWith'
 
-/** With a longer path than a socket's address may have. */
+/** The path is longer than a socket's may be. */
 const folder = join(mkdtempSync(join(tmpdir(), 'dizi-embedded-')), 'data'.repeat(50))
 afterAll(() => rmSync(dirname(folder), { recursive: true }))
 
-test('each write is forced to disk before it is answered, in a folder that only one may use', async () => {
+test('each write is on the disk before it returns, and a second process can’t open the folder', async () => {
   const { db, close } = await openDatabase({ url: '', folder })
   const sync = vi.spyOn(fs, 'fdatasyncSync')
   syncBuiltinESMExports()
@@ -27,7 +27,7 @@ test('each write is forced to disk before it is answered, in a folder that only 
   await close()
 })
 
-test('an existing database is closed to other users, and says why it can’t open', async () => {
+test('opening a database closes its folder to other users, and a failure says why', async () => {
   const database = join(folder, 'database')
   chmodSync(database, 0o755)
   const write = vi.spyOn(fs, 'writeSync').mockImplementation(() => {

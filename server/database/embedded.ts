@@ -20,7 +20,7 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
     unlock()
     throw error
   })
-  // It has one connection, which may sort more in memory than one of many: large reports take a fifth less.
+  // The only connection may use more memory for sorting: large reports take a fifth less time.
   await client.exec(
     `set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = ${randomPageCost}`,
   )
@@ -36,7 +36,10 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
   }
 }
 
-/** What was answered survives a power cut: by itself the database leaves its writes to the system's memory. */
+/**
+ * Opens the database so that saved records survive a power cut. By default, PGlite leaves its writes in the system's
+ * memory.
+ */
 async function openOnDisk(folder: string) {
   const isNew = !existsSync(join(folder, 'PG_VERSION'))
   mkdirSync(folder, { recursive: true })
@@ -61,16 +64,16 @@ async function openOnDisk(folder: string) {
   return client
 }
 
-/** The database itself would end with "Aborted()" at the first file that belongs to another user. */
+/** Throws an error that names the first file that belongs to another user. PGlite would only say "Aborted()". */
 async function requireAccess(folder: string) {
   for (const name of ['', ...(await readdir(folder, { recursive: true }))]) {
     accessSync(join(folder, name), constants.R_OK | constants.W_OK)
   }
 }
 
-/** PGlite's own error doesn't say why the database ended: PostgreSQL's last words do, or a number of the system. */
+/** PGlite's own error doesn't say why the database ended. PostgreSQL's last line does, or the system's error number. */
 function reasonOf(error: Error & { errno?: number }, lastWords: string, path: string) {
-  // As WebAssembly numbers it.
+  // ENOSPC has this number in WebAssembly.
   const noSpace = 51
   const isDiskFull = error.errno === noSpace || lastWords.includes('No space left on device')
   return isDiskFull ? Object.assign(new Error(), { code: 'ENOSPC', path }) : new Error(lastWords || error.message)
@@ -87,7 +90,7 @@ async function syncAll(folder: string) {
   )
 }
 
-/** The database's view of the disk, to which its maker gave no way to force writes out. */
+/** PGlite's access to the disk, with the `fsync` that it lacks. */
 class SyncedFiles extends NodeFS {
   override async init(...started: Parameters<NodeFS['init']>) {
     const { emscriptenOpts } = await super.init(...started)
@@ -101,7 +104,7 @@ class SyncedFiles extends NodeFS {
   }
 }
 
-/** The embedded database has no cleaning of its own in the background. */
+/** Cleans up every hour, because the embedded database has no autovacuum. */
 function keepHouse(run: (statement: string) => Promise<unknown>) {
   const timer = setInterval(async () => {
     try {

@@ -15,14 +15,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /**
- * One process for one data folder: two would ruin the embedded database. Each keeps a socket of its own in
- * the folder, and goes when another one there is answered. A file with a process number would outlive a
- * crash and might name a stranger later. Listening before looking, of two that start together one notices.
+ * Lets only one process use a data folder: two would corrupt the embedded database. Each listens on a socket there, and
+ * throws if another one answers; a file with a process id would outlive a crash.
  */
 export async function lockFolder(folder: string) {
   const sockets = join(realpathSync(folder), 'running')
   mkdirSync(sockets, { recursive: true })
-  // Its error names the folder; the one of listening below would name the shortcut.
+  // Fails with the folder's own path. An error from `listen` below would only name the shortcut.
   accessSync(sockets, constants.W_OK)
   const own = randomName()
   const lock = createServer((connection) => connection.end())
@@ -31,13 +30,14 @@ export async function lockFolder(folder: string) {
     rmSync(join(sockets, own), { force: true })
   }
 
-  // A socket's address holds some hundred characters, and the folder's path may be longer.
+  // A socket's path can't be longer than some hundred characters, but that of the data folder can.
   const shortcut = join(tmpdir(), `dizi-${randomName()}`)
   symlinkSync(sockets, shortcut)
   try {
+    // Listening comes before looking for others: of two processes that start together, at least one notices the other.
     await listen(lock, join(shortcut, own))
     for (const other of readdirSync(sockets).filter((name) => name !== own)) {
-      // Nobody answers at what another account left behind in a crash, but the system already refuses to ask.
+      // If another account's process has crashed, we may not even connect to its socket: fail with the path.
       if (existsSync(join(sockets, other))) accessSync(join(sockets, other), constants.W_OK)
       if (await isAnswered(join(shortcut, other))) {
         unlock()

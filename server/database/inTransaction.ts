@@ -1,6 +1,6 @@
 import type { Database } from './handle'
 
-/** All that `work` writes is kept or, when it fails, nothing. It is given the database as everything else knows it. */
+/** Runs `work` in a transaction: if it throws, nothing is saved. */
 export const inTransaction = <Result>(db: Database, work: (db: Database) => Promise<Result>) =>
-  // The library has a type of its own for what can also be rolled back.
+  // Drizzle has a type of its own for transactions.
   db.transaction((transaction) => work(transaction as unknown as Database))

@@ -11,7 +11,7 @@ export type { Database }
 export interface DatabaseLocation {
   url?: string
   folder?: string
-  /** Whether a new installation begins where there is none. */
+  /** Whether to create the records if there are none. */
   mayBegin?: boolean
 }
 
@@ -19,7 +19,7 @@ export async function openDatabase(place: DatabaseLocation = {}) {
   const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = place
   const nothingThere = () => new Error(`There are no records in ${url ? 'this database' : resolve(folder)}`)
   if (!mayBegin && !url && !existsSync(join(folder, 'database'))) throw nothingThere()
-  // Only one of the two programs is loaded.
+  // Loads only the driver that is needed.
   const database = url
     ? await (await import('./postgres')).openPostgres(url)
     : await (await import('./embedded')).openEmbeddedDatabase(folder)

@@ -8,7 +8,7 @@ import { rowsOf } from './rowsOf'
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
 
-/** With SEED=… and the number that was printed, the same choices are made again. */
+/** To repeat the same random choices, set SEED to the number that was printed. */
 const seed = Number(process.env.SEED) || Date.now() % 1_000_000
 console.log(`SEED=${seed}`)
 let state = seed
@@ -19,13 +19,13 @@ function random() {
 const below = (end: number) => Math.floor(random() * end)
 const anyOf = <T>(list: readonly T[]) => list[below(list.length)]
 
-/** What has been written of each kind, by its path. */
+/** The documents that exist so far, by the path of their kind. */
 const written: Record<string, object[]> = {}
 const outcomes: string[] = []
 
 const nextStep: Record<string, string> = { 待审批: 'approve', 待出库: 'take', 待归还: 'still' }
 
-/** Does something with a document of a kind, whichever that is. */
+/** Creates a document of this kind, or calls the endpoint `asked` for a random one. */
 async function act(kind: string, asked: string, more: object = {}) {
   const documents = (written[kind] ??= [])
   const document = asked === 'create' ? {} : anyOf(documents)
@@ -46,7 +46,7 @@ async function openWarehouse(projectId: string) {
   for (let count = 0; count < 5; count++) await act(`/${projectId}/prod`, 'create', anyGoods())
   const prodIds = written[`/${projectId}/prod`]!.map((goods) => (goods as { prodId: string }).prodId)
 
-  /** Says something for each kind of document. */
+  /** Random content, with the fields of every kind of document. */
   const anyContent = () => {
     const [day, qty] = [`2026-0${1 + below(6)}-1${below(10)}`, `${3 + below(9)}.${below(10)}`]
     const line = { qty, lendQty: qty, returnQty: below(4), price: `${below(9)}.37`, stdPrice: 9 }
@@ -143,7 +143,7 @@ test('whatever people do at the same time, all totals equal a count from the doc
   expect(outcomes).not.toContain('HTTP 500')
 })
 
-test('a recount says what was wrong, and puts it right', async () => {
+test('a recount reports wrong totals and corrects them', async () => {
   const run = (statement: string) => rowsOf(testServer.db, sql.raw(statement))
   const rows = await run('select * from stock_total order by prod_id limit 1')
   const { prod_id } = rows[0]!

@@ -4,7 +4,7 @@ import { inTransaction } from './inTransaction'
 import { namedFiles } from './namedFiles'
 import { rowsOf } from './rowsOf'
 
-/** Totals that the database keeps itself as documents change, each with what it has to equal. */
+/** Totals that triggers update as documents change. Each must equal its query `counted`. */
 const keptTotals = [
   {
     table: 'stock_total',
@@ -66,14 +66,14 @@ const keptTotals = [
     keys: ['file_id'],
     sums: ['times_named'],
     counted: namedFiles,
-    // What was closed since nothing seemed to name it is open again.
+    // A file whose count had wrongly fallen to zero was closed: serve it again.
     follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
   },
 ]
 
 export type Difference = Record<string, string> & { total: string }
 
-/** Counts all totals anew. Hands back what was missing in those that were wrong, and puts them right. */
+/** Recomputes all totals and corrects wrong ones. Returns by how much each was wrong. */
 export async function recount(db: Database) {
   const differences: Difference[] = []
   for (const { table, keys, sums, counted, follows = sql`` } of keptTotals) {
@@ -88,7 +88,7 @@ export async function recount(db: Database) {
     if (!(await rowsOf(db, sql`select from ${missing} limit 1`)).length) continue
 
     await inTransaction(db, async (open) => {
-      // Whoever saves something waits, and adds it to what is right then.
+      // Calls that change this total wait, and then add to the corrected one.
       await open.execute(sql`lock table ${total} in share row exclusive mode`)
       await open.execute(sql`create temporary table missing as select * from ${missing}`)
       await open.execute(sql`insert into ${total} (${key}) select ${key} from missing where is_new`)

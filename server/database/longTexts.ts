@@ -4,16 +4,21 @@ import { setImmediate } from 'node:timers/promises'
 import type { Database } from './handle'
 
 const rowsAtOnce = 20_000
-/** For how many milliseconds a query may look: most searches end with the first. Others wait for several of the rest. */
+/**
+ * Milliseconds for the first query, which is enough for most searches, and for each further one, between which other
+ * calls get their turn.
+ */
 const [atFirst, later] = [80, 20]
 
 /**
- * The rows `among` these that match, for conditions that read long texts. A single text can take as long as a thousand
- * others: each query looks at as many as it can in a short time, and others are answered before the next. `key` tells
- * the rows apart.
+ * Searches long texts without keeping other calls waiting, and returns a condition for the rows `among` these that
+ * match. `key` is the column that identifies a row.
  */
 export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
-  /** Gives the keys of those that match and of those for which there was no time; the first of `keys` is looked at. */
+  /**
+   * Returns the keys of the rows that match, and of those for which there was no time. The row `first` is always
+   * searched, or a slow one would never end.
+   */
   async function look(milliseconds: number, wanted: SQL, first = '0') {
     const isInTime = sql`clock_timestamp() < statement_timestamp() + ${milliseconds}::int * interval '1 millisecond'`
     const isMatch = sql`case when ${key} = ${first} or ${isInTime} then coalesce(${matches}, false) end`

@@ -16,7 +16,7 @@ const { db } = await openTestServer()
 const folder = join(settings.dataFolder, 'migrations')
 mkdirSync(join(folder, 'meta'), { recursive: true })
 
-/** Makes these the migrations: statements by the time at which they were written. */
+/** Writes these migrations into the folder: statements, by the time at which they were written. */
 function write(migrations: Record<number, string>) {
   const entries = Object.entries(migrations).map(([when, statements]) => {
     writeFileSync(join(folder, `m${when}.sql`), statements)
@@ -25,16 +25,16 @@ function write(migrations: Record<number, string>) {
   writeFileSync(join(folder, 'meta/_journal.json'), JSON.stringify({ entries }))
 }
 
-test('each migration is applied once, also one that was written before the last, or has another comment by now', async () => {
+test('each migration is applied once, even if it is older than the last one or its comment has changed', async () => {
   write({ 2: 'create table m2 (id int)' })
   await migrate(db, folder)
   write({ 1: 'create table m1 (id int)', 2: '-- Said better.\ncreate table m2 (id int)' })
-  // Two servers of a cluster start together.
+  // Two servers start together.
   await Promise.all([migrate(db, folder), migrate(db, folder)])
   await db.execute(sql`select * from m1, m2`)
 })
 
-test('a total that begins with a migration knows the documents that are there already', async () => {
+test('a total that a migration adds includes the existing documents', async () => {
   await db.execute(sql`update cash_total set balance = 0`)
   const kept = readFileSync('server/migrations/0001_kept_totals.sql', 'utf8').split('--> statement-breakpoint')
   write({ 3: kept.find((statement) => statement.includes("CALL keep_total('cash_total'"))! })
@@ -42,7 +42,7 @@ test('a total that begins with a migration knows the documents that are there al
   expect(await recount(db)).toEqual([])
 })
 
-test('files that older rows name are counted when a start begins to watch their table, and stay open', async () => {
+test('files that existing rows name are counted when their table gets its trigger, and stay available', async () => {
   const rows = await rowsOf(db, sql`update stored_file set times_named = 0 returning *`)
   expect(rows.length).toBeGreaterThan(0)
   await db.execute(sql`drop trigger count_file_names on ${cashRecord}`)
@@ -51,7 +51,7 @@ test('files that older rows name are counted when a start begins to watch their 
   expect(await db.$count(storedFile, isNotNull(storedFile.droppedAt))).toBe(0)
 })
 
-test('a file that nothing names is closed by a recount only when something did before', async () => {
+test('a recount closes a file that is no longer named, but not one that never was', async () => {
   const file = { teamId: '1', userId: '1', fileType: '', fileSize: 1 }
   await db.insert(storedFile).values([
     { ...file, fileId: 'let go', timesNamed: 1 },
@@ -62,7 +62,7 @@ test('a file that nothing names is closed by a recount only when something did b
   expect(closed.map(({ fileId }) => fileId)).toEqual(['let go'])
 })
 
-test('a table that nobody needs to guard any more loses its guard', async () => {
+test('each start puts the trigger against outdated changes on exactly the tables that need it', async () => {
   const guarded = () =>
     rowsOf(
       db,
@@ -78,8 +78,7 @@ test('a table that nobody needs to guard any more loses its guard', async () => 
 })
 
 /**
- * Databases in the field have applied these: whoever needs something else writes another migration. A new one is noted by
- * the next run of this test.
+ * Existing databases have applied these migrations, so a change needs a new one. The next run of this test records it.
  */
 test('no released migration does anything else by now', () => {
   const { entries } = JSON.parse(readFileSync('server/migrations/meta/_journal.json', 'utf8')) as {

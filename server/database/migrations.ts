@@ -8,12 +8,12 @@ import { watchRows } from './outdated'
 import { rowsOf } from './rowsOf'
 
 /**
- * Applies each migration that is not recorded yet, by the time at which the journal says it was written. Drizzle's own way
- * asks only for the time of the last one, and so leaves out what was written earlier but merged later.
+ * Applies all migrations that this database hasn't recorded. Drizzle's own function would skip one that is older than
+ * the last one applied, but was merged later.
  */
 export const migrate = (database: Database, migrationsFolder = 'server/migrations') =>
   inTransaction(database, async (db) => {
-    // Of several servers that start together, one does it.
+    // If several servers start together, the others wait here until the first has migrated.
     await db.execute(sql`select pg_advisory_xact_lock(100100)`)
     await db.execute(sql`create schema if not exists drizzle`)
     await db.execute(sql`create table if not exists drizzle.__drizzle_migrations
@@ -24,7 +24,7 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
     )
     const applied = new Set(rows.map(({ created_at }) => Number(created_at)))
     const missing = readMigrationFiles({ migrationsFolder }).filter(({ folderMillis }) => !applied.has(folderMillis))
-    // A table can't be altered while something has yet to be done about its rows.
+    // PostgreSQL refuses to alter a table while deferred triggers wait for its rows.
     await db.execute(sql`set constraints all immediate`)
     for (const { hash, folderMillis, sql: statements } of missing) {
       for (const statement of statements) await db.execute(sql.raw(statement))
@@ -33,7 +33,7 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
       )
     }
     await watchRows(db)
-    // A total that is new, or means something else by now, doesn't know the documents that are there.
+    // A new or redefined total doesn't include the existing documents yet.
     const hasNewTotals = missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))
     if ((await countNamedFiles(db)) || hasNewTotals) await recount(db)
   })

@@ -7,16 +7,14 @@ import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
 import { putTrigger } from './triggers'
 
-/** These tell of files, and need none. */
+/** Tables that mention files without keeping them in use. */
 const telling: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
 const naming = teamTables.map(({ table }) => table).filter((table) => !telling.includes(table))
 
 /**
- * Each stored file knows how often the team's rows name it, whatever the table and wherever in a text: as an attachment,
- * in a comment, as a picture in a notice. The database counts with each row that is written, so that nobody searches a
- * company's past for what one record gives up, and no endpoint can forget to. What nothing names any more is closed: it
- * isn't served until a form takes it again (server/domain/files.ts). A text that only mentions it doesn't open it.
- * Says whether there are tables whose rows still have to be counted.
+ * Creates the triggers that count in `times_named` how often the team's rows name a file. A file that nothing names any
+ * more isn't served until a form takes it again (server/domain/files.ts). Returns true if rows of newly watched tables
+ * have yet to be counted.
  */
 export async function countNamedFiles(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
@@ -39,9 +37,9 @@ export async function countNamedFiles(db: Database) {
 const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
 
 /**
- * Lines that are written anew give up their files and take them again: only what is left when all is saved counts. The
- * settings are for plans that were made while tables were small. To change them takes longer than to see that a row names
- * nothing.
+ * Rewriting a document's lines drops its files and names them again, so `close_file` runs at the end of the
+ * transaction. The settings force the use of indexes, even by plans that were made while tables were small; applying
+ * them takes time, so `count_file_names` first sorts out rows without files.
  */
 const functions = [
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
@@ -68,7 +66,7 @@ const functions = [
   end $$`,
 ]
 
-/** The same, counted from all rows. */
+/** Query for `times_named` of all files, counted from all rows. */
 export const namedFiles = sql`
   select file_id, count(*) as times_named from stored_file join (${sql.join(
     naming.map(

@@ -15,23 +15,24 @@ import { teamTables } from './teamTables'
 import { putTrigger } from './triggers'
 
 /**
- * Nobody changes or deletes a row that others have changed since they looked at it. Every reply tells the state of the
- * database in which it was read, and whoever then writes names the state that they have before them. The database
- * compares by itself, row by row: no endpoint can forget to. Calls that name no state are served as they come.
- *
- * A state is a snapshot, "oldest:next:still open", followed by transactions that the caller knows beside it: their own.
+ * Error code of the trigger that refuses to change a row if others have written it since the caller loaded it; see
+ * server/README.md, "Optimistic locking". The caller's state is a snapshot "oldest:next:still open", then ":" and the
+ * caller's own later transactions.
  */
 export const outdatedCode = 'DZ001'
 
-/** What people keep for themselves or leave in passing, and files, which are taken and dropped with what names them. */
+/**
+ * Tables without the check: people's own marks, traces of reading, and files, which change together with the records
+ * that name them.
+ */
 const unwatched: readonly PgTable[] = [
   ...[storedFile, like, noticeReading, accessLog, reminder, reportReader, crmFocus, apprFavorForm],
   ...[cabinetFavorite, cabinetLog, cabinetLink],
 ]
-/** What the books come to is decided on as a whole: it tells of vouchers that have gone, too. */
+/** Also `acctTotal`: closing a month depends on all vouchers, and a deleted one has left no row to compare. */
 const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table)), acctTotal]
 
-/** From the next start on, whatever changes in what is watched. */
+/** Creates the trigger on all `watched` tables. Runs at every start, so that changes to that list take effect. */
 export async function watchRows(db: Database) {
   await db.execute(sql.raw(refuseOutdated))
   await putTrigger(
@@ -44,9 +45,9 @@ export async function watchRows(db: Database) {
 }
 
 /**
- * Rows bear the last 32 bits of the transaction that wrote them, which may have begun after the one that waited for it.
- * What triggers write in turn, such as totals, is nothing that anybody looks at. The lists of transactions are searched as
- * the text that they are: taking them apart for each row would cost more than all the rest.
+ * A row's `xmin` is only half of the id of the transaction that wrote it: `writer` is the whole. Changes by other
+ * triggers, such as to totals, aren't checked; ids are searched as text, because splitting the lists for each row would
+ * be much slower.
  */
 const refuseOutdated = `
   create or replace function refuse_outdated() returns trigger language plpgsql as $$

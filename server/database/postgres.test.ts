@@ -14,7 +14,7 @@ test.skipIf(!inject('samples').postgres)('lost connections fail their own calls 
   const states: string[] = []
   for (let round = 0; round < 10; round++) {
     const writing = Array.from({ length: 25 }, (_, number) => write(`${round} ${number}`))
-    // Some hold a connection without asking anything at the moment.
+    // This transaction holds a connection without running a query.
     const resting = testServer.db.transaction(() => new Promise((resolve) => setTimeout(resolve, 20)))
     resting.catch(() => {})
     await testServer.db
@@ -27,13 +27,13 @@ test.skipIf(!inject('samples').postgres)('lost connections fail their own calls 
     await resting.catch(() => {})
   }
   expect(new Set(states)).toEqual(new Set(['success', 'HTTP 500']))
-  // None of the twenty connections is missing.
+  // All twenty connections of the pool work again.
   expect(await Promise.all(Array.from({ length: 40 }, (_, number) => write(`after ${number}`)))).toEqual(
     Array(40).fill('success'),
   )
 })
 
-test.skipIf(!inject('samples').postgres)('of two calls that wait for each other, neither fails', async () => {
+test.skipIf(!inject('samples').postgres)('a deadlock fails neither of its two transactions', async () => {
   const rows = await testServer.db.select({ userId: account.userId }).from(account).limit(2)
   const change = (userId: string) => sql`update account set yjm = yjm where user_id = ${userId}`
   const oneAfterTheOther = (first: string, second: string) =>

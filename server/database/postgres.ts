@@ -15,7 +15,7 @@ export async function openPostgres(url: string): Promise<OpenDatabase> {
   pool.on('error', () => {})
 
   const db = drizzle(pool, { casing })
-  // Drizzle's own never gives a connection back that was lost before its transaction began.
+  // Drizzle's own `transaction` never returns a connection to the pool if it was lost before the transaction began.
   const attempt: typeof db.transaction = async (work, config) => {
     const client = await pool.connect()
     try {
@@ -24,7 +24,7 @@ export async function openPostgres(url: string): Promise<OpenDatabase> {
       client.release()
     }
   }
-  // Of two that wait for each other, the database ends one. It begins anew when the other one is through.
+  // On a deadlock, PostgreSQL aborts one of the two transactions. That one starts again, up to three times.
   db.transaction = async (work, config) => {
     for (let left = 3; ; left--) {
       try {

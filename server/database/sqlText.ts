@@ -4,8 +4,8 @@ import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
 import { parsePhone } from '../../rules/phones'
 
 /**
- * One of these texts contains the part, in capitals or not. A phone number is found however it was copied. Without a part,
- * nothing is asked of them.
+ * Condition: one of the texts contains `part`, in capitals or not. Finds phone numbers however they were copied;
+ * undefined if `part` is empty.
  */
 export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
   if (!part) return
@@ -13,18 +13,18 @@ export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL 
   return or(...parts.flatMap((part) => texts.map((text) => sql`strpos(lower(${text}), lower(${part})) > 0`)))
 }
 
-/** From the first moment on, and before the second. */
+/** Condition: `time` is `since` or later, and before `until`. */
 export const isBetween = (time: PgColumn, { since, until }: { since: string; until: string }) =>
   and(gte(time, since), lt(time, until))
 
-/** As text; "" where there is nothing. */
+/** The value as text; "" for null. */
 export function orEmpty(value: SQLWrapper): SQL<string> {
   const text = sql<string>`coalesce(${value}::text, '')`
-  // Columns of our own types are texts that are read in their own way.
+  // Columns of our own types also convert the text that they read; see columns.ts.
   return is(value, PgCustomColumn) ? (text.mapWith(value) as SQL<string>) : text
 }
 
-/** What people wrote, for a list: whole on ordinary pages, and its beginning where so many rows would make up megabytes. */
+/** A long text for a list. It is cut off if the page has so many rows that their texts could exceed a megabyte. */
 export const listedText = (text: SQLWrapper, rows: number) =>
   sql<string>`left(${text}, ${Math.floor(1_000_000 / rows)}::int)`
 
@@ -32,11 +32,11 @@ export const listedText = (text: SQLWrapper, rows: number) =>
 export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
 export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`
 
-/** For rows that are there already: gives these columns what was to be inserted. */
+/** For `onConflictDoUpdate`: sets these columns to the values that were to be inserted. */
 export const asInserted = (...columns: PgColumn[]) =>
   Object.fromEntries(columns.map(({ name }) => [name, sql.raw(`excluded.${toSnakeCase(name)}`)]))
 
-/** Of rows with the same key the last: one statement can't write the same row twice. */
+/** Keeps only the last row with each key: one statement can't write the same row twice. */
 export const lastOfEach = <Row>(rows: readonly Row[], keyOf: (row: Row) => unknown) => [
   ...new Map(rows.map((row) => [keyOf(row), row])).values(),
 ]

@@ -6,11 +6,14 @@ const tables = Object.values(files).flatMap((file) =>
   Object.values(file).filter((table): table is PgTable => is(table, PgTable)),
 )
 
-/** All tables whose rows belong to teams, with the column that says to which; without totals, which follow from them. */
+/**
+ * All tables whose rows belong to teams, with their column `teamId`. Totals are left out, because they follow from the
+ * others.
+ */
 export const teamTables = tables.flatMap((table) => {
   const { teamId } = getTableColumns(table) as Record<string, PgColumn | undefined>
   return teamId ? [{ table, teamId }] : []
 })
 
-/** The rows of these belong to people or to this server. */
+/** Names of the tables whose rows belong to people or to this server. */
 export const tablesOfNoTeam = tables.filter((table) => !('teamId' in getTableColumns(table))).map(getTableName)

@@ -3,7 +3,10 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Database } from './handle'
 import { rowsOf } from './rowsOf'
 
-/** Gives each of these tables the trigger, and takes it from all others. Says whether any of them is new to it. */
+/**
+ * Creates the trigger on each of these tables, and drops it from all others. Returns true if one of them didn't have
+ * it.
+ */
 export async function putTrigger(
   db: Database,
   name: string,
