@@ -1,8 +1,8 @@
--- Sums that the database keeps itself while documents change, so that lists needn't add up a company's whole past.
--- server/subjects/keptTotals.ts says what each equals; `npm run recount` compares them, and puts right what differs.
+-- Totals that triggers update as documents change, so that lists needn't add up a company's whole past.
+-- server/database/keptTotals.ts defines what each must equal; `npm run recount` corrects wrong ones.
 
--- From now on whatever changes the table `source` changes `total` with it, in the same transaction. `moves` selects what
--- the rows of `changed` add to it: the columns of `total`, the `keys` first. Called again, it takes the new `moves`.
+-- From now on, each change to the table `source` also updates the table `total`. `moves` selects what the rows of
+-- `changed` add to it: its `keys` first, then its other columns. Another call replaces the former `moves`.
 CREATE PROCEDURE keep_total(total text, keys text[], source text, moves text) LANGUAGE plpgsql AS $procedure$
 DECLARE
   sums text[] := ARRAY(SELECT attname FROM pg_attribute
@@ -24,8 +24,8 @@ BEGIN
     ('UPDATE', 'OLD TABLE AS removed NEW TABLE AS added', plus || ' UNION ALL ' || minus)
   LOOP
     name := concat_ws('_', total, source, lower(event));
-    -- All change totals in the order of their keys, or two would wait for each other. The settings are for plans that
-    -- were made while tables were small, and serve until the connection ends.
+    -- Updating totals in the order of their keys avoids deadlocks. The settings force the use of indexes, even by plans
+    -- that were made while tables were small and that last as long as the connection.
     EXECUTE format('CREATE OR REPLACE FUNCTION %I() RETURNS trigger LANGUAGE plpgsql
       SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS $function$ BEGIN
         INSERT INTO %I AS total (%s)', name, total, key_columns || ', ' || sum_columns)
@@ -41,7 +41,8 @@ BEGIN
 END $procedure$;
 --> statement-breakpoint
 
--- What accounts hold: those of a cash book, and those of a company's books by month and, with the month '', in all.
+-- Balances of a cash book's accounts, and of a company's accounts by month. The month '' stands for all months
+-- together.
 CALL keep_total('cash_total', '{ac_id}', 'cash_record', $$
   SELECT ac_id, CASE is_in_out WHEN 'in' THEN amount ELSE -amount END FROM changed WHERE ac_id IS NOT NULL
 $$);
@@ -52,7 +53,8 @@ CALL keep_total('acct_total', '{team_id,period,ac_id,flag}', 'acct_line', $$
 $$);
 --> statement-breakpoint
 
--- Goods in stock. Lines tell how many moved and their document whether they did, so that a change of either counts.
+-- Goods in stock. A line says how many were moved, and its document whether they were moved at all: a change to either
+-- counts.
 DO $do$
 DECLARE
   note_lines text := $$
@@ -83,7 +85,7 @@ BEGIN
 END $do$;
 --> statement-breakpoint
 
--- How many documents there are, and what they come to. An application's copies count once it was handed in.
+-- Number and total amount of documents. An application's copies count once it is handed in.
 CALL keep_total('document_total', '{team_id,kind,owner_id}', 'crm_act',
   $$ SELECT team_id, 'crm_act', editor_id, 1, 0 FROM changed $$);
 --> statement-breakpoint
@@ -114,7 +116,7 @@ CALL keep_total('document_total', '{team_id,kind,owner_id}', 'flow_copy', $$
 $$);
 --> statement-breakpoint
 
--- How many leads and customers each salesperson has, in all and by status, level and tag.
+-- Number of leads and customers of each salesperson, in all and by status, level and tag.
 CALL keep_total('crm_total', '{team_id,sales_id,if_cus,if_public,list,name}', 'crm_record', $$
   SELECT team_id, coalesce(sales_id, 0), if_cus, if_public, list, name, 1 FROM changed CROSS JOIN LATERAL (
     VALUES ('', ''), ('status', cus_status), ('level', level) UNION ALL SELECT 'tag', unnest(tags)
@@ -122,7 +124,7 @@ CALL keep_total('crm_total', '{team_id,sales_id,if_cus,if_public,list,name}', 'c
 $$);
 --> statement-breakpoint
 
--- What a stock note comes to is written on the note itself.
+-- Each stock note stores its own total amount.
 CREATE FUNCTION stock_note_amount() RETURNS trigger LANGUAGE plpgsql
 SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS $$ BEGIN
   UPDATE stock_note SET amount = (
@@ -141,7 +143,7 @@ CREATE TRIGGER stock_note_amount_delete AFTER DELETE ON stock_note_line REFERENC
   FOR EACH STATEMENT EXECUTE FUNCTION stock_note_amount();
 --> statement-breakpoint
 
--- Each lead and customer has a row that tells its latest follow-up, empty before the first.
+-- Each lead and customer has a row with its latest follow-up, which is empty before the first.
 CREATE FUNCTION note_record() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
   INSERT INTO crm_latest_act (cus_id, team_id) SELECT cus_id, team_id FROM changed;
   RETURN NULL;

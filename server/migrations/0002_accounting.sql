@@ -1,4 +1,4 @@
--- Whatever writes lines: debit equals credit in each voucher that it touches.
+-- Refuses any change to lines after which debit and credit of a voucher differ.
 CREATE FUNCTION acct_refuse_unbalanced() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
   IF EXISTS (
     SELECT FROM acct_line WHERE v_id IN (SELECT v_id FROM changed) GROUP BY v_id HAVING sum(debit) <> sum(credit)
@@ -18,9 +18,10 @@ CREATE TRIGGER acct_deleted_balance AFTER DELETE ON acct_line REFERENCING OLD TA
   FOR EACH STATEMENT EXECUTE FUNCTION acct_refuse_unbalanced();
 --> statement-breakpoint
 
--- All ledgers and reports rest on this: what went through each account and those below it, by month. All before `first`
--- is in one row with the period ''. `carried` is the part of debit minus credit that only carried profit and loss
--- forward. With an `entry_type` the rows are also by auxiliary item of that kind, which only the lines know.
+-- Debit and credit of each account by month, including the accounts below it; all ledgers and reports are built on
+-- this. Months before `first` are added up in a row with the period ''. `carried` is the part of debit minus credit
+-- that comes from carrying forward profit and loss. With an `entry_type`, rows are also split by auxiliary items of
+-- that kind: only the lines know them.
 CREATE FUNCTION acct_balances(team bigint, first text, last text, entry_type text DEFAULT '')
 RETURNS TABLE (ac_id text, entry_id bigint, period text, debit numeric, credit numeric, carried numeric)
 LANGUAGE sql STABLE AS $$
@@ -29,7 +30,7 @@ LANGUAGE sql STABLE AS $$
     FROM acct_total total
     WHERE entry_type = '' AND team_id = team AND (total.period = '' OR total.period BETWEEN first AND last)
     UNION ALL
-    -- What came before is all there is, less what has come since.
+    -- The sum before `first` is the total of all months minus those from `first` on.
     SELECT since.ac_id, NULL, '', flag, -since.debit, -since.credit
     FROM acct_total since WHERE entry_type = '' AND team_id = team AND since.period >= first
     UNION ALL

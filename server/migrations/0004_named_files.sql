@@ -25,6 +25,6 @@ CREATE VIEW "public"."stock_move" AS (
   select line.team_id, line.prod_id, 'in', lend_id, return_date::date, null, return_qty, 0
   from lend_line line join lend using (lend_id) where return_qty <> 0);--> statement-breakpoint
 
--- What all quotations come to.
+-- Number and total amount of quotations.
 CALL keep_total('document_total', '{team_id,kind,owner_id}', 'quotation',
   $$ SELECT team_id, 'quotation', 0, 1, tax_amt FROM changed $$);

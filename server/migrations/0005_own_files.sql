@@ -1,10 +1,10 @@
--- Pictures on this server were kept with the address that it had at the time: database/columns.ts says what holds now.
+-- Removes this server's address from those of its own pictures; see `pictureAddress` in server/database/columns.ts.
 UPDATE account SET
   avatar_url = regexp_replace(avatar_url, '^https?://[^/]+', ''),
   small_avatar_url = regexp_replace(small_avatar_url, '^https?://[^/]+', '')
 WHERE avatar_url ~ '^https?://[^/]+/files/0/[0-9a-f]{32}[.]jpg$';--> statement-breakpoint
 
--- Texts may also show pictures of another such server: only the files that are known here are this one's.
+-- Texts may also show pictures from other servers like this one: only change addresses of files that are stored here.
 CREATE FUNCTION pg_temp.without_server(html text) RETURNS text LANGUAGE plpgsql AS $$
 DECLARE found text[];
 BEGIN
