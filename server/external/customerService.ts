@@ -8,7 +8,7 @@ import { serviceMessage } from '../tables/portal'
 interface Message {
   /** The mini program in which the person wrote. */
   ToUserName: string
-  /** The person's open id there. */
+  /** The person's open id in that mini program. */
   FromUserName: string
   /** In seconds. */
   CreateTime: number
@@ -19,16 +19,16 @@ interface Message {
 
 const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage: '[小程序卡片]' }
 
-/** Clients in WeChat open and share a product by this id. */
+/** Original id of a product's mini program, by which it is opened and shared in WeChat; "" if there is none. */
 export function miniProgramOf(projectId: string) {
   const { miniPrograms } = settings.customerService
   return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
 }
 
-/** Its number has more digits than a number in JavaScript: it is read as text. */
+/** Reads `MsgId` as text: it has more digits than a JavaScript number can hold. */
 const readMessage = (body: string) => JSON.parse(body.replace(/("MsgId"\s*:\s*)(\d+)/, '$1"$2"')) as Message
 
-/** WeChat brings here what people write to the customer service of a product's mini program. */
+/** Receives from WeChat what people write to the customer service of a product's mini program. */
 export function customerService(db: Database) {
   const { token, miniPrograms } = settings.customerService
   const service = new Hono()
@@ -40,7 +40,7 @@ export function customerService(db: Database) {
     await next()
   })
 
-  /** Asked once, when the address is entered in WeChat's settings. */
+  /** WeChat checks this server like this when its address is entered there. */
   service.get('/wechat/messages', (context) => context.text(context.req.query('echostr') ?? ''))
 
   service.post('/wechat/messages', async (context) => {
@@ -49,7 +49,7 @@ export function customerService(db: Database) {
     const projectId = miniPrograms[message.ToUserName]
     if (content && projectId) {
       const at = dayjs.unix(message.CreateTime).format('YYYY-MM-DD HH:mm:ss')
-      // It comes again when our answer was lost.
+      // WeChat sends a message again if our reply was lost.
       await db
         .insert(serviceMessage)
         .values({ messageId: message.MsgId, userOpenId: message.FromUserName, projectId, content, at })

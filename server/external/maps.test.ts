@@ -4,7 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer } from '../testing/server'
 
-/** What the map service was asked last, and how it answers. */
+/** The last query to the map service, and its next reply. */
 let asked: URLSearchParams
 let answer: object | string
 

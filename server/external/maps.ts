@@ -9,11 +9,11 @@ export interface Position {
   longitude: number
 }
 
-/** As the map service tells it. */
+/** A place on the map, as the map service describes it. */
 export interface Place {
   title: string
   address: string
-  /** Metres from where was asked. */
+  /** Metres from the position that was asked for. */
   _distance: number
   location: { lat: number; lng: number }
 }
@@ -27,7 +27,7 @@ interface Surroundings {
 
 const placesAPage = 20
 
-/** What the map service knows of a position: its address, and a page of the places within 300 metres. */
+/** Asks the map service for the address of a position, and for a page of the places within 300 metres. */
 export async function lookAround({ latitude, longitude }: Position, page: number, isLocal: boolean) {
   const { serviceAddress, serviceKey } = settings.maps
   if (!serviceAddress) {
@@ -54,7 +54,7 @@ export async function lookAround({ latitude, longitude }: Position, page: number
 
 const kinds = ['便利店', '药店', '茶馆', '书店', '邮局', '小学', '菜场', '银行']
 
-/** Two dozen places in a row to the east. */
+/** Invented places in a row to the east, for a server without a map service. */
 function sampleSurroundings({ latitude, longitude }: Position, page: number): Surroundings {
   const all = Array.from({ length: 24 }, (_, position) => ({
     title: `示例${kinds[position % kinds.length]}${Math.floor(position / kinds.length) + 1}`,
@@ -69,6 +69,6 @@ function sampleSurroundings({ latitude, longitude }: Position, page: number): Su
   }
 }
 
-/** Where pictures of the map come from; "" where there are none, and pages do without. */
+/** Address pattern for the map's pictures; "" if there are none, and pages show no map. */
 export const tileAddress = (isLocal: boolean) =>
   settings.maps.tileAddress || (isLocal && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')

@@ -5,7 +5,7 @@ import { openTestServer, teamOf } from '../testing/server'
 
 const testServer = await openTestServer()
 
-test('the shop’s code is WeChat’s picture, or a plain word why there is none', async () => {
+test('the shop’s code is WeChat’s picture, or a message that says why there is none', async () => {
   const lin = await testServer.signIn('lin')
   const teamId = await teamOf(lin, 'vip')
   const ask = () => lin('/vip/team/getShopCode', { teamId })
@@ -34,7 +34,7 @@ test('the shop’s code is WeChat’s picture, or a plain word why there is none
   }
 })
 
-test('operators read why WeChat refuses a sign-in, told once and without secrets', async () => {
+test('the log says once why WeChat refuses a sign-in, without secrets', async () => {
   const secret = '0123456789abcdef0123456789abcdef'
   settings.wechat.phone = { appId: 'wx3', secret }
   const log = vi.spyOn(console, 'error').mockReturnValue()
@@ -53,7 +53,7 @@ test('operators read why WeChat refuses a sign-in, told once and without secrets
   }
 })
 
-test('a phone number that WeChat tells can be bound, and one made up can’t', async () => {
+test('a phone number that WeChat confirms can be bound, and an invented one can’t', async () => {
   const sun = await testServer.signIn('sun')
   settings.wechat.office = { appId: 'wx2', secret: 'hidden' }
   const [key, iv] = [randomBytes(16), randomBytes(16)]

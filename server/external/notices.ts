@@ -8,18 +8,21 @@ import { mayStandIn, standInFor } from './standIns'
 
 export interface Notice {
   text: string
-  /** The page of the app that tells more. */
+  /** Address of the app's page with the details. */
   page: string
 }
 
 export const canNotify = () => !!settings.notices.address || mayStandIn()
 
-/** Visitors can bind their own number to the demo account, and would be sent what a real team tells its members. */
+/**
+ * Leaves out sample people on a public server: visitors may have bound their own phone number to one, and would get the
+ * notices of a real team.
+ */
 const hasOwnPhone = () => (settings.publicUrl ? not(isSamplePerson(account.userId)) : undefined)
 
 /**
- * Prepares a notice to these people; calling what it gives sends it, which must wait until the call is saved:
- * `afterwards(await noticeTo(db, userIds, { text, page }))`. Without a gateway nobody is sent anything.
+ * Prepares a notice and returns a function that sends it. Call that once everything is saved: `afterwards(await
+ * noticeTo(db, userIds, { text, page }))`.
  */
 export async function noticeTo(db: Database, userIds: readonly string[], { text, page }: Notice) {
   const people = userIds.length

@@ -3,7 +3,7 @@ import { html } from 'hono/html'
 import { samplePeople } from '../demo/shared/people'
 import { codeOfSamplePerson, maySignInAsSample, sentThings, standInsOnly } from './standIns'
 
-/** The stand-ins' two plain pages: who signs in, and what was sent. */
+/** Pages of the stand-ins: choose a sample person to sign in as, and read what would have been sent. */
 export const standInPages = new Hono()
 standInPages.use('/outside/*', standInsOnly)
 
@@ -26,7 +26,7 @@ standInPages.get('/outside', (context) =>
 
 standInPages.get('/outside/wechat', (context) => {
   const { returnTo = '', state = '' } = context.req.query()
-  // Only back into this app, or a link could carry a code elsewhere.
+  // Return to this app only: otherwise a link could send the code to another website.
   if (!/^\/[a-z]/.test(returnTo) || !maySignInAsSample()) return context.notFound()
   const address = (subject: string) =>
     `${returnTo}?${new URLSearchParams({ code: codeOfSamplePerson(subject), state })}`
@@ -39,7 +39,7 @@ standInPages.get('/outside/wechat', (context) => {
   )
 })
 
-/** A piece of a map of nowhere: its edges and its place are all there is to see. */
+/** An empty map tile with its edges and numbers. */
 standInPages.get('/outside/tile', (context) => {
   const { z, x, y } = context.req.query()
   const tile = html`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256">

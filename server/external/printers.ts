@@ -4,18 +4,18 @@ import { postSigned } from './signedPost'
 import { mayStandIn, standInFor } from './standIns'
 import { logFailure } from '../log'
 
-/** Ends when the gateway has accepted the printer with the key from its nameplate. */
+/** Has the gateway accept a printer, with the key from its nameplate. Refuses the call if that fails. */
 export const bindPrinter = (printerId: string, printerKey: string, isLocal: boolean) =>
   tellPrinter({ action: 'bind', printerId, printerKey }, '绑定', isLocal)
 
 export interface PrintedDocument {
-  /** Where this server shows the same document. */
+  /** The document's address on this server. */
   address: string
   type: string
   bytes: ArrayBuffer
 }
 
-/** Ends when the gateway has taken the document for printing. */
+/** Hands a document to the gateway for printing. Refuses the call if that fails. */
 export const printDocument = (printerId: string, { address, type, bytes }: PrintedDocument, isLocal: boolean) =>
   tellPrinter(
     { action: 'print', printerId, type, document: Buffer.from(bytes).toString('base64') },

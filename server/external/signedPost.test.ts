@@ -5,7 +5,7 @@ import { json } from 'node:stream/consumers'
 import { expect, test } from 'vitest'
 import { postSigned } from './signedPost'
 
-test('a gateway can check who sends, and its refusal is noticed', async () => {
+test('a gateway can verify the sender, and its refusal throws an error', async () => {
   const secret = '暗号'
   const received: unknown[] = []
   const gateway = createServer(async (request, response) => {

@@ -5,12 +5,12 @@ import { settings } from '../settings'
 import type { WeChatPerson } from './wechat'
 
 /**
- * Stand-ins let one try everything on one machine: they sign anybody in as anybody. So they run only
- * while this server has neither a public address nor the real service, and answer only this machine.
+ * True if stand-ins may replace external services, so that everything can be tried on one machine. They let anybody
+ * sign in as anybody: never on a server with a public address or with WeChat, and only for requests from this machine.
  */
 export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appId && !settings.wechat.phone.appId
 
-/** They are the demo's own people. */
+/** Sample people belong to the demo: while it is closed, nobody can sign in as one of them. */
 export const maySignInAsSample = () => mayStandIn() && settings.demo.isOpen
 
 export const standInsOnly: MiddlewareHandler = (context, next) =>
@@ -32,7 +32,7 @@ export function samplePersonOf(code: string): WeChatPerson | undefined {
   )
 }
 
-/** What would have gone out: text messages, notices, printed notes. Newest first. */
+/** A text message, notice or printed note that would have been sent. */
 export interface SentThing {
   at: Date
   kind: string
@@ -41,6 +41,7 @@ export interface SentThing {
   /** Where a printed document opens. */
   address?: string
 }
+/** The newest come first. */
 export const sentThings: SentThing[] = []
 
 export function standInFor(kind: string, to: string, text: string, address?: string) {

@@ -13,7 +13,7 @@ afterEach(() => {
 })
 
 test('files are sent to a bucket with the signature that its region asks for', async () => {
-  // In the server's time zone the next day has begun.
+  // In the server's time zone, it is already the next day.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T23:30:00Z') })
   const sent: [string, FormData][] = []
   vi.stubGlobal('fetch', async (address: string, { body }: { body: FormData }) => {
@@ -50,7 +50,7 @@ test.each([
   [file, file],
   [`${file}@!wh200`, `${file}?x-oss-process=style/wh200`],
   [`${file}%40!wh200`, `${file}?x-oss-process=style/wh200`],
-])('this server leads from %s to the bucket', async (asked, found) => {
+])('this server redirects from %s to the bucket', async (asked, found) => {
   settings.storage = bucket
   const { status, headers } = await server.request(`/files${asked}`)
   expect([status, headers.get('location')]).toEqual([302, bucket.host + found])

@@ -30,10 +30,10 @@ export const isStoredHere = () => !settings.storage.host
  */
 const storageAddress = () => settings.storage.host || `${settings.publicUrl}/files`
 
-/** Where anybody who knows the address reads the file; `smallPicture` gives the address of its thumbnail. */
+/** Address of a file, which anybody who knows it can open. `smallPicture` returns the address of its thumbnail. */
 export const fileAddress = (teamId: string, fileId: string) => `${storageAddress()}/${teamId}/${fileId}`
 
-/** `formFields` is the whole form but for the file. Older phones put theirs together from the other fields. */
+/** `formFields` is the whole upload form except the file. Older phones build it from the other fields. */
 export function signUpload(teamId: string, fileId: string, fileSize: number) {
   const key = `${teamId}/${fileId}`
   const conditions = [
@@ -75,7 +75,7 @@ function signVersion4(conditions: object[]) {
   return { ...signed, policy, 'x-oss-signature': hmac(signingKey, policy).toString('hex') }
 }
 
-/** Puts a file that this server made itself into the storage, and gives its address. */
+/** Stores a file that this server has made itself, and returns its address. */
 export async function keepFile(teamId: string, fileId: string, content: Buffer) {
   if (isStoredHere()) {
     await mkdir(join(folder(), teamId), { recursive: true })
@@ -91,7 +91,7 @@ export async function keepFile(teamId: string, fileId: string, content: Buffer) 
   return fileAddress(teamId, fileId)
 }
 
-/** What the file holds, wherever it is stored. */
+/** Reads a file from the disk or from object storage. */
 export async function readStored(teamId: string, fileId: string) {
   if (isStoredHere()) return readFile(join(folder(), teamId, fileId))
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
@@ -104,7 +104,7 @@ const signatureOf = (policy: string) =>
     .update(policy)
     .digest('base64')
 
-/** The key and size that the form may bring; nothing when it was not signed here or came too late. */
+/** The key and size for which the upload was signed. Undefined if this server didn't sign it or it has expired. */
 function readPolicy({ policy = '', signature = '', key }: Record<string, string | undefined>) {
   const expected = Buffer.from(signatureOf(policy))
   const given = Buffer.from(signature)
@@ -119,7 +119,7 @@ function readPolicy({ policy = '', signature = '', key }: Record<string, string 
 
 const folder = () => join(settings.dataFolder, 'files')
 
-/** The disk as a storage: takes signed forms, and serves what it took. */
+/** Replaces object storage by this server's disk: accepts signed uploads, and serves the files. */
 export function diskStorage(db: Database) {
   const storage = new Hono()
 
@@ -128,16 +128,16 @@ export function diskStorage(db: Database) {
     return context.body(null, status)
   })
 
-  // Buckets that send older phones here may write "@" as "%40".
+  // Object storage that redirects older phones to this server may write "@" as "%40".
   storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?((@|%40)!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
     const [fileId = '', isSmall] = name.split('@!')
-    // The app asks here for files of which it knows the id alone.
+    // The app may only know the file's id, and then asks this server for files in object storage, too.
     if (!isStoredHere()) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : smallPicture(address))
     }
-    // People's own pictures have no row.
+    // Profile pictures have no row in `stored_file`.
     const [file] = await db
       .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue, fileName: cabinetItem.itemName })
       .from(storedFile)
@@ -157,14 +157,17 @@ const fromDisk = (path: string, fileId: string, fileName?: string) =>
   serveStatic({
     path,
     onFound: (_path, context) => {
-      // What pages show never changes; what people save may have got another name.
+      // Pictures, videos and sound never change. Other files are checked each time, because people may have renamed
+      // them.
       const isPartOfPages = ['picture', 'video', 'sound'].includes(fileKind(fileId))
       context.header('cache-control', isPartOfPages ? 'private, max-age=31536000, immutable' : 'private, no-cache')
       for (const [name, value] of Object.entries(safeHeaders(fileId, fileName))) context.header(name, value)
     },
   })
 
-/** Whatever the bytes are, the browser takes them for what the ending says, and runs nothing. */
+/**
+ * Headers that make the browser go by the file's ending, not its content: an uploaded file could otherwise run scripts.
+ */
 function safeHeaders(fileId: string, fileName?: string) {
   const type = shownInBrowser(fileId)
   const encoded = fileName && encodeURIComponent(savedName(fileName, fileId)).replaceAll("'", '%27')
@@ -176,7 +179,7 @@ function safeHeaders(fileId: string, fileName?: string) {
   }
 }
 
-/** Answers with a file under the name that people gave it, without telling its lasting address. */
+/** Sends a file under the name that people gave it, without revealing its permanent address. */
 export async function sendStored(context: Context, teamId: string, fileId: string, fileName: string) {
   if (isStoredHere()) {
     const sent = await fromDisk(join(folder(), teamId, fileId), fileId, fileName)(context, async () => {})
@@ -184,7 +187,7 @@ export async function sendStored(context: Context, teamId: string, fileId: strin
   }
   const range = context.req.header('range')
   const stored = await fetch(fileAddress(teamId, fileId), {
-    // Packed bytes would be counted wrongly.
+    // If the content were compressed, its length would be wrong.
     headers: { 'accept-encoding': 'identity', ...(range && { range }) },
   })
   if (!stored.ok) return context.notFound()
@@ -200,14 +203,14 @@ export async function sendStored(context: Context, teamId: string, fileId: strin
 
 function shownInBrowser(fileId: string) {
   const isShown = ['picture', 'sound', 'video', 'text'].includes(fileKind(fileId)) || fileId.endsWith('.pdf')
-  // What iPhones film; the list of types lacks it.
+  // iPhones film in this format, which Hono's list of types lacks.
   if (fileId.endsWith('.mov')) return 'video/quicktime'
   return isShown ? getMimeType(fileId) : undefined
 }
 
 type Outcome = 200 | 400 | 403 | 500
 
-/** Stores the form's file, and gives the HTTP status that the phone understands. */
+/** Stores the file of an upload form, and returns the HTTP status for the phone. */
 async function receive(db: Database, request: Request): Promise<Outcome> {
   const form: Record<string, string> = {}
   let outcome: Promise<Outcome> = Promise.resolve(400)
@@ -217,17 +220,20 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
   })
   parts.on('field', (name, value) => (form[name] = value))
   parts.on('file', (_name, content) => {
-    // A form that is cut off fails as a whole, below; unheard, the failure of its file would end the server.
+    // If the upload is cut off, `pipeline` below throws. Without this listener, the file's own error would end the
+    // server.
     content.on('error', () => {})
     outcome = store(db, form, content)
-    // Nobody needs what would still come.
+    // If storing has failed, the rest of the upload isn't read.
     outcome.catch((error) => parts.destroy(error))
   })
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), parts)
   return outcome
 }
 
-/** Reads the file to its end, or throws where it is not to be read any further. */
+/**
+ * Stores one file and returns the HTTP status, after reading the upload to its end. Throws if the rest needn't be read.
+ */
 async function store(db: Database, form: Record<string, string>, content: Readable): Promise<Outcome> {
   const allowed = readPolicy(form)
   if (!allowed) {
@@ -238,7 +244,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   const target = join(folder(), allowed.key)
   const arriving = arrivingAs(fileId)
   try {
-    // A form that is sent again after a lost answer changes nothing: stored files stay as they are.
+    // An upload that is repeated after a lost reply doesn't change the stored file.
     if (existsSync(target)) {
       content.resume()
     } else {
@@ -252,7 +258,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
       .where(eq(storedFile.fileId, fileId))
     return 200
   } catch (error) {
-    // A later try has taken the file away.
+    // A later try of the same upload has deleted this one's file.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
     if (content.errored) throw error
     logFailure('a file could not be stored', error)
@@ -263,12 +269,15 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   }
 }
 
-/** Where a file is until it is whole. Of several tries to send it, the name of the latest comes last. */
+/** Path of a file that is still arriving. Names of several tries of the same upload sort by time. */
 const arrivingAs = (name: string) =>
   join(folder(), 'arriving', `${name}.${Date.now().toString(16)}${randomBytes(6).toString('hex')}`)
 const isArriving = (name: string) => /[0-9a-f]{32}.*\.[0-9a-f]{12,}$/.test(name)
 
-/** A server that crashed leaves what was arriving. What is younger may be on its way to another server. */
+/**
+ * Deletes incomplete uploads that a crash has left behind. Those younger than a day may still be arriving at another
+ * server.
+ */
 export async function removeCutUploads() {
   if (!isStoredHere() || !existsSync(folder())) return
   for (const name of (await readdir(folder(), { recursive: true })).filter(isArriving)) {
@@ -279,8 +288,8 @@ export async function removeCutUploads() {
 }
 
 /**
- * Gives the number of bytes, and reads none beyond those promised. A full disk ends the writing, not the reading: the form
- * is answered when it is over.
+ * Writes an upload to the disk and returns its size; throws if that exceeds `promised`. If the disk is full, reads on
+ * to the end, because phones read the reply only then.
  */
 async function write(path: string, content: Readable, promised: number) {
   const file = await open(path, 'wx')
@@ -303,7 +312,7 @@ async function write(path: string, content: Readable, promised: number) {
   }
 }
 
-/** Takes away what they have written, which they notice on whichever server they are. */
+/** Deletes the files of earlier tries. Those tries notice it and stop, even on another server. */
 async function endEarlierTries(latest: string) {
   const folder = dirname(latest)
   const tries = (await readdir(folder)).filter((name) => name.startsWith(`${parse(latest).name}.`)).sort()
@@ -316,13 +325,15 @@ export async function removeFile(teamId: string, fileId: string) {
 
 const smallName = (name: string) => `${name}@!wh200`
 
-/** Made when first asked for. What can't be made smaller is shown as it is. */
+/**
+ * Path of the picture's thumbnail, which is made when first asked for. If that fails, the path of the picture itself.
+ */
 async function smallPictureOf(whole: string, { signal }: Request) {
   const small = smallName(whole)
   if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
   try {
     await drawInTurn(whole, async (picture) => {
-      // While this one waited, its person may have gone, or another have got the same.
+      // Meanwhile the phone may have given up, or another request may have made the thumbnail.
       if (signal.aborted || existsSync(small)) return
       const drawn = await picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }).toBuffer()
       const arriving = arrivingAs(parse(small).base)

@@ -4,7 +4,7 @@ import { postSigned } from './signedPost'
 import { mayStandIn, standInFor } from './standIns'
 import { logFailure } from '../log'
 
-/** Gives what to tell the person once the gateway has taken the message; whatever prevents that is told by itself. */
+/** Sends a text message, and returns what to tell the person. Refuses the call if that fails. */
 export async function sendTextMessage(mobile: string, text: string, isLocal: boolean) {
   const gateway = settings.textMessages
   if (!gateway.address) {

@@ -7,11 +7,11 @@ import { maySignInAsSample, samplePersonOf } from './standIns'
 /** A person as WeChat knows them. */
 export interface WeChatPerson {
   openId: string
-  /** The same for the phone app and the website, where WeChat gives one. */
+  /** Id that the phone app and the website share; "" if WeChat sends none. */
   unionId: string
   userName: string
   avatarUrl: string
-  /** Whether WeChat itself told our own app who this is; only then may a new account begin. */
+  /** True if WeChat itself has told our own app who this is. Only then may a new account be created. */
   isNewcomerWelcome: boolean
 }
 
@@ -44,7 +44,7 @@ export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promis
   return describe(proof.token, proof.appOpenId, false)
 }
 
-/** Which settings have to be filled in before people can sign in with WeChat, in words; "" when all are. */
+/** A message that names the settings still missing for signing in with WeChat; "" if there are none. */
 export function missingForLogin(via: WeChatProof['via']) {
   const { appId, secret } = settings.wechat[via]
   const app = `WECHAT_${via.toUpperCase()}_APP`
@@ -93,7 +93,7 @@ type WeChatReply = Record<string, string | undefined>
 
 const readReply = (response: Response) => response.json().catch(() => ({})) as Promise<WeChatReply>
 
-/** Tells operators why WeChat has refused a call, such as for a wrong secret. */
+/** Logs why WeChat has refused a call, for example for a wrong secret. */
 function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeChatReply) {
   const reason = errmsg
     // Each reply has a number of its own, which would keep the log from counting repeats.
@@ -127,9 +127,9 @@ export async function shopCode(teamId: string) {
   return { type, bytes: await picture.arrayBuffer() }
 }
 
-/** What a mini program is handed when somebody allows it to know their phone number. */
+/** Data that a mini program gets when a person lets it read their phone number. */
 export interface AllowedMobile {
-  /** Of a sign-in in the same mini program. */
+  /** From a sign-in in the same mini program. */
   code: string
   encryptedData: string
   iv: string
@@ -145,7 +145,7 @@ export async function readMobile({ code, encryptedData, iv }: AllowedMobile) {
     const told = JSON.parse(key.update(encryptedData, 'base64', 'utf8') + key.final('utf8'))
     if (told.watermark.appid === appId) return String(told.purePhoneNumber)
   } catch {
-    // Made for another sign-in, or not by WeChat.
+    // The data belongs to another sign-in, or isn't from WeChat.
   }
   refuse('没有读到手机号，请重新再试')
 }
