@@ -6,11 +6,11 @@ import { noteStranger } from '../calls/sessionCookie'
 
 const root = 'dist/app'
 
-/** The built app. Each of its pages has an address of its own, and all of them are the same document. */
+/** Serves the built app. All its pages have the same HTML document. */
 export function serveApp(server: Server) {
   const document = readFileSync(`${root}/index.html`, 'utf8')
   const links: { address: string; files: string[] }[] = JSON.parse(readFileSync(`${root}/.vite/links.json`, 'utf8'))
-  /** The browser asks for the page's own files together with the app's. */
+  /** Adds preload links, so that the browser loads the page's own files together with the app's. */
   const documentFor = (path: string) => {
     const files = links.find(({ address }) => new RegExp(address).test(path))?.files ?? []
     return document.replace('</head>', `${files.map(preload).join('')}</head>`)

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import appPackage from '../../rules/appPackage.json'
 import { settings } from '../settings'
 
-/** What the phone app and the phones' systems look up here by address. */
+/** Files that the phone app and the phones' operating systems ask for: updates, and which links open in the app. */
 export const phoneApp = new Hono()
 
 // `npm run publish-update` puts both files there.
@@ -18,7 +18,7 @@ phoneApp.get('/appUpgrade/appVersion.txt', published('appVersion.txt'), (context
 
 const { id, appleTeamId, androidCertificates } = settings.phoneApp
 
-/** Shared pages open in the app where it is installed; under /app/ WeChat hands its answers back. */
+/** Shared pages open in the app if it is installed. Addresses under /app/ lead back to it from WeChat. */
 phoneApp.get('/.well-known/apple-app-site-association', (context) => {
   if (!appleTeamId) return context.notFound()
   const components = [{ '/': '/office/home/main' }, { '/': '/app/*' }]

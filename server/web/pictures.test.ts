@@ -6,7 +6,7 @@ test.each([
   ['form_icon/1.png', 200],
   [`form_icon/${formSign(6)}.png`, 200],
   ['cash_share.jpg@!wh200', 200],
-  // Each name is drawn once and kept: no picture may have endless names.
+  // Finished pictures stay in memory by name: with endless names for a picture, anybody could fill it.
   ['form_icon/01.png', 404],
   ['form_icon/99.png', 404],
   ['nothing_share.png', 404],

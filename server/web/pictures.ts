@@ -19,7 +19,7 @@ const helpFiles = import.meta.glob<string>('../content/pictures/*.png', {
 const finished = new Map<string, Promise<Buffer>>()
 
 pictures.get('/lanhe/:path{.+}', async (context) => {
-  // A smaller version may be asked for; these are small already.
+  // Thumbnails ("@!wh200") are the same pictures: these are small already.
   const [, name = '', type] = /^([\w/-]+)\.(png|jpg)(?:@!\w+)?$/.exec(context.req.param('path')) ?? []
   const file = `${name}.${type}`
   if (!finished.has(file)) {
@@ -84,7 +84,7 @@ const ownPictures: Record<string, () => string> = {
   },
 }
 
-/** Lists take them one after the other, so that neighbours look different. */
+/** Lists use these signs in turn, so that neighbours look different. */
 const entrySigns: Sign[] = [
   'mdiFileDocument',
   'mdiAccount',
@@ -146,7 +146,7 @@ const drawEntrySign = (number: number) =>
     `<circle cx="48" cy="48" r="48" fill="${entryColors[number % entryColors.length]}"/>${drawSign(entrySigns[number]!, 22, 22, 52, '#fff')}`,
   )
 
-/** The product's sign on its colour; `deed` says in a second sign what the card asks for. */
+/** Share card: the product's sign on its colour, and a small sign `deed` for what the card invites to do. */
 function drawCard(color: string, sign: Sign, deed?: Sign) {
   const badge =
     deed &&

@@ -34,7 +34,7 @@ export function sharedFiles(db: Database) {
   pages.post('/shared', onlyPassword, async (context) => {
     const shared = await findShared(db, context.req.query('linkId'))
     if (!shared) return context.html(gonePage, 404, pageHeaders)
-    // What is no form has no password in it.
+    // A body that isn't a form counts as an empty password.
     const { password } = await context.req.parseBody().catch(() => ({ password: '' }))
     const trouble = shared.passwordHash && (await checkPassword(db, shared, String(password ?? '').trim()))
     if (trouble) return context.html(passwordPage(shared, trouble), 403, pageHeaders)
@@ -43,7 +43,7 @@ export function sharedFiles(db: Database) {
 
   pages.get('/shared/file', async (context) => {
     const linkId = context.req.query('linkId') ?? ''
-    // Its time is over: the page gives a new address, after the password where there is one.
+    // The signed address has expired. The page gives a new one, after the password if there is one.
     if (readerOf(context.req.url) !== linkId) return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
     const shared = await findShared(db, linkId)
     if (!shared) return context.html(gonePage, 404, pageHeaders)
@@ -57,7 +57,9 @@ const onlyPassword = bodyLimit({ maxSize: 10_000, onError: (context) => context.
 
 type Shared = NonNullable<Awaited<ReturnType<typeof findShared>>>
 
-/** The link with its file, while that is there and whoever shared it may open it. */
+/**
+ * Finds the link with its file. Undefined if the file is gone, or if the person who shared it may no longer open it.
+ */
 async function findShared(db: Database, linkId = '') {
   const [link] = await db
     .select({
@@ -82,7 +84,7 @@ async function findShared(db: Database, linkId = '') {
   return { ...link, sharerName: member.userName }
 }
 
-/** What to tell the person; nothing when the password is right. */
+/** Returns a message if the password is wrong or was tried too often. */
 async function checkPassword(db: Database, { linkId, passwordHash }: Shared, typed: string) {
   try {
     const target = `share link ${linkId}`
@@ -103,7 +105,7 @@ async function openedPage(db: Database, shared: Shared) {
     eq(cabinetLog.actType, actType),
     sql`${cabinetLog.actDate} > localtimestamp - interval '1 minute'`,
   )
-  // Whoever loads the page again and again doesn't fill the log.
+  // Reloading the page again and again doesn't fill the log.
   if (!(await db.$count(cabinetLog, isFresh))) await db.insert(cabinetLog).values({ teamId, fileId, actType })
   const isPlayed = ['video', 'sound'].includes(fileKind(fileId))
   return filePage(shared, signAddress(`/shared/file?linkId=${linkId}`, linkId, isPlayed ? playingMinutes : undefined))

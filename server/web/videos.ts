@@ -7,7 +7,7 @@ import { settings } from '../settings'
 /** Videos that introduce the products: files that the operator has put into DATA_DIR/videos. */
 const pathOf = (name: string) => join(settings.dataFolder, 'videos', name)
 
-/** Its file name, or "" while there is none. The file cabinet's has always been spelled this way. */
+/** File name of a product's video; "" if there is none. The file cabinet's has always been misspelled. */
 export function introductionVideo(projectId: string) {
   const name = `${projectId === 'filing' ? 'filling' : projectId}_wxapp_intro.mp4`
   return existsSync(pathOf(name)) ? name : ''
