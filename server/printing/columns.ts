@@ -3,11 +3,11 @@ import type { FilledNote } from './note'
 /** Widths between the margins of A4 paper. All widths here are multiples of the usual text size. */
 const upright = 52
 const sideways = 77
-/** Tables that would be written smaller than this on upright paper get it sideways. */
+/** A table is printed sideways if its text would have to be smaller than this on upright paper. */
 const smallestScale = 0.8
 
 export const padding = 0.4
-/** Wider titles and texts can be broken into lines. Numbers stay whole: the longest has 20 digits and signs. */
+/** Widths up to which a column isn't broken into lines. Numbers never are: the longest has 20 digits and signs. */
 const unbroken = { title: 4, text: 5, number: 12 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)

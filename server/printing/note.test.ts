@@ -13,7 +13,7 @@ afterEach(() => {
 /** Opens an address without a session, as a phone's frame does. */
 const open = (address: string) => testServer.server.request(address, { headers: { accept: 'text/html' } })
 
-/** A note of 3 at 0.075, and where it is printed. */
+/** Creates a stock note for 3 pieces at 0.075 each. Returns the address that prints it. */
 async function writeNote(projectId: string, remark = '') {
   const teamId = await teamOf(lin, projectId)
   const { prodId } = (await lin(`/${projectId}/prod/create`, { teamId, prodName: '<b>螺丝</b>', unit: '盒' })).obj
@@ -23,7 +23,7 @@ async function writeNote(projectId: string, remark = '') {
 }
 const sign = async (address: string) => (await lin('/common/signLink', { address })).obj as string
 
-test('a signed link shows one document for some minutes, to whoever may read it', async () => {
+test('a signed link shows one document for ten minutes, if its signer may read it', async () => {
   const { address } = await writeNote('vip')
   const other = await writeNote('vip')
   const onScreen = `${address}&platform=android`
@@ -41,7 +41,7 @@ test('a signed link shows one document for some minutes, to whoever may read it'
   expect(await (await open(signed)).text()).toContain('链接已失效')
 })
 
-test('a note is a PDF for printers, and shows prices where its team does', async () => {
+test('printers get a note as a PDF, and it shows prices if the team does', async () => {
   const { address, teamId } = await writeNote('stock', '加急\n'.repeat(200))
   const pdf = await open(await sign(address))
   expect(pdf.headers.get('content-type')).toBe('application/pdf')

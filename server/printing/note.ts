@@ -2,7 +2,7 @@ import * as fields from '../calls/fields'
 import { notePage } from './page'
 import { notePdf } from './pdf'
 
-/** A document as it stands on paper, whatever its kind. What is empty is left out, a column of nothing too. */
+/** A document for printing. Facts and columns without any values are left out. */
 export interface PrintedNote {
   teamName: string
   title: string
@@ -12,9 +12,9 @@ export interface PrintedNote {
   lines: readonly Facts[]
   /** Columns that are aligned on the right. */
   numbers: readonly string[]
-  /** What stands below the lines, such as totals. */
+  /** Facts below the table, such as totals. */
   foot: Facts
-  /** What stands at the end. */
+  /** Pictures at the end of the document. */
   pictures?: readonly PrintedPicture[]
 }
 export type Facts = Readonly<Record<string, string>>
@@ -23,11 +23,11 @@ export interface PrintedPicture {
   label: string
   /** As JPEG. */
   content: Buffer
-  /** The most that it takes on paper, in points. */
+  /** Greatest height on paper, in points. */
   height: number
 }
 
-/** Phones name their platform when they show the document on their screen, where not all can show a PDF. */
+/** Phones send their platform to get a page instead of a PDF, which not all of them can show. */
 export const printFields = { platform: fields.text('平台') }
 
 export async function printedNote(note: PrintedNote, { platform }: { platform: string }) {

@@ -2,7 +2,7 @@ import { html, raw } from 'hono/html'
 import { fitColumns } from './columns'
 import type { Facts, FilledNote } from './note'
 
-/** The note on a screen, and on paper of any width. */
+/** The document as a page, for screens and for paper of any width. */
 export const notePage = (note: FilledNote) => {
   const { teamName, title, head, titles, lines, numbers, foot, pictures = [] } = note
   const align = (column: string) => (numbers.includes(column) ? 'right' : 'left')
@@ -56,7 +56,10 @@ const list = (facts: Facts) =>
     )}
   </dl>`
 
-/** On paper nobody can scroll to the columns at the right. The text is a little smaller than in the PDF: fonts vary. */
+/**
+ * Styles that fit a wide table on paper, where nobody can scroll. Its text is a little smaller than in the PDF, because
+ * each browser has other fonts.
+ */
 function fitted(note: FilledNote) {
   const { isSideways, scale, widths } = fitColumns(note)
   if (scale === 1 && !isSideways) return ''

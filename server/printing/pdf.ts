@@ -9,7 +9,10 @@ import type { Facts, FilledNote, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined
 
-/** Reading the font takes longer than the rest. Printers don't have it: each note brings the letters that it needs. */
+/**
+ * Opens the Chinese font, which takes longer than the rest of a document. Each PDF contains the letters that it needs,
+ * because printers lack them.
+ */
 async function openFont() {
   const { create } = await import('fontkit')
   const fonts = createRequire(import.meta.url).resolve('@embedpdf/fonts-sc')
@@ -19,7 +22,7 @@ async function openFont() {
 const margin = 36
 const textSize = 10
 
-/** The note on A4 paper. A long one takes seconds. */
+/** The document as a PDF on A4 paper. A long one takes seconds. */
 export async function notePdf(note: FilledNote) {
   const { default: PDFDocument } = await import('pdfkit')
   const columns = fitColumns(note)
@@ -61,8 +64,8 @@ function numberPages(paper: PDFKit.PDFDocument, { title, head }: FilledNote) {
 }
 
 /**
- * The package measures the rest of a word anew for each line that it fills, which takes seconds where somebody has
- * written without blanks. Such texts may end their lines after every ten letters.
+ * Allows line breaks after every ten letters of a long text without blanks: the package would need seconds to fit it
+ * into lines.
  */
 const breakable = (text: string) =>
   text.replace(/(?:(?!\p{sc=Han}{2})[^ \n]){100,}/gu, (word) => word.replace(/.{10}/gu, '$&\u200b'))
@@ -101,7 +104,7 @@ async function drawTable(
   const widths = columns.widths.map((part) => part * (paper.page.width - 2 * margin))
   const size = textSize * columns.scale
   const space = padding * size
-  // Cells can't continue on the next page. Texts too long for one row go on in the next.
+  // Cells can't continue on the next page: a text that is too high for one row goes on in another.
   const highestRow = (paper.page.height - 2 * margin) / 2
 
   async function drawRow(texts: readonly string[]) {

@@ -2,7 +2,10 @@ import { setImmediate } from 'node:timers/promises'
 
 const longest = 20
 
-/** For work that takes long on the server's one thread: called between its steps, it lets others in now and then. */
+/**
+ * For long work on the server's only thread: await the returned function between steps, and other calls get their turn
+ * every 20 ms.
+ */
 export function inSlices() {
   let began = performance.now()
   return async () => {
