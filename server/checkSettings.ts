@@ -3,7 +3,7 @@ type Check = [name: string, isRight: (text: string) => boolean, example: string]
 const like = (pattern: RegExp) => (text: string) => pattern.test(text)
 const isAddress = like(/^https?:\/\/\S+$/i)
 
-/** Nothing works with a mistake in one of these. */
+/** Settings that the server can't start with if they are wrong. */
 const needed: Check[] = [
   ['PUBLIC_URL', like(/^https?:\/\/[^/\s]+\/*$/i), 'https://dizi.example.com'],
   ['TIME_ZONE', isTimeZone, 'Asia/Shanghai'],
@@ -12,7 +12,7 @@ const needed: Check[] = [
   ['DATABASE_URL', isDatabase, 'postgres://dizi:password@localhost/dizi'],
 ]
 
-/** With a mistake in one of these, all else still works. */
+/** Settings that only affect a single function: if they are wrong, the server still starts. */
 const others: Check[] = [
   ['DEMO', like(/^(on|off)$/), 'on'],
   ['STAFF_USER_IDS', like(/^[\d,\s]+$/), '100002,100003'],
@@ -31,12 +31,12 @@ const together = [
   ['OSS_HOST', 'OSS_ACCESS_ID', 'OSS_ACCESS_SECRET'],
 ]
 
-/** Its library also takes the path of a socket, and an address without a host. */
+/** The database driver also accepts the path of a socket, and an address without a host. */
 function isDatabase(text: string) {
   return /^(\/|socket:|[\w+.-]+:\/\/)/.test(text) && URL.canParse(text.replace('@/', '@localhost/'), 'postgres://base')
 }
 
-/** Short forms such as CST-8 are known to the system and the database alone. */
+/** Also accepts short forms such as CST-8, which the system and PostgreSQL know, but `Intl` doesn't. */
 function isTimeZone(name: string) {
   try {
     return !!new Intl.DateTimeFormat('zh', { timeZone: name })
@@ -45,9 +45,9 @@ function isTimeZone(name: string) {
   }
 }
 
-/** Tells all mistakes, and goes on only when something can work. */
+/** Prints all mistakes in the settings. Ends the process if the server can't start with them. */
 export function checkSettings(setting: (name: string) => string) {
-  // What was written may hold a password.
+  // The messages don't quote the setting's value, which may contain a password.
   const mistakesIn = (checks: Check[]) =>
     checks
       .filter(([name, isRight]) => setting(name) && !isRight(setting(name)))

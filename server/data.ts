@@ -14,7 +14,7 @@ import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
 import { logFailure } from './log'
 
-/** All that lasts while the server runs. */
+/** The open database, and the secret with which this server signs. */
 export interface ServerData {
   db: Database
   secret: string
@@ -25,7 +25,7 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
   const { db, close } = await openDatabase(place)
   prepareFolders()
   const secret = await inTransaction(db, async (open) => {
-    // Of several servers that start together, one begins the data.
+    // If several servers start together, only one writes the first records.
     await open.execute(sql`select pg_advisory_xact_lock(hashtext('first start'))`)
     await addDemoCompany(open)
     return findSecret(open)
@@ -33,7 +33,7 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
   return { db, secret, close }
 }
 
-/** Does for as long as the server runs what is due from time to time. */
+/** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up. */
 export function beginRegularWork({ db }: ServerData) {
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
     setInterval(() => work(db).catch((error) => logFailure('regular work failed', error)), minutes * 60_000)

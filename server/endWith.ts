@@ -1,12 +1,12 @@
-/** Tells whoever started this in one line why it can't go on. */
+/** Ends the process with one line that says why. */
 export function endWith(error: Error, introduction = ''): never {
   console.error(introduction + reasonInWords(error))
   process.exit(1)
 }
 
-/** Why the system or the database refused. */
+/** The reason of an error from the system or the database, in plain words. */
 export function reasonInWords(error: Error) {
-  // The library's error has the database's own message as its cause. A refused connection only has a code.
+  // Drizzle's error has the database's own as its cause. A refused connection has a code, but no message.
   const { message, code, path } = (error.cause ?? error) as NodeJS.ErrnoException
   const isDiskFull = ['ENOSPC', 'EDQUOT', '53100'].includes(code ?? '')
   if (isDiskFull) return `磁盘已满${path ? `（${path}）` : ''}`

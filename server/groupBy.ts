@@ -1,4 +1,4 @@
-/** Sorts rows that belong to several records into one list for each; gives the list of a record. */
+/** Groups rows by their `key`, such as a record's id. Returns a function that gives the rows of one record. */
 export function groupBy<Key extends string, Row extends Record<Key, string>>(rows: readonly Row[], key: Key) {
   const lists = new Map<string, Row[]>()
   for (const row of rows) {

@@ -21,7 +21,7 @@ test.each([
   ['a value that is no number', sql`select ${secret}::text::numeric`, '22P02', 'type numeric'],
   ['a second row with the same key', sql`insert into account_login select * from account_login`, '23505', '_pk"'],
   ['a value that a rule forbids', sql`insert into account (user_name) values (null)`, '23502', '"user_name"'],
-])('%s is told by its cause and place, without what it held', async (_name, query, code, hint) => {
+])('the log names cause and place of %s, but not what people wrote', async (_name, query, code, hint) => {
   await db.execute(query).catch((error) => logFailure('saving failed', error))
   expect(lines).toHaveLength(1)
   expect(lines[0]).toMatch(/^saving failed: /)
@@ -29,7 +29,7 @@ test.each([
   for (const part of ['张三', '8,000', 'home']) expect(lines[0]).not.toContain(part)
 })
 
-test('what goes on failing is told once, and then counted', () => {
+test('a repeated failure is logged once, and then counted', () => {
   const fail = () => logFailure('POST /x failed', new Error('connect ECONNREFUSED'))
   for (let call = 0; call < 1000; call++) fail()
   logFailure('POST /x failed', new SyntaxError(`Unexpected token, "${secret}" is not valid JSON`))

@@ -1,12 +1,12 @@
-/** How long the same failure is only counted after it was told. */
+/** For so long after a failure was logged, its repeats are only counted. */
 const pause = 10 * 60_000
 
-/** What was told within the last minutes, and how often it has happened since. */
+/** Failures logged within the last minutes, with the number of repeats since. */
 const repeats = new Map<string, number>()
 
 /**
- * Writes for those who run this server what failed, why and where, but nothing that people have written. What goes on
- * failing, such as every call while the database is away, is told once and then counted.
+ * Logs what failed, why and where, but nothing that people have written. A failure that repeats, such as every call
+ * without a database, is logged once and then counted.
  */
 export function logFailure(what: string, error: unknown) {
   const reason = reasonOf(error)
@@ -36,20 +36,20 @@ interface Reason {
   cause?: Reason
 }
 
-/** A failed query's own message holds all that was to be written; the database's, in `cause`, says what was wrong. */
+/** Drizzle's message would quote all values of the query. The database's own, in `cause`, says what was wrong. */
 function reasonOf(error: unknown) {
   const { name, message = String(error), code }: Reason = (error as Reason | undefined)?.cause ?? error ?? {}
   return [withoutValues(message, code) || name, code && `(${code})`].filter(Boolean).join(' ')
 }
 
-/** Messages quote what they are about: names of the program and of its tables, but also what somebody has typed. */
+/** Removes quoted values, because people may have typed them. Quoted names of variables, files and tables stay. */
 const withoutValues = (message: string, code: string | number = '') =>
   message
-    // PostgreSQL's class of values that it can't take.
+    // PostgreSQL's codes for values that it can't read begin with 22.
     .replace(/^22.../.test(String(code)) ? /".*"/s : /(?<!\w)(["'`])(?![a-z_/.][\w/.-]*\1).*?\1/gis, '"…"')
     .slice(0, 500)
 
-/** Where in this program it happened. */
+/** The lines of the stack trace that are in this program. */
 function placesOf(error: unknown) {
   const { stack = '', message = '' } = error instanceof Error ? error : {}
   return stack

@@ -11,7 +11,8 @@ const app = createServer(data)
 beginRegularWork(data)
 serveApp(app)
 
-// A film on a poor line takes longer than the usual five minutes. What signs its upload counts for an hour.
+// Uploading a video over a slow connection can take longer than Node's usual limit of five minutes. The upload's
+// signature is valid for an hour.
 const server = createAdaptorServer({ fetch: app.fetch, serverOptions: { requestTimeout: 3_600_000 } })
 server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
@@ -26,7 +27,10 @@ server.listen(settings.port, settings.host, () => {
 })
 
 let isStopping = false
-/** Calls under way are answered before the database closes; browsers also keep connections that never ask anything. */
+/**
+ * Finishes the calls under way, then closes the database. Idle connections, which browsers leave open, are closed at
+ * once.
+ */
 function stop() {
   // Ctrl-C comes from the terminal and once more from npm.
   if (isStopping) return

@@ -1,10 +1,10 @@
 import { randomBytes, randomInt } from 'node:crypto'
 
-/** Twelve digits: short enough to read out, too many for counting up to find a team. */
+/** Twelve digits: short enough to read out, too many to find a team by trying. */
 export const randomTeamId = () => String(randomInt(100_000_000_000, 1_000_000_000_000))
 
 /** For records that people outside the team open by a link. */
 export const randomRecordId = () => randomTeamId() + String(randomInt(1_000_000)).padStart(6, '0')
 
-/** 128 random bits, for what anybody may open who knows the address. */
+/** 128 random bits, for whatever anybody can open who knows its address. */
 export const randomSecretId = () => randomBytes(16).toString('hex')

@@ -13,7 +13,7 @@ const show = `import { readSettings } from './server/readSettings.mjs'
 const setting = readSettings()
 console.log(['PUBLIC_URL', 'TIME_ZONE', 'DEMO', 'DEMO_PASSWORD'].map((name) => setting(name, 'missing')).join('|'))`
 
-/** A company's clone of a repository that has nothing but the settings and what moves them. */
+/** A company's clone of a small repository: the settings, and the script that moves them. */
 function openClone() {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-settings-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
@@ -49,7 +49,7 @@ function openClone() {
   }
 }
 
-test('the environment goes before the own file, that before settings.env, and empty values count', () => {
+test('the environment wins over the company’s own file, that over settings.env, and empty values count', () => {
   const clone = openClone()
   clone.write('settings.env', edited.replace('DEMO=', 'DEMO=on'))
   expect(clone.settings()).toBe('https://dizi.example.com|Asia/Shanghai|on|')
@@ -70,7 +70,7 @@ test.each(['edited', 'edited, in conflict with an update', 'committed, in confli
       clone.git('pull', '--autostash', '--no-rebase')
       expect(clone.settings()).toMatch(/^settings\.env 第1行是 git 留下的冲突标记.* npm run move-settings/)
     }
-    // Lines that the own file has already stay valid.
+    // Settings that are already in the company's own file still win.
     clone.write('settings.local.env', 'TIME_ZONE=Asia/Urumqi')
     clone.move()
     expect(clone.settings()).toBe('https://dizi.example.com|Asia/Urumqi||')

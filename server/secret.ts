@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { Database } from './database'
 import { serverSecret } from './tables/limits'
 
-/** The secret of all servers that share this database. Whoever opens it first makes it. */
+/** The secret that all servers on this database share. The first start creates it. */
 export async function findSecret(db: Database) {
   await db
     .insert(serverSecret)

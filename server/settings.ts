@@ -3,10 +3,10 @@ import { readSettings } from './readSettings.mjs'
 
 const setting = readSettings()
 
-/** Older settings name the demo account: whoever had emptied one of these lines wanted no demo. */
+/** Default for DEMO, which older settings lack. Emptying DEMO_USER_ID or DEMO_PASSWORD closed the demo there. */
 const usualDemo = ['DEMO_USER_ID', 'DEMO_PASSWORD'].every((name) => setting(name, 'usual')) ? 'on' : 'off'
 
-/** Each is described in settings.env. */
+/** settings.env describes each setting. */
 export const settings = {
   publicUrl: setting('PUBLIC_URL').replace(/\/+$/, ''),
   timeZone: setting('TIME_ZONE') || 'Asia/Shanghai',
