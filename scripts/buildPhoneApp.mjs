@@ -7,7 +7,7 @@ export async function buildPhoneApp() {
   const site = setting('PUBLIC_URL').replace(/\/+$/, '')
   if (!/^https:\/\/[^/]+$/.test(site)) {
     console.error(
-      'Phones need to know their server: set PUBLIC_URL in settings.local.env, such as https://dizi.example.com',
+      'Set PUBLIC_URL in settings.local.env to the https address that phones can reach, such as https://dizi.example.com',
     )
     process.exit(1)
   }

@@ -33,5 +33,5 @@ const names = Object.keys(parseEnv(ownLines.join('\n')))
 console.log(
   names.length
     ? `Moved to ${ownFile}: ${names.join(', ')}. From now on, save this file with your backups.`
-    : 'Nothing to move: git knows of no changed setting in settings.env.',
+    : 'Nothing to move: no setting in settings.env has been changed.',
 )

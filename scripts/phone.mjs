@@ -14,7 +14,7 @@ const { name, version } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8
 const { minVersion } = JSON.parse(readFileSync('rules/phonePlugins.json', 'utf8'))
 if (version < minVersion) {
   console.error(
-    `Phones with version ${version} would get no updates: set ${minVersion} or later in rules/appPackage.json`,
+    `Set "version" in rules/appPackage.json to ${minVersion} or later: phones with ${version} would get no updates.`,
   )
   process.exit(1)
 }
@@ -74,7 +74,7 @@ execSync(
 function change(path, ...changes) {
   let content = readFileSync(path, 'utf8')
   for (const [old, text] of changes) {
-    if (!content.includes(old)) throw new Error(`${path} has no "${old}"`)
+    if (!content.includes(old)) throw new Error(`${path} doesn't contain "${old}" any more: adapt scripts/phone.mjs`)
     content = content.replaceAll(old, () => text)
   }
   writeFileSync(path, content)
@@ -278,4 +278,4 @@ const pictures = readdirSync('phone', { recursive: true }).filter((path) =>
 )
 await Promise.all(pictures.map((path) => draw(join('phone', path))))
 
-console.log(`${name} ${version} for ${site} is in phone/android and phone/ios`)
+console.log(`The projects of ${name} ${version} for ${site} are in phone/android and phone/ios.`)

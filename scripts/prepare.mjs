@@ -29,7 +29,9 @@ export function installPackages() {
 function requireWriteAccess() {
   const closed = ['.', 'node_modules', '.types', 'dist'].find((folder) => existsSync(folder) && !mayWrite(folder))
   if (!closed) return
-  console.error(`The code is newer than its build. Who may write ${resolve(closed)} runs first: npm run build`)
+  console.error(
+    `The code has changed since it was built, and this user can't write to ${resolve(closed)}. Run as a user who can: npm run build`,
+  )
   process.exit(1)
 }
 
@@ -73,5 +75,5 @@ export function installPostgres() {
 
 export function installFaketime() {
   if (!findProgram('faketime')) installFromDebian('faketime')
-  if (!findProgram('faketime')) throw new Error('Another day needs the program "faketime"')
+  if (!findProgram('faketime')) throw new Error('To run tests on another day, install the program "faketime"')
 }

@@ -17,13 +17,15 @@ const last = published > released ? published : released
 
 const version = process.argv[2] ?? nextVersion(last)
 if (!/^\d{8}$/.test(version) || version <= last) {
-  console.error(`The version has to be a date of eight digits, later than ${last}`)
+  console.error(`The version must be a date of eight digits, later than ${last}. Without one, the next is taken.`)
   process.exit(1)
 }
 
 const key = setting('UPDATE_KEY')
 if (!existsSync(key)) {
-  console.error(`${key} is missing: phones take only what is signed with the key that they were built with`)
+  console.error(
+    `${key} is missing. Phones only accept updates signed with the key that "npm run phone" created: restore it from your backup.`,
+  )
   process.exit(1)
 }
 

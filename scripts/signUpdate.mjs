@@ -16,7 +16,7 @@ export function publicKey(path) {
   if (!existsSync(path)) {
     const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 })
     writeFileSync(path, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 })
-    console.log(`${path} is new. Keep a copy in a safe place: without it no phone takes another update.`)
+    console.log(`Created the key ${path}. Keep a copy in a safe place: without it, phones accept no more updates.`)
   }
   return String(createPublicKey(readFileSync(path)).export({ type: 'pkcs1', format: 'pem' }))
 }

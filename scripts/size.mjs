@@ -25,6 +25,6 @@ console.log(
   `Links: up to ${heaviest.files.length} files, ${inKilobytes(weigh(heaviest.files))} for ${heaviest.address}`,
 )
 if (weigh(home) > max.weightOfHome || home.length > max.filesOfHome || heaviest.files.length > max.filesOfLink) {
-  console.error('That is too much. Load what few pages need with `lazyView` or `loadOnDemand`.')
+  console.error('That is too much. Load parts that only few pages need with `lazyView` or `loadOnDemand`.')
   process.exit(1)
 }

@@ -9,7 +9,7 @@ installPackages()
 installChromium()
 const hasPostgres = installPostgres()
 if (!hasPostgres && process.env.CI) throw new Error('PostgreSQL could not be installed')
-if (!hasPostgres) console.log('No PostgreSQL here: the server is tested with the embedded database only.')
+if (!hasPostgres) console.log('PostgreSQL is not installed: the server is only tested with the embedded database.')
 
 const args = process.argv.slice(2)
 const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']

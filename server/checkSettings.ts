@@ -51,13 +51,13 @@ export function checkSettings(setting: (name: string) => string) {
   const mistakesIn = (checks: Check[]) =>
     checks
       .filter(([name, isRight]) => setting(name) && !isRight(setting(name)))
-      .map(([name, , example]) => `设置 ${name} 不正确，应类似 ${example}`)
+      .map(([name, , example]) => `设置 ${name} 不正确，请改成类似 ${example} 的值`)
   const halves = together.filter(
     (names) => names.some((name) => setting(name)) && !names.every((name) => setting(name)),
   )
 
   const mistakes = mistakesIn(needed)
-  const told = [...mistakes, ...mistakesIn(others), ...halves.map((names) => `设置 ${names.join('、')} 需要一起填写`)]
+  const told = [...mistakes, ...mistakesIn(others), ...halves.map((names) => `设置 ${names.join('、')} 必须同时填写`)]
   for (const line of told) console.error(line)
   if (mistakes.length) process.exit(1)
 }

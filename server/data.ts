@@ -36,8 +36,8 @@ export async function openServerData(place?: Parameters<typeof openDatabase>[0])
 /** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up. */
 export function beginRegularWork({ db }: ServerData) {
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
-    setInterval(() => work(db).catch((error) => logFailure('regular work failed', error)), minutes * 60_000)
-  void removeCutUploads().catch((error) => logFailure('cut uploads could not be removed', error))
+    setInterval(() => work(db).catch((error) => logFailure('reminders or cleanup failed', error)), minutes * 60_000)
+  void removeCutUploads().catch((error) => logFailure('incomplete uploads could not be deleted', error))
   regularly(removeCutUploads, 24 * 60)
   regularly(tidy, 10)
   regularly(sendReminders, 1)

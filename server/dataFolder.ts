@@ -11,7 +11,7 @@ export function prepareFolders() {
       accessSync(folder, constants.W_OK)
       closeToOthers(folder)
     } catch (error) {
-      console.error(`注意：${reasonInWords(error as Error)}`)
+      console.error(`注意：上传文件或备份会失败：${reasonInWords(error as Error)}`)
     }
   }
 }
@@ -23,6 +23,6 @@ export function closeToOthers(folder: string) {
   try {
     chmodSync(folder, mode & 0o7770)
   } catch {
-    console.error(`注意：本机其他用户能进入 ${folder}，而服务无权关闭它`)
+    console.error(`注意：本机其他用户能进入 ${folder}，而服务无权更改。请运行 chmod o= ${folder}`)
   }
 }

@@ -9,7 +9,7 @@ export function reasonInWords(error: Error) {
   // Drizzle's error has the database's own as its cause. A refused connection has a code, but no message.
   const { message, code, path } = (error.cause ?? error) as NodeJS.ErrnoException
   const isDiskFull = ['ENOSPC', 'EDQUOT', '53100'].includes(code ?? '')
-  if (isDiskFull) return `磁盘已满${path ? `（${path}）` : ''}`
-  if (code === 'EACCES' && path) return `没有权限使用 ${path}。它可能属于其他帐号，可用 chown -R 改正`
+  if (isDiskFull) return `磁盘已满${path ? `（${path}）` : ''}，请腾出空间`
+  if (code === 'EACCES' && path) return `没有权限使用 ${path}。如果它属于其他帐号，请用 chown -R 把它交给运行服务的帐号`
   return message || code
 }

@@ -6,7 +6,9 @@ import { maySignInAsSample } from './external/standIns'
 import { serveApp } from './web/app'
 import { settings } from './settings'
 
-const data = await openServerData().catch((error) => endWith(error, '无法打开数据：'))
+const data = await openServerData().catch((error) =>
+  endWith(error, settings.databaseUrl ? '无法打开数据库，请检查 DATABASE_URL 和 PostgreSQL 服务：' : '无法打开数据：'),
+)
 const app = createServer(data)
 beginRegularWork(data)
 serveApp(app)
@@ -18,10 +20,10 @@ server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
   if (maySignInAsSample()) {
     console.log(
-      `注意：在 settings.local.env 中设置 PUBLIC_URL 之前，能访问端口${settings.port}的任何人都可以用示例人员的身份登录。`,
+      `注意：能访问端口 ${settings.port} 的任何人都可以用示例人员的身份登录。正式使用前，请在 settings.local.env 中设置 PUBLIC_URL。`,
     )
   } else if (settings.demo.isOpen) {
-    console.log('注意：任何人都可以用“登录演示帐号”进入示例公司。不需要时，在 settings.local.env 中设置 DEMO=off。')
+    console.log('注意：任何人都可以用“登录演示帐号”进入示例公司。不需要时，请在 settings.local.env 中设置 DEMO=off。')
   }
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })
@@ -51,8 +53,8 @@ server.once('error', async (error: NodeJS.ErrnoException) => {
   const { host, port } = settings
   console.error(
     isTaken
-      ? `端口${port}已被其他程序占用，可以用PORT另选一个`
-      : `无法使用 HOST=${host} 和 PORT=${port}：${error.message}`,
+      ? `端口 ${port} 已被其他程序占用。请停止那个程序，或用环境变量 PORT 另选一个端口`
+      : `无法使用 HOST=${host} 和 PORT=${port}，请检查这两个环境变量：${error.message}`,
   )
   await data.close()
   process.exit(1)

@@ -163,7 +163,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       return keepsNoReply ? answer() : answerOnce(db, call, form, answer)
     }
     const reply = await writeFor(call, pool, write).catch((error) => rethrowAsOutdated(error))
-    for (const step of steps) step().catch((error) => logFailure('after a saved call', error))
+    for (const step of steps) step().catch((error) => logFailure('notice not sent', error))
     return reply
   })
 }

@@ -4,7 +4,10 @@ import { openForScript } from './openForScript'
 
 const [from, to] = process.argv.slice(2)
 if (!from || !to) {
-  console.error('npm run copy-records -- FROM TO: each the address of a PostgreSQL database, or a data folder')
+  console.error(
+    'Say where the records are and where to copy them: npm run copy-records -- FROM TO\n' +
+      'Each of the two is a data folder or the address of a PostgreSQL database.',
+  )
   process.exit(1)
 }
 const at = (place: string) => (place.includes('://') ? { url: place, folder: '' } : { url: '', folder: place })
@@ -23,4 +26,4 @@ async function copy(from: string, to: string) {
 }
 
 await copy(from, to).catch(endWith)
-console.log('All records are copied.')
+console.log('All records are copied. From now on, start the server with the new database and the same DATA_DIR.')

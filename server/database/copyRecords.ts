@@ -14,8 +14,8 @@ export const copyRecords = (source: Database, target: Database) =>
   })
 
 async function copy(source: Database, target: Database) {
-  if (!(await hasBegun(source))) throw new Error('There are no records to copy')
-  if (await hasBegun(target)) throw new Error('The new database already holds records')
+  if (!(await hasBegun(source))) throw new Error('There are no records to copy: check the first address or folder')
+  if (await hasBegun(target)) throw new Error('The new database already holds records: copy into an empty one')
   const tables = await rowsOf(
     target,
     sql`select format('%I', table_name) as name, string_agg(format('%I', column_name), ',') as columns

@@ -34,7 +34,7 @@ test('opening a database closes its folder to other users, and a failure says wh
     throw Object.assign(new Error(), { code: 'ENOSPC' })
   })
   const reason = () => openDatabase({ url: '', folder }).then(({ close }) => close(), reasonInWords)
-  expect(await reason()).toBe(`磁盘已满（${database}）`)
+  expect(await reason()).toBe(`磁盘已满（${database}），请腾出空间`)
   expect(statSync(database).mode & 0o777).toBe(0o750)
   write.mockRestore()
 

@@ -111,7 +111,7 @@ function keepHouse(run: (statement: string) => Promise<unknown>) {
       await run('vacuum analyze')
       await run('checkpoint')
     } catch (error) {
-      logFailure('database housekeeping failed', error)
+      logFailure('hourly cleanup of the database failed', error)
     }
   }, 3_600_000)
   return () => clearInterval(timer)

@@ -41,7 +41,7 @@ export async function lockFolder(folder: string) {
       if (existsSync(join(sockets, other))) accessSync(join(sockets, other), constants.W_OK)
       if (await isAnswered(join(shortcut, other))) {
         unlock()
-        throw new Error(`另一个服务进程正在使用数据目录 ${realpathSync(folder)}`)
+        throw new Error(`另一个服务进程正在使用数据目录 ${realpathSync(folder)}，请先停止它`)
       }
       rmSync(join(sockets, other), { force: true })
     }

@@ -17,7 +17,12 @@ export interface DatabaseLocation {
 
 export async function openDatabase(place: DatabaseLocation = {}) {
   const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = place
-  const nothingThere = () => new Error(`There are no records in ${url ? 'this database' : resolve(folder)}`)
+  const nothingThere = () =>
+    new Error(
+      url
+        ? 'There are no records in this PostgreSQL database. Check its address'
+        : `There are no records in ${resolve(folder)}. If they are in PostgreSQL, its address is missing (DATABASE_URL)`,
+    )
   if (!mayBegin && !url && !existsSync(join(folder, 'database'))) throw nothingThere()
   // Loads only the driver that is needed.
   const database = url

@@ -9,8 +9,8 @@ const differences = await recount(db)
 await close()
 if (differences.length) {
   console.table(differences)
-  console.log('These totals differed from their documents by that much, and are right now.')
+  console.log('These totals were wrong by the amounts shown, and are now corrected.')
   process.exitCode = 1
 } else {
-  console.log('All totals equal their documents.')
+  console.log('All totals are correct.')
 }

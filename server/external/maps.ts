@@ -41,7 +41,7 @@ export async function lookAround({ latitude, longitude }: Position, page: number
     key: serviceKey,
   })
   const failed = (reason: unknown): never => {
-    logFailure('map service', reason)
+    logFailure('map service failed; check MAP_SERVICE_URL and MAP_SERVICE_KEY', reason)
     refuse('根据GPS获取位置失败')
   }
   const response = await fetch(`${serviceAddress}?${query}`, { signal: AbortSignal.timeout(10_000) })

@@ -36,7 +36,7 @@ async function tellPrinter(
     return standInFor('云打印机', message.printerId, inWords, address)
   }
   await postSigned(gateway, message).catch((error) => {
-    logFailure('cloud printer not reached', error)
+    logFailure('cloud printing failed; check PRINTER_URL and PRINTER_SECRET', error)
     refuse('云打印服务没有接受，请检查打印机后再试')
   })
 }

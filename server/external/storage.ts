@@ -86,7 +86,7 @@ export async function keepFile(teamId: string, fileId: string, content: Buffer) 
     for (const [name, value] of Object.entries(formFields)) form.append(name, value)
     form.append('file', new Blob([new Uint8Array(content)]))
     const response = await fetch(ossHost, { method: 'POST', body: form, signal: AbortSignal.timeout(30_000) })
-    if (!response.ok) throw new Error(`the storage answered ${response.status}`)
+    if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}; check the OSS settings`)
   }
   return fileAddress(teamId, fileId)
 }
@@ -95,7 +95,7 @@ export async function keepFile(teamId: string, fileId: string, content: Buffer) 
 export async function readStored(teamId: string, fileId: string) {
   if (isStoredHere()) return readFile(join(folder(), teamId, fileId))
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
-  if (!response.ok) throw new Error(`the storage answered ${response.status}`)
+  if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}`)
   return Buffer.from(await response.arrayBuffer())
 }
 
@@ -261,7 +261,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
     // A later try of the same upload has deleted this one's file.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
     if (content.errored) throw error
-    logFailure('a file could not be stored', error)
+    logFailure('an uploaded file could not be stored', error)
     content.resume()
     return 500
   } finally {

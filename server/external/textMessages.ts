@@ -13,7 +13,7 @@ export async function sendTextMessage(mobile: string, text: string, isLocal: boo
     return '短信在本机的 /outside 页面上'
   }
   await postSigned(gateway, { mobile, text }).catch((error) => {
-    logFailure('text message not sent', error)
+    logFailure('text message not sent; check TEXT_MESSAGE_URL and TEXT_MESSAGE_SECRET', error)
     refuse('短信发送失败，请稍后再试')
   })
   return '短信已发出'
