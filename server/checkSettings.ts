@@ -57,7 +57,7 @@ export function checkSettings(setting: (name: string) => string) {
   )
 
   const mistakes = mistakesIn(needed)
-  const told = [...mistakes, ...mistakesIn(others), ...halves.map((names) => `设置 ${names.join('、')} 必须同时填写`)]
-  for (const line of told) console.error(line)
+  const lines = [...mistakes, ...mistakesIn(others), ...halves.map((names) => `设置 ${names.join('、')} 必须同时填写`)]
+  for (const line of lines) console.error(line)
   if (mistakes.length) process.exit(1)
 }

@@ -21,8 +21,8 @@ export interface ServerData {
   close(): Promise<void>
 }
 
-export async function openServerData(place?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
-  const { db, close } = await openDatabase(place)
+export async function openServerData(location?: Parameters<typeof openDatabase>[0]): Promise<ServerData> {
+  const { db, close } = await openDatabase(location)
   prepareFolders()
   const secret = await inTransaction(db, async (open) => {
     // If several servers start together, only one writes the first records.

@@ -10,23 +10,23 @@ const repeats = new Map<string, number>()
  */
 export function logFailure(what: string, error: unknown) {
   const reason = reasonOf(error)
-  const told = `${reason}${placesOf(error)}`
-  const times = repeats.get(told)
-  if (times !== undefined) return void repeats.set(told, times + 1)
-  console.error(`${what}: ${told}`)
-  countRepeats(told, reason)
+  const entry = `${reason}${placesOf(error)}`
+  const times = repeats.get(entry)
+  if (times !== undefined) return void repeats.set(entry, times + 1)
+  console.error(`${what}: ${entry}`)
+  countRepeats(entry, reason)
 }
 
-function countRepeats(told: string, reason: string) {
-  repeats.set(told, 0)
-  const tellCount = () => {
-    const times = repeats.get(told)
-    repeats.delete(told)
+function countRepeats(entry: string, reason: string) {
+  repeats.set(entry, 0)
+  const logCount = () => {
+    const times = repeats.get(entry)
+    repeats.delete(entry)
     if (!times) return
     console.error(`${times} more times in ${pause / 60_000} minutes: ${reason}`)
-    countRepeats(told, reason)
+    countRepeats(entry, reason)
   }
-  setTimeout(tellCount, pause).unref()
+  setTimeout(logCount, pause).unref()
 }
 
 interface Reason {

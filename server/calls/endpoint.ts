@@ -12,7 +12,7 @@ import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
-import { answerOnce, findFirstReply } from './repeats'
+import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
 import { writeFor } from './storedText'
 import { logFailure } from '../log'
@@ -108,8 +108,8 @@ export function query<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { db: Database }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return posted(guard, fields, async (db, call, asked, readBody) => {
-    const context = await guard.admit(db, call, asked)
+  return createEndpoint(guard, fields, async (db, call, guardFields, readBody) => {
+    const context = await guard.admit(db, call, guardFields)
     const reply = envelope(await work({ ...context, db, call }, readBody()))
     return reply instanceof Response ? reply : { asOf: call.asOf, ...reply }
   })
@@ -135,12 +135,12 @@ export function command<G extends Fields, C, F extends Fields, R>(
   // If the endpoint has a field `formId`, it names one of the team's own forms. The id by which a repeated call is
   // recognized is then in `wxFormId`.
   const isOwnForm = 'formId' in { ...guard.fields, ...fields }
-  return posted(guard, fields, async (pool, call, asked, readBody, { asOf, ...sent }) => {
+  return createEndpoint(guard, fields, async (pool, call, guardFields, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
     const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in contains the session's token, which must not be stored.
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
-    const form = { number: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
+    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
     const write = async (db: Database) => {
       // After a deadlock the transaction starts again (database/postgres.ts): drop the steps of the failed try.
       steps.length = 0
@@ -148,19 +148,19 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const held: SQL[] = []
       let context: C
       try {
-        context = await guard.admit(db, { ...call, held }, asked)
+        context = await guard.admit(db, { ...call, held }, guardFields)
       } catch (error) {
         const firstReply = error instanceof Refusal && !keepsNoReply && (await findFirstReply(db, call, form))
         if (firstReply) return firstReply
         throw error
       }
       const body = readBody()
-      const answer = async () => {
+      const runWork = async () => {
         const working = work({ ...context, db, afterwards, call, sent }, body)
         const result = await working.catch((error) => refuseOrReportOutdated(db, held, error))
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
-      return keepsNoReply ? answer() : answerOnce(db, call, form, answer)
+      return keepsNoReply ? runWork() : runOnce(db, call, form, runWork)
     }
     const reply = await writeFor(call, pool, write).catch((error) => rethrowAsOutdated(error))
     for (const step of steps) step().catch((error) => logFailure('notice not sent', error))
@@ -188,8 +188,8 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { inDatabase: InDatabase; answerOf: AnswerOf }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return posted(guard, fields, async (pool, call, asked, readBody) => {
-    const context = await guard.admit(pool, call, asked)
+  return createEndpoint(guard, fields, async (pool, call, guardFields, readBody) => {
+    const context = await guard.admit(pool, call, guardFields)
     const inDatabase: InDatabase = (step) => writeFor(call, pool, step)
     const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
     return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
@@ -205,29 +205,29 @@ export function view<G extends Fields, C, F extends Fields>(
   return { ...query(guard, fields, work), method: 'GET' }
 }
 
-type Answering<G extends Fields, F extends Fields> = (
+type Handler<G extends Fields, F extends Fields> = (
   db: Database,
   call: Call,
-  asked: Received<G>,
+  guardFields: Received<G>,
   /** Checks the whole body. Call it only after the guard has admitted the caller. */
   readBody: () => Received<G & F>,
   sent: Unread,
 ) => Promise<object>
 
-function posted<G extends Fields, F extends Fields, R>(
+function createEndpoint<G extends Fields, F extends Fields, R>(
   guard: Guard<G, unknown>,
   fields: F,
-  answer: Answering<G, F>,
+  handle: Handler<G, F>,
 ): Endpoint<Sent<G & F>, R> {
-  const [readAsked, readRest] = [reader(guard.fields, fields), reader(fields)]
+  const [readGuardFields, readRest] = [reader(guard.fields, fields), reader(fields)]
   return {
     method: 'POST',
     guard,
     fields,
     async run(db, call, sent) {
       if (!call.userId && !guard.allowsAnonymous) throw new Refusal('sessionTimeout')
-      const asked = readAsked(sent)
-      return answer(db, call, asked, () => ({ ...asked, ...readRest(sent) }) as Received<G & F>, sent)
+      const guardFields = readGuardFields(sent)
+      return handle(db, call, guardFields, () => ({ ...guardFields, ...readRest(sent) }) as Received<G & F>, sent)
     },
   }
 }

@@ -23,7 +23,7 @@ import { diskStorage } from '../external/storage'
 import { phoneApp } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
-import { keepSession, sessionCookie } from './sessionCookie'
+import { setSessionCookie, sessionCookie } from './sessionCookie'
 import { findSignedIn } from './sessions'
 import { readerOf } from './signedAddress'
 import { sharedFiles } from '../web/sharedFiles'
@@ -94,9 +94,9 @@ export function createServer({ db, secret }: ServerData) {
     try {
       const reply = await found.endpoint.run(db, call, body)
       if (reply instanceof Response) return reply
-      if ('sessionId' in reply) keepSession(context, String(reply.sessionId))
+      if ('sessionId' in reply) setSessionCookie(context, String(reply.sessionId))
       // Otherwise the cookie would expire 400 days after the sign-in, however often the app is used.
-      else if (session?.isRenewed) keepSession(context, sessionToken!)
+      else if (session?.isRenewed) setSessionCookie(context, sessionToken!)
       return sendPacked(context, reply)
     } catch (error) {
       if (!(error instanceof Refusal)) throw error

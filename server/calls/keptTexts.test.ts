@@ -7,10 +7,10 @@ import { Refusal } from './refusal'
 import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
 
 const db = await openSampleTeams()
-await noteRows()
+await recordRows()
 
 /** Creates triggers that store each row a call writes as text in the table `noted`. */
-async function noteRows() {
+async function recordRows() {
   const tables = await rowsOf(
     db,
     sql`select format('%I', tablename) as name from pg_tables where schemaname = 'public'`,
@@ -26,7 +26,7 @@ async function noteRows() {
 }
 
 /** Exceptions: texts that a call needs but doesn't store, and calls that fail in this test. */
-const known = [
+const exceptions = [
   // Texts that only name something: goods, rights, fields, files.
   '/[goods]/prod/create prodNo',
   '/[goods]/prod/update prodNo',
@@ -94,5 +94,5 @@ test('every text that people send is stored', async () => {
       }
     }),
   )
-  expect(lost.sort()).toEqual(known.sort())
+  expect(lost.sort()).toEqual(exceptions.sort())
 })

@@ -53,7 +53,7 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
  * Fields that keep the own team's values: those that the guard checks, which rights.test.ts covers, and ids that people
  * of other teams get by a link.
  */
-function openly({ endpoint: { guard } }: FoundEndpoint, body: Body) {
+function accessFields({ endpoint: { guard } }: FoundEndpoint, body: Body) {
   const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]
   if ('teamId' in guard.fields) names.push('teamId')
   // The inventory program may name any team and its people.
@@ -91,7 +91,7 @@ test('no id in a body reaches into another team', async () => {
   await forEachEndpoint(eachEndpointOnce(), (one, own) =>
     runAndRollBack(db, async (db) => {
       const body = await prepareCall(db, one, own)
-      const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...openly(one, body) }
+      const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...accessFields(one, body) }
       await db.execute(sql`select set_config('dizi.watched', 'yes', true)`)
       const { isRefused, why } = await outcomeOf(db, one, own, body)
       if (isRefused) notReached.push(`${sharedPath(one).padEnd(40)} ${why}`)

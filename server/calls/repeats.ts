@@ -10,7 +10,7 @@ interface SentForm {
   /**
    * "12-34-56-78/2": the id of one thing that a person does, then a counter that goes up when its dialog opens again.
    */
-  number: unknown
+  id: unknown
   sent: Record<string, unknown>
   writesOver: boolean
 }
@@ -19,9 +19,9 @@ interface SentForm {
  * The form's values for `answered_form`, and the condition for its row. Undefined without a form id: a repeated call
  * then can't be recognized.
  */
-function rowOf({ userId, path }: Call, { number, sent }: SentForm) {
-  if (!userId || typeof number !== 'string' || !number || number.length > 64) return undefined
-  const formId = `${path} ${number.split('/', 1)[0]}`
+function rowOf({ userId, path }: Call, { id, sent }: SentForm) {
+  if (!userId || typeof id !== 'string' || !id || id.length > 64) return undefined
+  const formId = `${path} ${id.split('/', 1)[0]}`
   const contentHash = createHash('sha256').update(JSON.stringify(sent)).digest('base64')
   return {
     values: { userId, formId, contentHash },
@@ -33,7 +33,7 @@ function rowOf({ userId, path }: Call, { number, sent }: SentForm) {
  * Does the work of a form once, and returns the first reply if the form is sent again. Throws if its content has
  * changed since: those changes aren't saved.
  */
-export async function answerOnce(db: Database, call: Call, form: SentForm, work: () => Promise<{ wrote?: string }>) {
+export async function runOnce(db: Database, call: Call, form: SentForm, work: () => Promise<{ wrote?: string }>) {
   const row = rowOf(call, form)
   if (!row) return work()
   const { values, isThisForm } = row

@@ -96,7 +96,7 @@ const isOpenToTeam = (who: string, projectId: ProjectId, record?: NamedRecord) =
       !Object.values(productWork[projectId]!.documents!).find(({ table }) => table === record!.table)!.maySee))
 
 /** Changes the team so that the member whom the records name has this person's rights. Returns the caller's id. */
-async function takePlace(db: Database, sample: SampleTeam, person: Person) {
+async function preparePerson(db: Database, sample: SampleTeam, person: Person) {
   const { isStranger, isStaff, isAdministrator, as, isTeamDissolved, isUninvolved } = person
   if (isStranger) return undefined
   if (isStaff) return staffId
@@ -120,7 +120,7 @@ async function outcomeOf(
 ) {
   const { guard } = endpoint
   const outcome = await runAndRollBack(db, async (db) => {
-    const userId = await takePlace(db, sample, person)
+    const userId = await preparePerson(db, sample, person)
     const sent = person.isStranger ? { ...body, key: '' } : body
     const call = { projectId: person.through ?? projectId, userId, path, address: '', isLocal: true }
     return isExpected ? guard.admit(db, call, v.parse(v.object(guard.fields), sent)) : endpoint.run(db, call, sent)

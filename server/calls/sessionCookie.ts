@@ -13,12 +13,12 @@ const strangerCookie = 'stranger'
 
 const common = () => ({ sameSite: 'Lax', secure: settings.publicUrl.startsWith('https:'), path: '/' }) as const
 
-export function keepSession(context: Context, token: string) {
+export function setSessionCookie(context: Context, token: string) {
   setCookie(context, sessionCookie, token, { ...common(), httpOnly: true, maxAge: sessionDays * 24 * 3600 })
   if (getCookie(context, strangerCookie)) deleteCookie(context, strangerCookie, common())
 }
 
 /** Marks the browser that opens the app if it has no session. */
-export function noteStranger(context: Context) {
+export function setStrangerCookie(context: Context) {
   if (!getCookie(context, sessionCookie)) setCookie(context, strangerCookie, 'Y', common())
 }

@@ -76,11 +76,11 @@ export async function writeFor<Result>(call: Call, pool: Database, work: (db: Da
   return result
 }
 
-/** Calls `tell` with each text that is sent to the database through this handle. */
-function watchValues({ _: { session } }: Database, tell: (value: string) => void) {
+/** Calls `count` with each text that is sent to the database through this handle. */
+function watchValues({ _: { session } }: Database, count: (value: string) => void) {
   const prepare = session.prepareQuery.bind(session)
   session.prepareQuery = ((query, ...others) => {
-    for (const value of query.params) if (typeof value === 'string') tell(value)
+    for (const value of query.params) if (typeof value === 'string') count(value)
     return prepare(query, ...others)
   }) as typeof prepare
 }

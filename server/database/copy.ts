@@ -10,7 +10,8 @@ if (!from || !to) {
   )
   process.exit(1)
 }
-const at = (place: string) => (place.includes('://') ? { url: place, folder: '' } : { url: '', folder: place })
+const at = (location: string) =>
+  location.includes('://') ? { url: location, folder: '' } : { url: '', folder: location }
 
 async function copy(from: string, to: string) {
   const source = await openForScript({ ...at(from), mayBegin: false })

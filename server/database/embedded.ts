@@ -25,11 +25,11 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
     `set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = ${randomPageCost}`,
   )
   const db = drizzle(client, { casing }) as unknown as Database
-  const stopHousekeeping = inMemory ? () => {} : keepHouse((statement) => client.exec(statement))
+  const stopCleaning = inMemory ? () => {} : cleanUpHourly((statement) => client.exec(statement))
   return {
     db,
     async close() {
-      stopHousekeeping()
+      stopCleaning()
       await client.close()
       unlock()
     },
@@ -105,7 +105,7 @@ class SyncedFiles extends NodeFS {
 }
 
 /** Cleans up every hour, because the embedded database has no autovacuum. */
-function keepHouse(run: (statement: string) => Promise<unknown>) {
+function cleanUpHourly(run: (statement: string) => Promise<unknown>) {
   const timer = setInterval(async () => {
     try {
       await run('vacuum analyze')

@@ -15,8 +15,8 @@ export interface DatabaseLocation {
   mayBegin?: boolean
 }
 
-export async function openDatabase(place: DatabaseLocation = {}) {
-  const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = place
+export async function openDatabase(location: DatabaseLocation = {}) {
+  const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = location
   const nothingThere = () =>
     new Error(
       url

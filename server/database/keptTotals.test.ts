@@ -26,7 +26,7 @@ const outcomes: string[] = []
 const nextStep: Record<string, string> = { 待审批: 'approve', 待出库: 'take', 待归还: 'still' }
 
 /** Creates a document of this kind, or calls the endpoint `asked` for a random one. */
-async function act(kind: string, asked: string, more: object = {}) {
+async function callFor(kind: string, asked: string, more: object = {}) {
   const documents = (written[kind] ??= [])
   const document = asked === 'create' ? {} : anyOf(documents)
   if (!document) return
@@ -43,7 +43,7 @@ async function openWarehouse(projectId: string) {
   const { teamId } = (await lin(`/${projectId}/team/create`, { teamName: '仓库' })).obj
   await lin(`/${projectId}/team/updateIfEnableNegativeStock`, { teamId, ifEnable: 'Y' })
   const anyGoods = () => ({ teamId, prodName: '茶', initQty: below(50), initPrice: below(9) })
-  for (let count = 0; count < 5; count++) await act(`/${projectId}/prod`, 'create', anyGoods())
+  for (let count = 0; count < 5; count++) await callFor(`/${projectId}/prod`, 'create', anyGoods())
   const prodIds = written[`/${projectId}/prod`]!.map((goods) => (goods as { prodId: string }).prodId)
 
   /** Random content, with the fields of every kind of document. */
@@ -101,42 +101,42 @@ async function openCustomers() {
 
 test('whatever people do at the same time, all totals equal a count from the documents', async () => {
   const [inShop, inStore] = [await openWarehouse('vip'), await openWarehouse('lend')]
-  const acts: (() => Promise<void>)[] = []
+  const actions: (() => Promise<void>)[] = []
   for (const what of ['create', 'create', 'update', 'delete']) {
-    for (const kind of ['/vip/stockin', '/vip/stockout', '/vip/sale']) acts.push(() => act(kind, what, inShop()))
-    for (const kind of ['/lend/stockin', '/lend/lend']) acts.push(() => act(kind, what, inStore()))
+    for (const kind of ['/vip/stockin', '/vip/stockout', '/vip/sale']) actions.push(() => callFor(kind, what, inShop()))
+    for (const kind of ['/lend/stockin', '/lend/lend']) actions.push(() => callFor(kind, what, inStore()))
   }
-  const ship = () => act('/vip/sd', 'create', { ...inShop(), ...anyOf(written['/vip/sale'] ?? []) })
-  acts.push(ship, ship, ship, () => act('/vip/sd', 'delete'))
-  acts.push(...Array(6).fill(() => act('/lend/lend', 'next', inStore())))
-  acts.push(
-    () => act('/vip/prod', 'update', inShop()),
-    () => act('/lend/prod', 'update', inStore()),
+  const ship = () => callFor('/vip/sd', 'create', { ...inShop(), ...anyOf(written['/vip/sale'] ?? []) })
+  actions.push(ship, ship, ship, () => callFor('/vip/sd', 'delete'))
+  actions.push(...Array(6).fill(() => callFor('/lend/lend', 'next', inStore())))
+  actions.push(
+    () => callFor('/vip/prod', 'update', inShop()),
+    () => callFor('/lend/prod', 'update', inStore()),
   )
 
   const [inCash, inBooks] = [await openCashBook(), await openBooks()]
   const bookkeeping = ['create', 'create', 'update', 'delete'].flatMap((what) => [
-    () => act('/cash/rec', what, inCash()),
-    () => act('/acct/voucher', what, inBooks()),
+    () => callFor('/cash/rec', what, inCash()),
+    () => callFor('/acct/voucher', what, inBooks()),
   ])
 
   const aboutCustomers = await openCustomers()
   const selling = ['create', 'create', 'update', 'delete'].flatMap((what) =>
-    ['/crm/cus', '/crm/act', '/crm/bizrecord'].map((kind) => () => act(kind, what, aboutCustomers())),
+    ['/crm/cus', '/crm/act', '/crm/bizrecord'].map((kind) => () => callFor(kind, what, aboutCustomers())),
   )
-  selling.push(...['sendBack', 'claim'].map((what) => () => act('/crm/cus', what, aboutCustomers())))
+  selling.push(...['sendBack', 'claim'].map((what) => () => callFor('/crm/cus', what, aboutCustomers())))
 
   const differences: object[] = []
   const compare = async () => void differences.push(...(await recount(testServer.db)))
   const lastSteps = ['/vip/sale/delete', '/vip/sd/delete', '/lend/lend/still', '/lend/lend/delete']
   lastSteps.push('/cash/rec/update', '/cash/rec/delete', '/acct/voucher/update', '/acct/voucher/delete')
   lastSteps.push('/crm/cus/claim', '/crm/cus/delete', '/crm/act/delete', '/crm/bizrecord/delete')
-  const someone = async (does: typeof acts) => {
+  const someone = async (does: typeof actions) => {
     const isDone = () => lastSteps.every((step) => outcomes.includes(step))
     for (let count = 0; count < 50 || !isDone(); count++) await anyOf(does)!()
   }
   await Promise.all(
-    [...Array(8).fill([...acts, compare]), ...Array(4).fill(bookkeeping), ...Array(6).fill(selling)].map(someone),
+    [...Array(8).fill([...actions, compare]), ...Array(4).fill(bookkeeping), ...Array(6).fill(selling)].map(someone),
   )
   await compare()
   expect(differences).toEqual([])

@@ -8,8 +8,8 @@ import { teamTables } from './teamTables'
 import { putTrigger } from './triggers'
 
 /** Tables that mention files without keeping them in use. */
-const telling: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
-const naming = teamTables.map(({ table }) => table).filter((table) => !telling.includes(table))
+const ignored: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
+const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.includes(table))
 
 /**
  * Creates the triggers that count in `times_named` how often the team's rows name a file. A file that nothing names any

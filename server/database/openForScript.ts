@@ -3,9 +3,9 @@ import { dirname, join } from 'node:path'
 import { openDatabase, type DatabaseLocation } from '.'
 
 /** Opens the records for a command that somebody runs beside the server. */
-export function openForScript(place: Required<DatabaseLocation>) {
-  if (!place.url && process.getuid?.() === 0) becomeOwnerOf(join(place.folder, 'database'))
-  return openDatabase(place)
+export function openForScript(location: Required<DatabaseLocation>) {
+  if (!location.url && process.getuid?.() === 0) becomeOwnerOf(join(location.folder, 'database'))
+  return openDatabase(location)
 }
 
 /** Files that root leaves in a service's database would lock the service out. */

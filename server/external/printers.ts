@@ -6,7 +6,7 @@ import { logFailure } from '../log'
 
 /** Has the gateway accept a printer, with the key from its nameplate. Refuses the call if that fails. */
 export const bindPrinter = (printerId: string, printerKey: string, isLocal: boolean) =>
-  tellPrinter({ action: 'bind', printerId, printerKey }, '绑定', isLocal)
+  sendToGateway({ action: 'bind', printerId, printerKey }, '绑定', isLocal)
 
 export interface PrintedDocument {
   /** The document's address on this server. */
@@ -17,14 +17,14 @@ export interface PrintedDocument {
 
 /** Hands a document to the gateway for printing. Refuses the call if that fails. */
 export const printDocument = (printerId: string, { address, type, bytes }: PrintedDocument, isLocal: boolean) =>
-  tellPrinter(
+  sendToGateway(
     { action: 'print', printerId, type, document: Buffer.from(bytes).toString('base64') },
     '打印的单据',
     isLocal,
     address,
   )
 
-async function tellPrinter(
+async function sendToGateway(
   message: { printerId: string } & Record<string, string>,
   inWords: string,
   isLocal: boolean,
