@@ -1,6 +1,6 @@
 export type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
-/** What the first try of a form has saved. Its reply was lost, and the person has changed the form since. */
+/** The result of a form's first try, for a person who has changed the form after its reply was lost. */
 export interface Earlier {
   /** "change": sending the form again overwrites the first try. "creation": the work would be done twice. */
   meaning: 'change' | 'creation'
