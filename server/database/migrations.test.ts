@@ -80,7 +80,7 @@ test('each start puts the trigger against outdated changes on exactly the tables
 /**
  * Existing databases have applied these migrations, so a change needs a new one. The next run of this test records it.
  */
-test('no released migration does anything else by now', () => {
+test('released migrations still do what they did', () => {
   const { entries } = JSON.parse(readFileSync('server/migrations/meta/_journal.json', 'utf8')) as {
     entries: { tag: string }[]
   }
