@@ -19,7 +19,7 @@ export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNou
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
 /** Message for products whose teams come from a company's other programs; "" for all others. */
-export const madeElsewhere = (projectId: ProjectId) =>
+export const creationRefusal = (projectId: ProjectId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 
 export const productsByGroup = productGroups.map((name) => ({

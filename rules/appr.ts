@@ -73,7 +73,7 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
   }
 }
 
-export const isSame = (field: ApprovalField) => (other: ApprovalField) => other.fieldId === field.fieldId
+export const hasSameId = (field: ApprovalField) => (other: ApprovalField) => other.fieldId === field.fieldId
 
 /**
  * Updates the fields of an application whose form has changed since it was begun. Numbers and choices get today's type
@@ -85,12 +85,12 @@ export function renewFields(
   isTaken: (field: ApprovalField) => boolean,
 ): ApprovalField[] {
   const renewed = begun.map((field) => {
-    const now = today.find(isSame(field))
+    const now = today.find(hasSameId(field))
     return now && /digit|select/.test(now.fieldType)
       ? { ...field, fieldType: now.fieldType, fieldData: now.fieldData }
       : field
   })
-  return [...renewed, ...today.filter((field) => !begun.some(isSame(field)) && isTaken(field))]
+  return [...renewed, ...today.filter((field) => !begun.some(hasSameId(field)) && isTaken(field))]
 }
 
 /** Adds an empty value for each missing field, which makes the field a part of the application. */

@@ -38,7 +38,7 @@ function kindByEnding(text: string) {
 }
 
 /** Name under which a file is saved: its own name, plus the stored file's ending if that is missing. */
-export function savedName(fileName: string, fileId: string) {
+export function nameWithExtension(fileName: string, fileId: string) {
   const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
   return fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
 }

@@ -6,7 +6,7 @@ export const decisions = { allow: '同意', reject: '拒绝', back: '退回' } a
 export type Decision = keyof typeof decisions
 
 /** `change` is what the approver does to an application before deciding on it; `edit` belongs to the applicant. */
-export type FlowAct = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forward' | 'change'
+export type FlowAction = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forward' | 'change'
 
 export interface FlowViewer {
   isApplicant: boolean
@@ -16,8 +16,11 @@ export interface FlowViewer {
 }
 
 /** Returns what a person may do with an application in this status. */
-export function flowActions(status: ApplyStatus, { isApplicant, isApprover, isAdministrator }: FlowViewer): FlowAct[] {
-  const ofAdministrator: FlowAct[] = isAdministrator ? ['delete'] : []
+export function flowActions(
+  status: ApplyStatus,
+  { isApplicant, isApprover, isAdministrator }: FlowViewer,
+): FlowAction[] {
+  const ofAdministrator: FlowAction[] = isAdministrator ? ['delete'] : []
   switch (status) {
     case '草稿':
       return isApplicant ? ['delete', 'edit', 'submit'] : ofAdministrator

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import {
-  isSoundFormula,
+  isValidFormula,
   problemWithFields,
-  tellingFormulas,
+  revealingFormulas,
   withFormulas,
-  withResultsTold,
+  withShownResults,
   type FormField,
 } from './form'
 
@@ -35,8 +35,8 @@ test('a formula with a hidden number keeps its stored result until another of it
   const fields = [number('qty', '数量'), number('price', '单价'), formula('sum', '金额', '数量*单价')]
   const more = [...fields, formula('double', '双倍', '数量*2'), formula('total', '合计', '金额+1')]
   const told = { qty: '3', sum: '30', double: '6', total: '31' }
-  expect(withResultsTold(more, { qty: '3', price: '' }, told)).toMatchObject(told)
-  expect(withResultsTold(more, { qty: '4' }, told)).toEqual({ qty: '4', sum: '', double: '8', total: '' })
+  expect(withShownResults(more, { qty: '3', price: '' }, told)).toMatchObject(told)
+  expect(withShownResults(more, { qty: '4' }, told)).toEqual({ qty: '4', sum: '', double: '8', total: '' })
 })
 
 test.each([
@@ -47,12 +47,12 @@ test.each([
   ['', false],
 ])('the formula "%s" is sound: %s', (text, expected) => {
   const fields = [number('price', '单价'), number('other', '价'), formula('sum', '金额', text)]
-  expect(isSoundFormula(fields, fields[2]!)).toBe(expected)
+  expect(isValidFormula(fields, fields[2]!)).toBe(expected)
 })
 
 test('a formula can’t use a field whose name contains that of an earlier field', () => {
   const fields = [number('other', '价'), number('price', '单价'), formula('sum', '金额', '单价*2')]
-  expect(isSoundFormula(fields, fields[2]!)).toBe(false)
+  expect(isValidFormula(fields, fields[2]!)).toBe(false)
 })
 
 test('even in the longest possible chain, each formula is parsed only once', () => {
@@ -84,5 +84,5 @@ test('a public formula that reveals a private number is found, even if it uses a
     { ...formula('margin', '毛利', '单价-成本'), ...secret },
     { ...number('cost', '成本'), ...secret },
   ] as FormField[]
-  expect(tellingFormulas(fields)).toEqual([{ formula: '税', told: '毛利' }])
+  expect(revealingFormulas(fields)).toEqual([{ formula: '税', told: '毛利' }])
 })

@@ -106,7 +106,7 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
  * Like `withFormulas`, for a person who may read only the values in `told`. A formula that needs a hidden number keeps
  * the result in `told` until the person changes one of its other numbers, and is then empty.
  */
-export function withResultsTold(
+export function withShownResults(
   fields: readonly DefinedField[],
   typed: Readonly<Record<string, string>>,
   told: Readonly<Record<string, string>>,
@@ -126,7 +126,7 @@ export function withResultsTold(
  * Whether the formula can be calculated. Formulas are refused if they use a field twice, or one whose name contains the
  * name of an earlier field: they are too easily misread.
  */
-export function isSoundFormula(fields: readonly DefinedField[], { fieldData }: DefinedField) {
+export function isValidFormula(fields: readonly DefinedField[], { fieldData }: DefinedField) {
   const names = [...numbersByName(fields).keys()]
   const formula = fieldData ?? ''
   const once = fields
@@ -160,7 +160,7 @@ const findCircle = (fields: readonly DefinedField[]) =>
   [...neededByFormulas(fields)].find(([formula, needed]) => needed.has(formula))?.[0]
 
 /** Finds formulas that everybody may read although their result reveals a private number, each with that number. */
-export const tellingFormulas = (fields: readonly FormField[]) =>
+export const revealingFormulas = (fields: readonly FormField[]) =>
   [...neededByFormulas(fields)].flatMap(([formula, needed]) => {
     const told = formula.ifPrivate === 'N' && [...needed].find(({ ifPrivate }) => ifPrivate === 'Y')
     return told ? [{ formula: formula.fieldName, told: told.fieldName }] : []
@@ -172,7 +172,7 @@ const longestFormula = 1000
 export function problemWithFields(fields: readonly FormField[]) {
   const long = fields.find((field) => isCalculated(field) && field.fieldData.length > longestFormula)
   if (long) return `“${long.fieldName}”的公式不能超过${longestFormula}个字`
-  const unsound = fields.find((field) => isCalculated(field) && !isSoundFormula(fields, field))
+  const unsound = fields.find((field) => isCalculated(field) && !isValidFormula(fields, field))
   if (unsound) return `${unsound.fieldName}公式=${unsound.fieldData}：不正确,请检查`
   const circle = findCircle(fields)
   if (circle) return `${circle.fieldName}公式=${circle.fieldData}：用到了它自己的结果,请检查`

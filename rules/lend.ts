@@ -2,7 +2,7 @@
 export const lendStatuses = ['待审批', '已拒绝', '待出库', '待归还', '已出库', '已归还'] as const
 export type LendStatus = (typeof lendStatuses)[number]
 
-export type LendAct = 'delete' | 'approve' | 'lend' | 'return' | 'edit'
+export type LendAction = 'delete' | 'approve' | 'lend' | 'return' | 'edit'
 
 interface Viewer {
   isAdministrator: boolean
@@ -12,7 +12,7 @@ interface Viewer {
 }
 
 /** Returns what a person may do with a request in this status. */
-export function lendActions(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAct[] {
+export function lendActions(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAction[] {
   switch (status) {
     case '待审批':
     case '已拒绝':

@@ -13,5 +13,5 @@ interface Access {
 }
 
 /** Whether this person may open the project: private ones are for their owner and members. */
-export const admits = ({ ifPrivate, ownerUserId, memberUserIds }: Access, userId: string) =>
+export const mayOpenProject = ({ ifPrivate, ownerUserId, memberUserIds }: Access, userId: string) =>
   ifPrivate === 'N' || ownerUserId === userId || memberUserIds.includes(userId)

@@ -309,7 +309,7 @@ export function matchNames(names: readonly string[], members: readonly { userId:
 }
 
 /** Whether two sheets pay the same people, in whatever order. */
-export function paySame(names: readonly string[], others: readonly string[]) {
+export function haveSamePeople(names: readonly string[], others: readonly string[]) {
   const [some, rest] = [names, others].map((list) => list.map(bare).sort().join('\n'))
   return some === rest
 }

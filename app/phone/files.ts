@@ -1,6 +1,6 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
-import { fileKind, fullPicture, savedName } from '@/rules/files'
+import { fileKind, fullPicture, nameWithExtension } from '@/rules/files'
 import { toast } from '../shell/busy'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
@@ -56,7 +56,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
     case 'text':
       return open('/office/forum/video', { url: address, title: '文件' })
     case 'document':
-      return download(address, own && savedName(own.fileName, own.fileId))
+      return download(address, own && nameWithExtension(own.fileName, own.fileId))
     default: {
       // If the server's settings name no address, files have only a path.
       const { href } = new URL(address, siteAddress)

@@ -1,4 +1,4 @@
-import { groupsOf, meansSame } from './joinChanges'
+import { groupsOf, isSameValue } from './joinChanges'
 
 type Values = Readonly<Record<string, unknown>>
 
@@ -39,7 +39,7 @@ function partsOf(names: string[], mine: Values, theirs: Values) {
 }
 
 const differingNames = (names: string[], ours: Values, others: Values) =>
-  names.filter((name) => !meansSame(ours[name], others[name]))
+  names.filter((name) => !isSameValue(ours[name], others[name]))
 
 /** Describes the content of fields in words, without ids. Of a list, only entries that `other` lacks appear. */
 function textOf(

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 
 /** A record from the server, which leaves out fields that were never filled in. */
-export type Found<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
+export type LoadedRecord<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
 /** The fields of a form, and what the server is known to have of them. */
 export type FormContent<Fields extends object> = ReturnType<typeof useContent<Fields>>
@@ -32,7 +32,7 @@ export function useContent<Fields extends object>(blank: Fields, begun: Partial<
       Object.assign(record, asTyped(fields))
       if (isUntouched) content.remember()
     },
-    fieldsOf: (found: Found<Fields>) =>
+    fieldsOf: (found: LoadedRecord<Fields>) =>
       asTyped(
         Object.fromEntries(
           Object.entries(blank).map(([name, value]) => [name, found[name as keyof Fields] ?? value]),

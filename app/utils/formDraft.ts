@@ -38,7 +38,7 @@ export function openDraft<Fields extends object>(name: string) {
 }
 
 /** Calls `keep` with each change, from the person's first one on. */
-export function keepChanges({ inText, isChanged }: FormContent<object>, keep: () => void) {
+export function saveOnChange({ inText, isChanged }: FormContent<object>, keep: () => void) {
   let hasBegun = false
   watch(inText, () => {
     hasBegun ||= isChanged()

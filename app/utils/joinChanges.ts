@@ -42,7 +42,7 @@ const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', peo
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
 /** Amounts can be typed with or without zeros at the end: "200" means the same as "200.00". */
-export const meansSame = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
+export const isSameValue = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
 const withoutZeros = (value: unknown) =>
   JSON.stringify(value, (_, part) =>
     typeof part === 'string' ? part.replace(/^(-?\d+)(?:\.0+|(\.\d*[1-9])0+)$/, '$1$2') : part,
@@ -88,7 +88,7 @@ export function joinChanges<Fields extends object>(
 }
 
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
-  !isSame(mine, before) && !isSame(theirs, before) && !meansSame(mine, theirs)
+  !isSame(mine, before) && !isSame(theirs, before) && !isSameValue(mine, theirs)
 
 /** Reduces a list to what counts in `together`: the ids and `parts` of its entries. */
 const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>

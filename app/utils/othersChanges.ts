@@ -1,6 +1,6 @@
 import { whileBusy } from '../shell/busy'
 import { disputedRows } from './fieldText'
-import type { FormContent, Found } from './formContent'
+import type { FormContent, LoadedRecord } from './formContent'
 import { joinChanges, type JoinSettings } from './joinChanges'
 
 /** Fields that two people have changed differently. The person chooses whose version to take. */
@@ -28,7 +28,7 @@ export async function joinOthersChanges<Fields extends object>(
   form: { dispute?: Dispute },
   content: FormContent<Fields>,
   { labels = {}, entryText, ...settings }: MergeSettings<Fields>,
-  loadAnew: (take: (reply: { obj: Found<Fields> }) => void) => Promise<void>,
+  loadAnew: (take: (reply: { obj: LoadedRecord<Fields> }) => void) => Promise<void>,
   busyText = '加载中...',
 ) {
   const before = JSON.parse(content.known) as Fields

@@ -10,8 +10,8 @@ import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
-import { useContent, type Found } from './formContent'
-import { keepChanges, openDraft } from './formDraft'
+import { useContent, type LoadedRecord } from './formContent'
+import { saveOnChange, openDraft } from './formDraft'
 import { formIds } from './formIds'
 import { useLostReplies, type CorrectionSettings } from './lostReplies'
 import { joinOthersChanges, type Dispute, type MergeSettings } from './othersChanges'
@@ -21,7 +21,7 @@ import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew' | 'isOpen'> {
   /** Loads the record to edit. Left out for a new one. */
-  load?: '' | false | (() => Promise<{ obj: Found<Fields> }>)
+  load?: '' | false | (() => Promise<{ obj: LoadedRecord<Fields> }>)
   /** Name of the record's id, in the reply and in the page's query alike. A page opened with it edits that record. */
   idName?: string
   /** Settings for the case that a lost reply has saved the record, and the form has been changed since. */
@@ -127,13 +127,13 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     })
     page.mergeOthersChanges = async () => form.isReady && joinOthers(load)
   }
-  const joinOthers = (load: () => Promise<{ obj: Found<Fields> }>, busyText?: string) =>
+  const joinOthers = (load: () => Promise<{ obj: LoadedRecord<Fields> }>, busyText?: string) =>
     joinOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
   const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries)
   const ids = formIds(draft?.ids)
   const keepDraft = () => draft?.keep(record, { sentAs: ids.unanswered, tries: lostReplies.tries() })
-  if (draft) keepChanges(content, keepDraft)
+  if (draft) saveOnChange(content, keepDraft)
 
   const {
     save: sendFirst,

@@ -9,7 +9,7 @@ import { access, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } f
 import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { fileKind, savedName, smallPicture } from '../../rules/files'
+import { fileKind, nameWithExtension, smallPicture } from '../../rules/files'
 import type { Database } from '../database'
 import { drawInTurn } from '../pictures/redraw'
 import { ownSecret } from '../secret'
@@ -170,7 +170,7 @@ const fromDisk = (path: string, fileId: string, fileName?: string) =>
  */
 function safeHeaders(fileId: string, fileName?: string) {
   const type = shownInBrowser(fileId)
-  const encoded = fileName && encodeURIComponent(savedName(fileName, fileId)).replaceAll("'", '%27')
+  const encoded = fileName && encodeURIComponent(nameWithExtension(fileName, fileId)).replaceAll("'", '%27')
   const name = encoded && `; filename*=UTF-8''${encoded}`
   return {
     'x-content-type-options': 'nosniff',

@@ -26,7 +26,7 @@ export function formActions(
 }
 
 /** Lets the person choose one of the actions, and runs it. */
-export async function offer(actions: Actions) {
+export async function chooseAction(actions: Actions) {
   const chosen = await choose(...Object.keys(actions))
   if (chosen) actions[chosen]!()
 }

@@ -14,7 +14,7 @@ interface Reply {
  * Returns a function that sends a form's design. If records use options that were replaced, it asks whether each was
  * renamed, and saves again with the answers.
  */
-export function askingWhichRenamed(saveAgain: () => Promise<void>) {
+export function designSender(saveAgain: () => Promise<void>) {
   let answers: Answer[] = []
 
   async function ask(questions: readonly string[]) {

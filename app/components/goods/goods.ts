@@ -42,20 +42,20 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
 export const amountParts = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
-export const joinedLines = (showsPrice: () => boolean) => ({
+export const mergeByGoods = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
   together: [amountParts],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
 })
 
 /** Returns a line's unit price and amount, after the discount if there is one. */
-export function worthOf({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
+export function priceAndAmount({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
   if (!hasDiscount) return { price, amt: lineAmount(readNumber(price), readNumber(qty)) }
   return priceLine({ qty: readNumber(qty), stdPrice: readNumber(price), disRate: readNumber(disRate) })
 }
 
 /** Returns a message if a service's number of uses isn't whole. */
-export const partOfUse = ({ prodName, qty }: GoodsLine) =>
+export const fractionalUseError = ({ prodName, qty }: GoodsLine) =>
   readNumber(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
 
 /** Returns the price of goods for customers of a level: the level's own, or else the list price. */

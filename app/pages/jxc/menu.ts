@@ -23,7 +23,7 @@ const returns: Record<string, Module> = {
 export const enterShop = '进入网店'
 
 /** Splits the menu into the groups of the home and the documents that can be added. Reports are shown elsewhere. */
-export function arrange(menu: readonly MenuGroup[]) {
+export function arrangeMenu(menu: readonly MenuGroup[]) {
   const additions: Module[] = []
   const shop: { name: string; children: Module[] }[] = []
   const groups = menu.map(({ name: group, children }) => ({
@@ -45,5 +45,5 @@ export const reportsIn = (menu: readonly MenuGroup[]) =>
   menu.map(({ name, children }) => ({ name, children: children?.filter(({ type }) => type === 'report') }))
 
 /** Groups to show as sections. "系统设置" is left out, because it works only on computers. */
-export const shown = <Group extends { name: string; children?: readonly Module[] }>(groups: readonly Group[]) =>
+export const shownGroups = <Group extends { name: string; children?: readonly Module[] }>(groups: readonly Group[]) =>
   groups.flatMap(({ name, children }) => (children && name !== '系统设置' ? [{ name, children }] : []))

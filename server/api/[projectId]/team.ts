@@ -1,7 +1,7 @@
 import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { maxPrinters, printersOf } from '../../../rules/printers'
-import { madeElsewhere, newMemberPermits, ordinaryRole, products } from '../../../products'
+import { creationRefusal, newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../domain/companies'
 import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -23,7 +23,7 @@ export const create = command(
   signedIn,
   { teamName, coId: fields.optionalId },
   async ({ db, userId, call }, { teamName, coId }) => {
-    const refusal = madeElsewhere(call.projectId!)
+    const refusal = creationRefusal(call.projectId!)
     if (refusal) refuse(refusal)
     const [person] = await db.select().from(account).where(eq(account.userId, userId))
     if (!person!.mobile) refuse('请绑定手机号', 'mobile')

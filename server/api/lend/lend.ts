@@ -3,7 +3,7 @@ import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { lendActions, lendStatuses, type LendAct, type LendStatus } from '../../../rules/lend'
+import { lendActions, lendStatuses, type LendAction, type LendStatus } from '../../../rules/lend'
 import { formatStock } from '../../../rules/numbers'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -178,7 +178,7 @@ const anyRequest = recordGuard(lend, 'lendId', supervisor)
 const anybody = { isApplicant: true, isSupervisor: true, isAdministrator: true }
 
 /** Refuses a step that somebody else has taken already, or that the caller may not take. */
-function requireAct(membership: Membership & { record: Lend }, act: LendAct) {
+function requireAct(membership: Membership & { record: Lend }, act: LendAction) {
   const { record, member } = membership
   const isApplicant = record.lendUserId === member.userId
   if (!lendActions(record.lendStatus, anybody).includes(act))

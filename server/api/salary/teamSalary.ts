@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { maxColumns, maxPayslips, parsePay, paySame } from '../../../rules/salary'
+import { maxColumns, maxPayslips, parsePay, haveSamePeople } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, supervisor } from '../../calls/guards'
@@ -82,7 +82,7 @@ export const getColleaguesSheet = query(
       .innerJoin(teamMember, and(eq(teamMember.teamId, payroll.teamId), eq(teamMember.userId, payroll.creatorId)))
       .where(and(hasName(teamId, payName), eq(sentFrom(db), 0)))
     const isOwn = ({ creatorId }: { creatorId: string }) => creatorId === member.userId
-    const found = unsent.find((sheet) => !isOwn(sheet) || (userNames && !paySame(sheet.userNames, userNames)))
+    const found = unsent.find((sheet) => !isOwn(sheet) || (userNames && !haveSamePeople(sheet.userNames, userNames)))
     if (!found) return null
     return { creatorName: found.creatorName, createDate: found.createDate, isOwn: isOwn(found) }
   },

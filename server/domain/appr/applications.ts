@@ -1,7 +1,7 @@
 import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
-import { isSame, startValues, withBlanks, type ApprovalField, type RuledApprover } from '../../../rules/appr'
+import { hasSameId, startValues, withBlanks, type ApprovalField, type RuledApprover } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
 import { hasOptions, withNewNames } from '../../../rules/definedFields'
 import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
@@ -134,7 +134,7 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
 async function findMissing(db: Database, form: ApprovalForm, application: Versions & HeldValues) {
   const { mainList } = await fieldsOf(db, form.versionId)
   const held = await fieldsOfApplication(db, application)
-  return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(isSame(field)))
+  return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(hasSameId(field)))
 }
 
 const isRuled =

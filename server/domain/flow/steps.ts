@@ -13,7 +13,7 @@
  */
 
 import { and, eq, inArray, isNull, ne, sql } from 'drizzle-orm'
-import { decisions, flowActions, type Decision, type FlowAct } from '../../../rules/flow'
+import { decisions, flowActions, type Decision, type FlowAction } from '../../../rules/flow'
 import { isAdministrator, type Membership } from '../../calls/guards'
 import { Refusal, refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -149,7 +149,7 @@ export async function removeFlow(db: Database, membership: Membership, docId: st
 }
 
 /** Locks the application. Ends the call unless this member may do this in its present state. */
-async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
+async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAction, seenStepId?: string) {
   const { userId } = membership.member
   await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
   const state = flows(db)
@@ -182,7 +182,7 @@ const requireStep = async (...asked: Parameters<typeof requireAct>) => (await re
  * Returns the open step as the caller's own. If its approver has left the team, it is first forwarded to the
  * administrator, so that the history shows who decided.
  */
-async function takeStep(db: Database, membership: Membership, docId: string, act: FlowAct, seenStepId?: string) {
+async function takeStep(db: Database, membership: Membership, docId: string, act: FlowAction, seenStepId?: string) {
   const open = await requireStep(db, membership, docId, act, seenStepId)
   const { userId, userName } = membership.member
   if (open.approverId === userId) return open

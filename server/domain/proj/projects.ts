@@ -1,7 +1,7 @@
 import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { peopleOf } from '../members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
-import { admits } from '../../../rules/proj'
+import { mayOpenProject } from '../../../rules/proj'
 import { isSupervisor, anyoneWithLinkTo, narrowed, recordGuard, type Member, type Team } from '../../calls/guards'
 import { withoutOutdatedCheck } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
@@ -140,14 +140,14 @@ export async function requireMembers(db: Database, teamId: string, userIds: read
 export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   await requireMembers(db, teamId, userIds)
   const found = (await findProject(db, projectId))!
-  if (!userIds.every((userId) => admits(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
+  if (!userIds.every((userId) => mayOpenProject(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
 }
 
 /** Returns the ids of those people who are in the team and may open the project. */
 export async function findAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   const found = (await findProject(db, projectId))!
   const people = await peopleOf(db, teamId, userIds)
-  return people.map(({ userId }) => userId).filter((userId) => admits(found, userId))
+  return people.map(({ userId }) => userId).filter((userId) => mayOpenProject(found, userId))
 }
 
 /**

@@ -1,7 +1,7 @@
 import { confirm } from '@/app/shell/dialogs'
 
 /** Asks whether to go on although the server has found a similar record. `repeat` holds the values that both have. */
-export async function goesOnDespite(
+export async function confirmDuplicate(
   repeat: object,
   noun: string,
   question: { heading: string; goOn: string; title?: string },

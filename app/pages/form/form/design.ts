@@ -13,9 +13,9 @@ export interface Status {
 }
 
 /** People to whom a form can be open. */
-export const circles = ['所有人员', '团队用户', '指定用户'] as const
+export const audiences = ['所有人员', '团队用户', '指定用户'] as const
 export interface Circle {
-  who: (typeof circles)[number]
+  who: (typeof audiences)[number]
   people: readonly Person[]
 }
 

@@ -19,7 +19,7 @@ export function quotationPermissions(team: ReturnType<typeof useTeam>, { ifAppro
 }
 
 /** Approves a quotation, or withdraws the approval. */
-export const turnApproval = ({ quoId, ifApprove }: Approvable) =>
+export const toggleApproval = ({ quoId, ifApprove }: Approvable) =>
   ifApprove === 'Y'
     ? whileBusy('取消审批中...', () => request('/jxc/quo/unApprove', { quoIds: quoId }))
     : whileBusy('审批中...', () => request('/jxc/quo/approve', { quoIds: quoId }))
