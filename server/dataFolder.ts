@@ -1,6 +1,6 @@
 import { accessSync, chmodSync, constants, mkdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { reasonInWords } from './endWith'
+import { reasonInWords } from './exitWithReason'
 import { settings } from './settings'
 
 /** Makes the folders for uploads and backups. Without them the server still starts, because most of the work needs neither. */

@@ -1,13 +1,16 @@
 import { createAdaptorServer } from '@hono/node-server'
 import { beginRegularWork, openServerData } from './data'
 import { createServer } from './calls/http'
-import { endWith } from './endWith'
+import { exitWithReason } from './exitWithReason'
 import { maySignInAsSample } from './external/standIns'
 import { serveApp } from './web/app'
 import { settings } from './settings'
 
 const data = await openServerData().catch((error) =>
-  endWith(error, settings.databaseUrl ? '无法打开数据库，请检查 DATABASE_URL 和 PostgreSQL 服务：' : '无法打开数据：'),
+  exitWithReason(
+    error,
+    settings.databaseUrl ? '无法打开数据库，请检查 DATABASE_URL 和 PostgreSQL 服务：' : '无法打开数据：',
+  ),
 )
 const app = createServer(data)
 beginRegularWork(data)

@@ -6,7 +6,7 @@ import type { YesNo } from '../database/columns'
 import * as fields from '../calls/fields'
 import { administrator, anyMember } from '../calls/guards'
 import { refuse } from '../calls/refusal'
-import { everybody, switchReports } from '../domain/dailyReports'
+import { wholeTeam, switchReports } from '../domain/dailyReports'
 import { team as teams } from '../tables/teams'
 
 /** An endpoint for each name under which products/ lets a team's setting be changed. */
@@ -39,7 +39,7 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
       .returning({ teamId: teams.teamId })
     if (!written.length) refuse(needs!.message)
     const { ifEnablePushDailyReport: isReported } = changed
-    if (isReported) await switchReports(db, team.teamId, everybody, isReported as YesNo)
+    if (isReported) await switchReports(db, team.teamId, wholeTeam, isReported as YesNo)
     return changed
   })
 }

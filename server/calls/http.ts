@@ -25,7 +25,7 @@ import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
 import { setSessionCookie, sessionCookie } from './sessionCookie'
 import { findSignedIn } from './sessions'
-import { readerOf } from './signedAddress'
+import { verifySignedAddress } from './signedAddress'
 import { sharedFiles } from '../web/sharedFiles'
 import { setOwnSecret } from '../secret'
 import { settings } from '../settings'
@@ -78,7 +78,7 @@ export function createServer({ db, secret }: ServerData) {
     if (!body) return context.json(failure('请求内容不正确'))
     await ownTurn()
     const sessionToken = getCookie(context, sessionCookie)
-    const reader = isOpened && readerOf(context.req.url)
+    const reader = isOpened && verifySignedAddress(context.req.url)
     const session = sessionToken && !reader ? await findSignedIn(db, sessionToken) : undefined
     const call: Call = {
       path: found.path,

@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
 import { Refusal } from './refusal'
-import { isReading } from './storedText'
+import { isReadCall } from './storedText'
 
 interface SentForm {
   /**
@@ -64,7 +64,7 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
  * for example by giving a customer away. Not for calls that show a record, since a payslip may have been recalled.
  */
 export async function findFirstReply(db: Database, call: Call, form: SentForm) {
-  const row = isReading(call) ? undefined : rowOf(call, form)
+  const row = isReadCall(call) ? undefined : rowOf(call, form)
   if (!row) return undefined
   const [answered] = await db.select().from(answeredForm).where(row.isThisForm)
   return answered?.contentHash === row.values.contentHash ? (answered.reply as object) : undefined

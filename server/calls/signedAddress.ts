@@ -11,7 +11,7 @@ export function signAddress(address: string, userId: string, minutes = 10) {
 }
 
 /** The id of the person for whom the address was signed. Undefined if it isn't signed, was changed or has expired. */
-export function readerOf(address: string) {
+export function verifySignedAddress(address: string) {
   const { pathname, search, searchParams } = new URL(address)
   const [signed = '', given = ''] = (pathname + search).split('&signature=')
   const isGenuine =

@@ -20,7 +20,7 @@ const useAllowance = {
 }
 
 /** True for calls that show a record, though some also write, for example that it was read. */
-export const isReading = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
+export const isReadCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
 /** Bytes after which a caller's use is written to the database. A write with every call would slow them all down. */
 const countedAtOnce = 200_000
@@ -52,7 +52,7 @@ export async function writeFor<Result>(call: Call, pool: Database, work: (db: Da
   // External programs have no user id, and no limit. Signing in always works: it is the way out of a demo whose
   // allowance is used up.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
-  const kind = isReading(call) ? 'reading' : 'text'
+  const kind = isReadCall(call) ? 'reading' : 'text'
   const stored = storedBy(`${kind} ${limitedAs(call)}`)
   let bytes = 0
   let counted = 0

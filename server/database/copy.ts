@@ -1,4 +1,4 @@
-import { endWith } from '../endWith'
+import { exitWithReason } from '../exitWithReason'
 import { copyRecords } from './copyRecords'
 import { openForScript } from './openForScript'
 
@@ -26,5 +26,5 @@ async function copy(from: string, to: string) {
   }
 }
 
-await copy(from, to).catch(endWith)
+await copy(from, to).catch(exitWithReason)
 console.log('All records are copied. From now on, start the server with the new database and the same DATA_DIR.')

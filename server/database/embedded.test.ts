@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
 import { openDatabase } from '.'
-import { reasonInWords } from '../endWith'
+import { reasonInWords } from '../exitWithReason'
 
 /** The path is longer than a socket's may be. */
 const folder = join(mkdtempSync(join(tmpdir(), 'dizi-embedded-')), 'data'.repeat(50))

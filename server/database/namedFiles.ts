@@ -5,7 +5,7 @@ import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/filing'
 import { storedFile } from '../tables/files'
 import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
-import { putTrigger } from './triggers'
+import { replaceTrigger } from './triggers'
 
 /** Tables that mention files without keeping them in use. */
 const ignored: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
@@ -18,14 +18,14 @@ const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.i
  */
 export async function countNamedFiles(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
-  await putTrigger(
+  await replaceTrigger(
     db,
     'close_file',
     [storedFile],
     (table) => sql`create constraint trigger close_file after update on ${table} deferrable initially deferred
       for each row when (old.times_named > 0 and new.times_named = 0) execute function close_file()`,
   )
-  return putTrigger(
+  return replaceTrigger(
     db,
     'count_file_names',
     naming,

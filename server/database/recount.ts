@@ -1,10 +1,10 @@
-import { endWith } from '../endWith'
+import { exitWithReason } from '../exitWithReason'
 import { settings } from '../settings'
 import { recount } from './keptTotals'
 import { openForScript } from './openForScript'
 
 const { databaseUrl: url, dataFolder: folder } = settings
-const { db, close } = await openForScript({ url, folder, mayBegin: false }).catch(endWith)
+const { db, close } = await openForScript({ url, folder, mayBegin: false }).catch(exitWithReason)
 const differences = await recount(db)
 await close()
 if (differences.length) {

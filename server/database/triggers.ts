@@ -7,7 +7,7 @@ import { rowsOf } from './rowsOf'
  * Creates the trigger on each of these tables, and drops it from all others. Returns true if one of them didn't have
  * it.
  */
-export async function putTrigger(
+export async function replaceTrigger(
   db: Database,
   name: string,
   tables: readonly PgTable[],

@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import sharp from 'sharp'
 import type { Database } from '../database'
-import { isStoredHere, keepFile } from '../external/storage'
+import { isStoredHere, storeFile } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'
@@ -119,7 +119,7 @@ async function addFiles(
     const bytes = typeof content === 'string' ? Buffer.from(content) : await draw(content.picture)
     const fileType = itemName.slice(itemName.lastIndexOf('.'))
     const fileId = randomSecretId() + fileType
-    await keepFile(teamId, fileId, bytes)
+    await storeFile(teamId, fileId, bytes)
     await db.insert(storedFile).values({
       ...{ fileId, teamId, fileType, userId: creatorId, fileSize: bytes.length },
       storedAt: sql`localtimestamp`,

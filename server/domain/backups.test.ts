@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
-import { tablesOfNoTeam } from '../database/teamTables'
+import { tablesWithoutTeam } from '../database/teamTables'
 import { openSampleTeam, teamOf } from '../testing/server'
 
 const { testServer, lin, teamId } = await openSampleTeam('cash')
@@ -81,7 +81,7 @@ test('only the administrator makes and sees backups', async () => {
 })
 
 test('every table belongs to a team, or to none on purpose', () => {
-  expect(tablesOfNoTeam.sort()).toEqual([
+  expect(tablesWithoutTeam.sort()).toEqual([
     'account',
     'account_login',
     'answered_form',

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import { withComments, withLikes } from './comments'
-import { sentThings } from '../external/standIns'
+import { sentMessages } from '../external/standIns'
 import { productWork } from '../products'
 import { documentKind, type ProductWork } from '../products/types'
 import { apprApply } from '../tables/appr'
@@ -25,7 +25,7 @@ const [lin, sun, zhou, stranger] = await Promise.all([
 const teamId = await teamOf(lin, 'notice')
 const { obj } = await lin('/notice/notice/create', { teamId, subject: '盘点', detail: '<p onclick="x()">周五</p>' })
 const notice = { teamId, docType: 'notice', docId: obj.noticeId }
-beforeEach(() => void (sentThings.length = 0))
+beforeEach(() => void (sentMessages.length = 0))
 
 const write = (caller: Caller, detail: string, more = {}) =>
   caller('/notice/reply/create', { ...notice, detail, ...more })
@@ -34,7 +34,7 @@ const read = async (caller: Caller) => (await caller('/notice/notice/getInfo', {
 test('a comment with a mention reaches the colleague, who reads it under the notice', async () => {
   expect(await write(lin, ' @孙芒种 你来吗？', { formId: 'once' })).toMatchObject({ state: 'success', msg: '评论成功' })
   await write(lin, ' @孙芒种 你来吗？', { formId: 'once' })
-  expect(sentThings).toMatchObject([{ kind: '通知', to: '孙芒种', text: expect.stringContaining('你来吗？') }])
+  expect(sentMessages).toMatchObject([{ kind: '通知', to: '孙芒种', text: expect.stringContaining('你来吗？') }])
   const { replyList, detail } = await read(sun)
   expect(detail).toBe('<p>周五</p>')
   expect(replyList).toMatchObject([{ replyerName: '林小满', detail: ' @孙芒种 你来吗？' }])
@@ -43,8 +43,8 @@ test('a comment with a mention reaches the colleague, who reads it under the not
 test('"@所有未读人员 " notifies everybody who has not read the notice, but never the author', async () => {
   await read(sun)
   await write(lin, '@所有未读人员 ')
-  expect(sentThings).toHaveLength(1)
-  expect(sentThings[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
+  expect(sentMessages).toHaveLength(1)
+  expect(sentMessages[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
 })
 
 test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
@@ -53,9 +53,9 @@ test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
   await call(sun, 'Ann Lee')
   await call(zhou, 'Ann')
   const notifiedBy = async (detail: string) => {
-    sentThings.length = 0
+    sentMessages.length = 0
     await write(lin, detail)
-    return sentThings.map(({ to }) => to).join()
+    return sentMessages.map(({ to }) => to).join()
   }
   expect([await notifiedBy('@Ann Lee 看一下'), await notifiedBy('请@Ann'), await notifiedBy('@Ann Lees')]).toEqual([
     '孙芒种',
@@ -151,7 +151,7 @@ test('documents that are named by recId alone can be hidden from members, commen
   const { recId } = obj
   expect((await sun('/cash/reply/create', { recId, detail: '看看' })).state).toBe('noPermit')
   await lin('/cash/reply/create', { recId, detail: '@孙芒种 记好了' })
-  expect(sentThings).toEqual([])
+  expect(sentMessages).toEqual([])
 
   await lin('/cash/zan/create', { recId })
   await lin('/cash/zan/create', { recId })

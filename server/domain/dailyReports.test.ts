@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { afterEach, expect, test, vi } from 'vitest'
-import { sentThings } from '../external/standIns'
+import { sentMessages } from '../external/standIns'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { reportReader } from '../tables/teams'
@@ -14,9 +14,9 @@ afterEach(() => vi.useRealTimers())
 
 /** Sends the reports that are due at these times, all at once, and returns the first line of each. */
 async function reportsAt(...times: string[]) {
-  const before = [...sentThings]
+  const before = [...sentMessages]
   await Promise.all(times.map((time) => sendDailyReports(db, `2031-03-${time}:00`)))
-  return sentThings.filter((sent) => !before.includes(sent)).map(({ text }) => text.split('\n')[0])
+  return sentMessages.filter((sent) => !before.includes(sent)).map(({ text }) => text.split('\n')[0])
 }
 
 const write = (amount: string, createDate: string, recDate = createDate.slice(0, 10)) =>

@@ -16,7 +16,7 @@ import { logFailure } from '../log'
 type Reader = typeof reportReader.$inferSelect
 
 /** Used as `userId` of a reader, this means the whole team. */
-export const everybody = '0'
+export const wholeTeam = '0'
 
 /** Reports contain only what is entered after they were switched on. Switching them on again changes nothing. */
 export const switchReports = (db: Database, teamId: string, userId: string, isOn: YesNo) =>
@@ -75,11 +75,11 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
 async function prepare(db: Database, team: Team, { userId }: Reader, entered: Entered) {
   const { teamId, teamName, projectId } = team
   const { dailyReport, subscribedReport } = productWork[projectId]!
-  const isReader = and(isInTeam(teamId), userId === everybody ? undefined : eq(teamMember.userId, userId))
+  const isReader = and(isInTeam(teamId), userId === wholeTeam ? undefined : eq(teamMember.userId, userId))
   const members = team.ifValue === 'Y' ? await db.select().from(teamMember).where(isReader) : []
   if (!members.length) return
   const report =
-    userId === everybody
+    userId === wholeTeam
       ? await dailyReport?.(db, team, entered)
       : await subscribedReport?.(db, { team, member: members[0]! }, entered)
   if (!report) return

@@ -5,7 +5,7 @@ import type { Database } from '../database'
 import type { Endpoint } from '../calls/endpoint'
 import { allEndpoints } from '../calls/endpoints'
 import { Refusal } from '../calls/refusal'
-import { sentThings } from '../external/standIns'
+import { sentMessages } from '../external/standIns'
 import { account } from '../tables/people'
 import { teamApply, teamMember } from '../tables/teams'
 import { openTestServer, teamOf } from '../testing/server'
@@ -208,12 +208,12 @@ test('former members get no notices or flowers, and no patrols or reports are ex
   const { groupId } = (await lin('/check/group/create', patrol)).obj
 
   async function findZhou() {
-    sentThings.length = 0
+    sentMessages.length = 0
     await lin('/notice/reply/create', { teamId: notice, docType: 'notice', docId: noticeId, detail: '@周白露 看一下' })
     const { noReadUserList } = (await lin('/notice/notice/getInfo', { noticeId })).obj
     const flower = { teamId: star, receiverId: zhou.userId, reason: '谢谢', ifRealName: 'Y' }
     return {
-      mentioned: sentThings.length,
+      mentioned: sentMessages.length,
       unread: noReadUserList.filter(({ userId }: { userId: string }) => userId === zhou.userId).length,
       flower: (await lin('/star/star/send', flower)).state,
       onPatrol: (await lin('/check/group/getInfo', { groupId })).obj.userList.length,

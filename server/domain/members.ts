@@ -134,7 +134,7 @@ const leftAndBackToday = (team: Team) =>
   sql<string[]>`${teamMember.leftAndBack} || to_jsonb(${formatDate(timeAt(team))}::text)`
 
 /** Column values that make a former member active again, and change nothing for an active one. */
-export const backIn = (team: Team) =>
+export const readmitted = (team: Team) =>
   ({
     ifValue: 'Y',
     outBy: null,
@@ -172,7 +172,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
     .values(rows)
     .onConflictDoUpdate({
       target: [teamMember.teamId, teamMember.userId],
-      set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...backIn(team) },
+      set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...readmitted(team) },
       setWhere: eq(teamMember.ifValue, 'N'),
     })
   await settleApplications(db, team.teamId, userIds)

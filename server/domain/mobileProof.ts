@@ -65,7 +65,7 @@ export async function tryCode(db: Database, userId: string, mobile: string, code
 }
 
 /** Records that a trusted service has confirmed this person's number. */
-export const noteProof = (db: Database, userId: string, mobile: string) =>
+export const recordProof = (db: Database, userId: string, mobile: string) =>
   db.insert(smsCode).values({ userId, mobile, codeHash: '', provenAt: sql`localtimestamp` })
 
 export async function hasProven(db: Database, userId: string, mobile: string) {

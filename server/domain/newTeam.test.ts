@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChanges, type SettingChange } from '../../products'
-import { sentThings } from '../external/standIns'
+import { sentMessages } from '../external/standIns'
 import { newCode } from './mobileProof'
 import { openTestServer, teamOf, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'
@@ -81,7 +81,7 @@ test('each switch has its own rule for who may turn it, and works only in its ow
 describe('a phone number', () => {
   const send = (caller: Caller, mobile: string) => caller('/center/co/sendSmsForCreate', { mobile })
   const check = (caller: Caller, mobile: string, code: string) => caller('/center/my/checkCode', { mobile, code })
-  const newestCode = () => /\d{6}/.exec(sentThings[0]!.text)![0]
+  const newestCode = () => /\d{6}/.exec(sentMessages[0]!.text)![0]
   const mobileOf = async (caller: Caller) => (await caller('/center/my/getInfo')).obj.mobile
   const create = (caller: Caller) => caller('/cash/team/create', { teamName: '小店' })
 

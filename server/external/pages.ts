@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { samplePeople } from '../demo/shared/people'
-import { codeOfSamplePerson, maySignInAsSample, sentThings, standInsOnly } from './standIns'
+import { codeOfSamplePerson, maySignInAsSample, sentMessages, standInsOnly } from './standIns'
 
 /** Pages of the stand-ins: choose a sample person to sign in as, and read what would have been sent. */
 export const standInPages = new Hono()
@@ -12,14 +12,14 @@ standInPages.get('/outside', (context) =>
     frame(
       '已发出的内容',
       html`<p>这台服务器没有连接外部服务，下面是本来会发出的短信、通知和打印件。</p>
-        ${sentThings.map(
+        ${sentMessages.map(
           ({ at, kind, to, text, address }) =>
             html`<article>
               <b>${kind}</b> → ${to} <small>${at.toLocaleString('zh-CN')}</small>
               ${address ? html`<a href="${address}">${text}</a>` : html`<pre>${text}</pre>`}
             </article>`,
         )}
-        ${sentThings.length ? '' : html`<p>还没有内容。</p>`}`,
+        ${sentMessages.length ? '' : html`<p>还没有内容。</p>`}`,
     ),
   ),
 )

@@ -42,9 +42,9 @@ export interface SentThing {
   address?: string
 }
 /** The newest come first. */
-export const sentThings: SentThing[] = []
+export const sentMessages: SentThing[] = []
 
 export function standInFor(kind: string, to: string, text: string, address?: string) {
-  sentThings.unshift({ at: new Date(), kind, to, text, address })
-  sentThings.length = Math.min(sentThings.length, 200)
+  sentMessages.unshift({ at: new Date(), kind, to, text, address })
+  sentMessages.length = Math.min(sentMessages.length, 200)
 }

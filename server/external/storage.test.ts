@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer } from '../testing/server'
-import { keepFile, signUpload } from './storage'
+import { storeFile, signUpload } from './storage'
 
 const { server } = await openTestServer()
 const bucket = { host: 'https://bucket.example', accessId: 'id', accessSecret: 'secret', region: '' }
@@ -22,7 +22,7 @@ test('files are sent to a bucket with the signature that its region asks for', a
   })
   for (const region of ['', 'cn-hangzhou']) {
     settings.storage = { ...bucket, region }
-    expect(await keepFile('7', 'a.txt', Buffer.from('text'))).toBe('https://bucket.example/7/a.txt')
+    expect(await storeFile('7', 'a.txt', Buffer.from('text'))).toBe('https://bucket.example/7/a.txt')
   }
   const { policyBase64, signature } = signUpload('7', 'a.txt', 4)
   const forms = sent.map(([address, form]) => {

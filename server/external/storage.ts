@@ -11,7 +11,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { fileKind, nameWithExtension, smallPicture } from '../../rules/files'
 import type { Database } from '../database'
-import { drawInTurn } from '../pictures/redraw'
+import { drawOneByOne } from '../pictures/redraw'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
@@ -76,7 +76,7 @@ function signVersion4(conditions: object[]) {
 }
 
 /** Stores a file that this server has made itself, and returns its address. */
-export async function keepFile(teamId: string, fileId: string, content: Buffer) {
+export async function storeFile(teamId: string, fileId: string, content: Buffer) {
   if (isStoredHere()) {
     await mkdir(join(folder(), teamId), { recursive: true })
     await writeFile(join(folder(), teamId, fileId), content)
@@ -332,7 +332,7 @@ async function smallPictureOf(whole: string, { signal }: Request) {
   const small = smallName(whole)
   if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
   try {
-    await drawInTurn(whole, async (picture) => {
+    await drawOneByOne(whole, async (picture) => {
       // Meanwhile the phone may have given up, or another request may have made the thumbnail.
       if (signal.aborted || existsSync(small)) return
       const drawn = await picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }).toBuffer()

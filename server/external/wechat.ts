@@ -26,7 +26,7 @@ export interface WeChatProof {
 
 const api = 'https://api.weixin.qq.com'
 
-export async function askWeChatWho(proof: WeChatProof, isLocal: boolean): Promise<WeChatPerson> {
+export async function identifyByWeChat(proof: WeChatProof, isLocal: boolean): Promise<WeChatPerson> {
   if (proof.code) {
     const sample = isLocal && maySignInAsSample() && samplePersonOf(proof.code)
     if (sample) return sample

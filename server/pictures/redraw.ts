@@ -15,7 +15,7 @@ const earlier: Record<'small' | 'large', Promise<unknown>> = { small: Promise.re
  * Draws with a picture that came from outside, turned upright. For the memory's sake large ones wait for each other; small
  * ones never wait for them.
  */
-export async function drawInTurn<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
+export async function drawOneByOne<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
   // Whatever a file calls itself: other formats can name further files to read.
   if (!plain.test(await beginningOf(source))) throw new Error('not a plain picture')
   const { default: sharp } = await import('sharp')
@@ -35,4 +35,4 @@ async function beginningOf(source: string | Buffer) {
 
 /** Makes another picture of one that came from outside. */
 export const redraw = (source: Buffer, change: (picture: Sharp) => Sharp) =>
-  drawInTurn(source, (picture) => change(picture).toBuffer())
+  drawOneByOne(source, (picture) => change(picture).toBuffer())

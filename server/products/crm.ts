@@ -5,7 +5,7 @@ import { seesAct } from '../domain/crm/acts'
 import { seesDeal } from '../domain/crm/deals'
 import { seesOppt } from '../domain/crm/opportunities'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/crmDeals'
-import { sees, type CrmRecord } from '../domain/crm/records'
+import { seesRecord, type CrmRecord } from '../domain/crm/records'
 import { newWork } from '../domain/crm/reports'
 import { settingsOf } from '../domain/teamRecord'
 import { documentKind, type ProductWork } from './types'
@@ -27,7 +27,7 @@ const firstEntries = [
 
 const record = (kind: RecordKind) =>
   documentKind(crmRecord, 'cusId', {
-    maySee: sees,
+    maySee: seesRecord,
     page: ({ cusId, teamId }: CrmRecord) => `/crm/${kind}/info?cusId=${cusId}&teamId=${teamId}`,
   })
 

@@ -5,7 +5,7 @@ import { html } from 'hono/html'
 import { fileKind } from '../../rules/files'
 import { findMembership } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
-import { readerOf, signAddress } from '../calls/signedAddress'
+import { verifySignedAddress, signAddress } from '../calls/signedAddress'
 import { countTry, forgetTries } from '../calls/passwordTries'
 import type { Database } from '../database'
 import { sendStored } from '../external/storage'
@@ -44,7 +44,8 @@ export function sharedFiles(db: Database) {
   pages.get('/shared/file', async (context) => {
     const linkId = context.req.query('linkId') ?? ''
     // The signed address has expired. The page gives a new one, after the password if there is one.
-    if (readerOf(context.req.url) !== linkId) return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
+    if (verifySignedAddress(context.req.url) !== linkId)
+      return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
     const shared = await findShared(db, linkId)
     if (!shared) return context.html(gonePage, 404, pageHeaders)
     return sendStored(context, shared.teamId, shared.fileId, shared.fileName)

@@ -19,7 +19,7 @@ import {
   stockTotals,
   withPicture,
 } from '../../domain/goods/goods'
-import { keepLevelPrices, levelPrices, ownPrices } from '../../domain/goods/levelPrices'
+import { saveLevelPrices, levelPrices, ownPrices } from '../../domain/goods/levelPrices'
 import { nextCode } from '../../domain/numbering'
 import { changeStock } from '../../domain/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
@@ -132,7 +132,7 @@ export const create = command(
     // If the form has no price for the opening stock, value it at the purchase price.
     const values = { ...row, teamId: team.teamId, ifGoods, initPrice: row.initPrice ?? row.inPrice }
     const [created] = await db.insert(goods).values(values).returning({ prodId: goods.prodId })
-    await keepLevelPrices(db, team, created!.prodId, sent)
+    await saveLevelPrices(db, team, created!.prodId, sent)
     return saved(created!)
   },
 )
@@ -151,7 +151,7 @@ export const update = overwrite(recordGuard(goods, 'prodId', editor), content, a
   const isLess = row.initQty !== undefined && compare(row.initQty, record.initQty) < 0
   const write = () => db.update(goods).set(row).where(eq(goods.prodId, prodId))
   await changeStock(db, team, [prodId], write, isLess ? beginning : undefined)
-  await keepLevelPrices(db, team, prodId, sent)
+  await saveLevelPrices(db, team, prodId, sent)
   return saved()
 })
 

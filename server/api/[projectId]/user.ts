@@ -19,7 +19,7 @@ import {
 import { noticeOfStandIn } from '../../domain/flow/leaving'
 import {
   addMember,
-  backIn,
+  readmitted,
   endMembership,
   isInTeam,
   memberRow,
@@ -177,7 +177,7 @@ export const setValue = overwrite(administrator, { userId: fields.id }, async ({
   await refuseSamplePeople(db, team, [userId])
   const enabled = await db
     .update(teamMember)
-    .set(backIn(team))
+    .set(readmitted(team))
     .where(memberRow(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')

@@ -7,7 +7,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../domain/acct/books'
-import { accountBelow, firstLevelAccount, placeNumber, systemAccounts } from '../../domain/acct/chartOfAccounts'
+import { accountBelow, firstLevelAccount, twoDigits, systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount, acctLine, acctOpening } from '../../tables/acct'
 
 const asked = { acType: accountType, keyword: fields.text('关键字'), ...fields.paging }
@@ -40,7 +40,7 @@ export const getNewAc = query(anyMember, { pId: accountNumber }, async ({ db, te
   return {
     pId,
     pName: above.acName,
-    selfId: placeNumber(last!.position + 1),
+    selfId: twoDigits(last!.position + 1),
     selfName: '',
     ifCanAdd: (await isBooked(db, teamId, pId)) ? ('N' as const) : ('Y' as const),
   }

@@ -13,7 +13,7 @@ import {
   ifCanVoucher,
   lockBooks,
 } from '../../domain/acct/books'
-import { isNone } from '../../domain/acct/vouchers'
+import { isZero } from '../../domain/acct/vouchers'
 import { lastOfEach } from '../../database/sqlText'
 import { acctAccount, acctOpening } from '../../tables/acct'
 
@@ -51,11 +51,11 @@ export const update = overwrite(
       .select({ acId: acctAccount.acId, acName: acctAccount.acName, ifCanVoucher })
       .from(acctAccount)
       .where(eq(acctAccount.teamId, teamId))
-    const filled = list.filter(({ debit, credit }) => !isNone(debit) || !isNone(credit))
+    const filled = list.filter(({ debit, credit }) => !isZero(debit) || !isZero(credit))
     for (const { acId, debit, credit } of filled) {
       const account = accounts.find((each) => each.acId === acId) ?? refuse(`会计科目${acId}不存在或已被删除`)
       if (account.ifCanVoucher === 'N') refuse(`“${account.acName}”是非明细科目，请在它的下级科目输入余额`)
-      if (!isNone(debit) && !isNone(credit)) refuse(`“${account.acName}”不能同时有借方和贷方余额`)
+      if (!isZero(debit) && !isZero(credit)) refuse(`“${account.acName}”不能同时有借方和贷方余额`)
     }
     const before = await db.select().from(acctOpening).where(eq(acctOpening.teamId, teamId))
     const changed = lastOfEach(list, ({ acId }) => acId).filter(({ acId, debit, credit }) => {

@@ -7,7 +7,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { firstDayOf, lockBooks, openPeriod, periodOf } from '../../domain/acct/books'
 import { carryProfit, profitToCarry } from '../../domain/acct/settlement'
-import { isNone } from '../../domain/acct/vouchers'
+import { isZero } from '../../domain/acct/vouchers'
 import { acctVoucher } from '../../tables/acct'
 import { acctTotal } from '../../tables/totals'
 import { settingsOf } from '../../domain/teamRecord'
@@ -36,7 +36,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   const profit = await profitToCarry(db, teamId, nowPeriod)
   // Carrying the profit comes first: this makes another voucher that needs approval.
   const steps = [
-    !isNone(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
+    !isZero(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
   ].filter(Boolean)
   if (steps.length) refuse(`请先${steps.join('，再')}`)

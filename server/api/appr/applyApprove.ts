@@ -6,7 +6,7 @@ import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
   applicationFilter,
-  askedAfterChange,
+  approversAfterChange,
   asValues,
   correctContent,
   listApplications,
@@ -60,7 +60,7 @@ export const update = overwrite(
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await formOf(db, record.formId)
-    const asked = await askedAfterChange(db, record, form, asValues(body.mainList))
+    const asked = await approversAfterChange(db, record, form, asValues(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
       isFixed: form.ifFixApprover === 'Y',

@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { flow, flowStep } from '../../tables/flow'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -125,7 +125,7 @@ test.each([
     const applyId = await apply(approvers)
     await take(applyId, way)
     const page = `\n/appr/apply/info?applyId=${applyId}&teamId=${teamId}`
-    const told = sentThings.filter(({ text }) => text.endsWith(page)).reverse()
+    const told = sentMessages.filter(({ text }) => text.endsWith(page)).reverse()
     expect(told.map(({ to, text }) => `${to} ${text.replace(page, '')}`)).toEqual(expected)
   },
 )
@@ -187,7 +187,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   expect([(await allow(lin, applyId)).state, await waits(lin)]).toEqual(['noPermit', 0])
 
   await leave()
-  expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringMatching(/^周白露已离开.*由您代为审批/) })
+  expect(sentMessages[0]).toMatchObject({ to: '林小满', text: expect.stringMatching(/^周白露已离开.*由您代为审批/) })
   expect([await waits(lin), await waits(zhao)]).toEqual([1, 0])
   expect(await standing(applyId)).toBe('审批中林小满 周审批中 赵审批中')
   expect((await read(applyId)).approveList[0].approveRemark).toBe('已不是团队成员，由管理员“林小满”代为审批')
@@ -196,7 +196,10 @@ test('the administrator stands in for an approver who has left, for as long as t
   // A recalled application can be handed in again, though its fixed approver has left.
   await sun('/appr/apply/recall', { applyId })
   expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
-  expect(sentThings[0]).toMatchObject({ to: '林小满', text: expect.stringContaining('孙芒种的申请等待您审批：付款\n') })
+  expect(sentMessages[0]).toMatchObject({
+    to: '林小满',
+    text: expect.stringContaining('孙芒种的申请等待您审批：付款\n'),
+  })
   expect(await waits(lin)).toBe(1)
   await comeBack()
   expect([(await allow(lin, applyId)).state, await waits(zhou)]).toEqual(['noPermit', 1])

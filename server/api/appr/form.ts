@@ -21,7 +21,7 @@ import {
   addForm,
   fieldsOf,
   formGroups,
-  keepVersion,
+  saveVersion,
   peopleByIds,
   peopleFor,
   renamedSince,
@@ -226,7 +226,7 @@ export const update = overwrite(
     const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })
     await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
     const isSame = isDeepStrictEqual(before, { mainList, itemList })
-    if (!isSame) await keepVersion(db, { teamId, formId, mainList, itemList, renamedOptions })
+    if (!isSame) await saveVersion(db, { teamId, formId, mainList, itemList, renamedOptions })
     return saved()
   },
 )

@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { teamMember } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -148,7 +148,7 @@ test('an application notifies its approver and counts as waiting until the decis
   await zhao('/attend/bukaApprove/reject', { bukaId })
   expect(await needApprove()).toBe(before)
   const page = `/attend/work/info?bukaId=${bukaId}&teamId=${teamId}`
-  expect(sentThings.filter(({ text }) => text.endsWith(`\n${page}`))).toMatchObject([
+  expect(sentMessages.filter(({ text }) => text.endsWith(`\n${page}`))).toMatchObject([
     { to: '孙芒种', text: `您的申请已否决：年假 2031-03-03~2031-03-04\n${page}` },
     { to: '赵立春', text: `孙芒种的申请等待您审批：年假 2031-03-03~2031-03-04\n${page}` },
   ])

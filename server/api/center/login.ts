@@ -5,7 +5,7 @@ import { Answer, outsideTransaction, query, type Call, type InDatabase } from '.
 import { minuteAllowance } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { askWeChatWho, missingForLogin, webLoginAddress } from '../../external/wechat'
+import { identifyByWeChat, missingForLogin, webLoginAddress } from '../../external/wechat'
 import { findOrCreateByWeChat } from '../../domain/people'
 import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
@@ -63,7 +63,7 @@ export const tryLoginByAppUserInfo = outsideTransaction(
     shareUserId: fields.optionalId,
   },
   async ({ inDatabase, call }, { shareUserId, ...proof }) => {
-    const person = await askWeChatWho(proof, call.isLocal)
+    const person = await identifyByWeChat(proof, call.isLocal)
     return inDatabase(async (db) => {
       const userId = await findOrCreateByWeChat(db, person, shareUserId)
       return signIn(db, call, userId, person.openId)

@@ -6,7 +6,7 @@ import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoin
 import * as fields from '../../calls/fields'
 import { isStaff, signedIn } from '../../calls/guards'
 import { hasProven, tryCode } from '../../domain/mobileProof'
-import { keepFile } from '../../external/storage'
+import { storeFile } from '../../external/storage'
 import { initialsOf } from '../../domain/people'
 import { redraw } from '../../pictures/redraw'
 import { randomSecretId } from '../../randomIds'
@@ -45,7 +45,7 @@ export const updateAvatar = outsideTransaction(
     const picture = await redraw(Buffer.from(await file.arrayBuffer()), (picture) =>
       picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
     ).catch(() => refuse('这张图片无法使用，请换一张'))
-    const avatarUrl = await keepFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
+    const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
     const smallAvatarUrl = smallPicture(avatarUrl)
     await inDatabase((db) => db.update(account).set({ avatarUrl, smallAvatarUrl }).where(eq(account.userId, userId)))
     return { avatarUrl }

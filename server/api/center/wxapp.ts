@@ -6,7 +6,7 @@ import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { qrCodePicture } from '../../pictures/codes'
 import { readMobile, shopCode } from '../../external/wechat'
 import { settings } from '../../settings'
-import { noteProof } from '../../domain/mobileProof'
+import { recordProof } from '../../domain/mobileProof'
 
 /** Page of the team that the code opens, and its query. */
 const opened = {
@@ -41,7 +41,7 @@ export const getMobile = outsideTransaction(
   },
   async ({ inDatabase, userId }, allowed) => {
     const mobile = await readMobile(allowed)
-    await inDatabase((db) => noteProof(db, userId, mobile))
+    await inDatabase((db) => recordProof(db, userId, mobile))
     return new Answer(null, '', { mobile })
   },
 )

@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { productWork } from '../../products'
 import { storedFile } from '../../tables/files'
 import { team as teams } from '../../tables/teams'
@@ -156,7 +156,7 @@ test('a month’s reports of inspections agree with a count by hand', async () =
 test('supervisors are notified at once of problems and, if the team wants that, of good results', async () => {
   const pointId = await addPoint(lin, { pointName: '电梯' })
   const told = () =>
-    sentThings.filter(({ text }) => text.includes('电梯')).map(({ to, text }) => `${to}：${text.split('\n')[0]}`)
+    sentMessages.filter(({ text }) => text.includes('电梯')).map(({ to, text }) => `${to}：${text.split('\n')[0]}`)
   await inspect(zhao, pointId)
   await inspect(zhao, pointId, { checkResult: 'N' })
   await expect.poll(told).toEqual(['林小满：赵立春巡检电梯：异常'])

@@ -10,7 +10,7 @@ import { refuse, refuseAccess } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../domain/crm/acts'
 import { mayChange } from '../../domain/crm/marketing'
 import { seesOppt } from '../../domain/crm/opportunities'
-import { chosenRecord, isAround, visibleTo, sees } from '../../domain/crm/records'
+import { chosenRecord, isAround, visibleTo, seesRecord } from '../../domain/crm/records'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
 import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
@@ -86,7 +86,8 @@ export const create = command(
   async ({ db, record: { cusId, teamId }, ...membership }, { opptId, ...act }) => {
     const isItsOppt = opptId && and(eq(crmOppt.opptId, opptId), eq(crmOppt.cusId, cusId))
     if (isItsOppt && !(await db.$count(crmOppt, isItsOppt))) refuse('商机不存在或已被删除')
-    const maySee = (opptId && (await seesOppt(db, membership, { opptId }))) || (await sees(db, membership, { cusId }))
+    const maySee =
+      (opptId && (await seesOppt(db, membership, { opptId }))) || (await seesRecord(db, membership, { cusId }))
     if (!maySee) refuseAccess()
     const [created] = await db
       .insert(crmAct)

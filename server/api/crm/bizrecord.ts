@@ -13,7 +13,7 @@ import {
   removeDeal,
   writeLines,
 } from '../../domain/crm/deals'
-import { chosenRecord, sees } from '../../domain/crm/records'
+import { chosenRecord, seesRecord } from '../../domain/crm/records'
 import { documentPaging } from '../../domain/documentLines'
 import { requireMember } from '../../domain/members'
 import { crmDeal } from '../../tables/crmDeals'
@@ -53,7 +53,7 @@ export const create = command(
   chosenRecord,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { salesId, recDate, amount, detail, itemList }) => {
-    if (!(await sees(db, membership, { cusId }))) refuseAccess()
+    if (!(await seesRecord(db, membership, { cusId }))) refuseAccess()
     await requireMember(db, membership.team, salesId)
     const [created] = await db
       .insert(crmDeal)
@@ -68,7 +68,7 @@ export const update = overwrite(
   dealEditor,
   { ...content, cusId: chosenRecord.fields.cusId },
   async ({ db, record, ...membership }, { cusId, salesId, recDate, amount, detail, itemList }) => {
-    if (cusId !== record.cusId && !(await sees(db, membership, { cusId }))) refuseAccess()
+    if (cusId !== record.cusId && !(await seesRecord(db, membership, { cusId }))) refuseAccess()
     if (salesId !== record.salesId) await requireMember(db, membership.team, salesId)
     await db.update(crmDeal).set({ cusId, salesId, recDate, amount, detail }).where(eq(crmDeal.recId, record.recId))
     await writeLines(db, membership.team, record.recId, itemList)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { hasProven } from '../../domain/mobileProof'
 import { openSampleTeam, teamOf, type Caller } from '../../testing/server'
 
@@ -217,7 +217,7 @@ test('binding another team needs the code that was sent to its administrator', a
   expect((await ask({ mobile: '13800000009' })).msg).toBe('团队ID或团队管理员的手机号不正确')
   expect((await ask({ jxcTeamId: teamId })).state).toBe('error')
   await ask({})
-  const code = /验证码是(\d+)/.exec(sentThings.find(({ text }) => text.includes('进销存'))!.text)![1]
+  const code = /验证码是(\d+)/.exec(sentMessages.find(({ text }) => text.includes('进销存'))!.text)![1]
   const bind = (sent: object) => lin('/crm/bindJxc/updateJxc', { teamId, jxcTeamId, mobile, code, ...sent })
   expect((await bind({ code: '0' })).msg).toBe('验证码不正确或已过期')
   expect((await bind({})).state).toBe('success')

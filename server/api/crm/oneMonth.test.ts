@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { sendDailyReports } from '../../domain/dailyReports'
 import { addMembers } from '../../domain/members'
 import { crmRecord } from '../../tables/crm'
@@ -154,9 +154,9 @@ test('subscribers get an evening report on the members whose work they may see',
   for (const caller of [lin, sun, zhou]) await ask(caller, 'user/setSubscribe')
   await ask(zhou, 'user/setUnSubscribe', { teamId })
   await db.update(reportReader).set({ reportedUntil: today() }).where(eq(reportReader.teamId, teamId))
-  sentThings.length = 0
+  sentMessages.length = 0
   await sendDailyReports(db, `${addDays(today(), 1)} 20:10:00`)
-  const reports = sentThings.filter(({ text }) => text.startsWith('三月')).map(({ to, text }) => `${to} ${text}`)
+  const reports = sentMessages.filter(({ text }) => text.startsWith('三月')).map(({ to, text }) => `${to} ${text}`)
   expect(reports.sort()).toEqual([
     expect.stringMatching(/^孙芒种 .*以来新增客户0个，新增线索0个，跟进1次，签单0笔\n/),
     expect.stringMatching(/^林小满 .*以来新增客户1个，新增线索0个，跟进2次，签单2笔\n/),

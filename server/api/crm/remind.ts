@@ -7,8 +7,8 @@ import { anyMember, narrowed, recordGuard, type Membership } from '../../calls/g
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { seesOppt } from '../../domain/crm/opportunities'
-import { sees, seesWorkOf } from '../../domain/crm/records'
-import { countTodays, pageOfReminders, selectReminders, untold, type When } from '../../domain/crm/reminders'
+import { seesRecord, seesWorkOf } from '../../domain/crm/records'
+import { countTodays, pageOfReminders, selectReminders, notYetSent, type When } from '../../domain/crm/reminders'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
 
@@ -71,7 +71,7 @@ async function requireDocument(db: Database, membership: Membership, docType: st
         ]
       : [
           await db.$count(crmRecord, and(eq(crmRecord.cusId, docId), eq(crmRecord.teamId, teamId))),
-          await sees(db, membership, { cusId: docId }),
+          await seesRecord(db, membership, { cusId: docId }),
         ]
   if (!isThere) refuseGone()
   if (!isSeen) refuseAccess()
@@ -104,7 +104,7 @@ export const update = overwrite(owner, content, async ({ db, record }, { subject
   if (isMoved) refusePast(remindDate)
   await db
     .update(reminder)
-    .set({ subject, detail, ...(isMoved && { remindDate, ...untold }) })
+    .set({ subject, detail, ...(isMoved && { remindDate, ...notYetSent }) })
     .where(eq(reminder.remindId, record.remindId))
   return saved()
 })

@@ -1,7 +1,7 @@
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { addDays, spokenDate, today } from '../../../rules/dates'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { settings } from '../../settings'
 import { sendReminders } from '../../domain/crm/reminders'
 import { reminder } from '../../tables/crmDeals'
@@ -134,9 +134,9 @@ describe('reminders that are due', () => {
     })
   /** Sends due reminders from two servers at once, and returns the notices. */
   async function sendDue() {
-    const before = [...sentThings]
+    const before = [...sentMessages]
     await Promise.all([sendReminders(db), sendReminders(db)])
-    const sent = sentThings.filter((each) => !before.includes(each))
+    const sent = sentMessages.filter((each) => !before.includes(each))
     return sent.map(({ to, text }) => `${to}: ${text.replace(/^\d\d:\d\d/, '').split('\n')[0]}`).sort()
   }
   beforeEach(() => db.delete(reminder))

@@ -14,7 +14,7 @@ import {
   findFolder,
   listenersOf,
   listItems,
-  placeWith,
+  folderGuard,
   subtreeOf,
   type Item,
 } from '../../domain/filing/folders'
@@ -56,7 +56,7 @@ const fileName = fields.requiredText('文件名', 200)
 
 /** Puts an uploaded file into a root or folder. */
 export const create = command(
-  placeWith('folderId', 'upload'),
+  folderGuard('folderId', 'upload'),
   { fileId: fields.requiredText('文件'), fileName },
   async ({ db, place, afterwards, ...membership }, { teamId, fileId, fileName }) => {
     const { userId } = membership.member

@@ -3,7 +3,7 @@ import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 import { settings } from '../../settings'
 import { cabinetLink } from '../../tables/filing'
@@ -254,11 +254,11 @@ test('a link’s password is required, stored unreadably, and can’t be guessed
 test('several uploads into a folder notify people once, and never of their own', async () => {
   const root = { readerIds: wu.userId, editorIds: 'all' }
   const rootId = await addRoot(zhao, { ...root, noticeAfterUpload: 'all' })
-  sentThings.length = 0
+  sentMessages.length = 0
   for (const uploader of [sun, sun, wu]) await upload(uploader, rootId)
   const ownerHears = await addRoot(sun, { ...root, noticeAfterUpload: 'owner' })
   for (const uploader of [sun, wu]) await upload(uploader, ownerHears)
-  const heard = sentThings.map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])
+  const heard = sentMessages.map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])
   expect(heard.reverse()).toEqual([
     ['吴霜降,林小满,赵立春', '孙芒种上传了文件到“图纸”'],
     // Nobody is notified of their own upload.

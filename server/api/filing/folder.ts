@@ -9,14 +9,14 @@ import {
   findFolder,
   folderEditor,
   mayUseRoot,
-  placeWith,
+  folderGuard,
   subtreeOf,
   type Item,
 } from '../../domain/filing/folders'
 import { cabinetItem } from '../../tables/filing'
 
 /** The folders right below a root or folder. */
-export const getList = query(placeWith('pFolderId', 'download', 'upload'), {}, ({ db, place }) =>
+export const getList = query(folderGuard('pFolderId', 'download', 'upload'), {}, ({ db, place }) =>
   db
     .select({ folderId: cabinetItem.itemId, folderName: cabinetItem.itemName })
     .from(cabinetItem)
@@ -29,7 +29,7 @@ export const getInfo = query(folderEditor, {}, async ({ item }) => ({ folderName
 const folderName = fields.requiredText('文件夹名', 100)
 
 export const create = command(
-  placeWith('pFolderId', 'upload'),
+  folderGuard('pFolderId', 'upload'),
   { folderName },
   async ({ db, place, member }, { teamId, folderName }) => {
     const [made] = await db

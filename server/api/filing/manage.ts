@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { listItems, mayUseRoot, placeWith, rootsWith } from '../../domain/filing/folders'
+import { listItems, mayUseRoot, folderGuard, rootsWith } from '../../domain/filing/folders'
 import { cabinetItem, cabinetRoot } from '../../tables/filing'
 
 /** Pickers send no `page`, and get all roots. */
@@ -24,7 +24,7 @@ export const getPersonalRootList = roots('personal')
 export const getShareRootList = roots('share')
 
 export const getFolderFileList = query(
-  placeWith('folderId', 'download', 'upload'),
+  folderGuard('folderId', 'download', 'upload'),
   fields.paging,
   async ({ db, place, ...membership }, asked) => {
     const may = async (right: 'download' | 'upload') =>

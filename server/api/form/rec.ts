@@ -12,7 +12,7 @@ import { randomRecordId } from '../../randomIds'
 import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
 import {
   countFound,
-  fieldsSeen,
+  readableFields,
   formManager,
   formOfRecord,
   formVisitor,
@@ -25,7 +25,7 @@ import {
 } from '../../domain/form/records'
 import { fieldValues, problemWith, requireReadable } from '../../domain/definedFields'
 import { requireFiles } from '../../domain/files'
-import { reportOn } from '../../domain/form/report'
+import { summarizeRecords } from '../../domain/form/report'
 import { joinParts } from '../../domain/longLists'
 import { isInTeam } from '../../domain/members'
 import { formRecord } from '../../tables/form'
@@ -39,7 +39,7 @@ export const getList = query(
     const found = await recordsFound(db, form, visitor, filter)
     const parts = readRecords(db, found, rows, (page - 1) * rows)
     const records = await joinParts(parts, ({ fieldValues }) => fieldValues)
-    const visibleFields = fieldsSeen(form, rightsOn(form, visitor))
+    const visibleFields = readableFields(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
       /** One property for each field, named by the field's id. */
       ...(Object.fromEntries(visibleFields.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
@@ -82,7 +82,7 @@ export const getInfo = query(recordVisitor, olderComments, async ({ db, record, 
   }
   return {
     ...rest,
-    valueList: fieldsSeen(form, rights).map(({ fieldId }) => ({ fieldId, value: fieldValues[fieldId] ?? '' })),
+    valueList: readableFields(form, rights).map(({ fieldId }) => ({ fieldId, value: fieldValues[fieldId] ?? '' })),
     replyList: await commentsOn(db, [record.recId], beforeReplyId),
     rights,
   }
@@ -185,7 +185,12 @@ async function valuesFrom(
 
 /** Report on the records that match the filter, without private fields unless the caller may see them. */
 export const getReport = query(formVisitor, recordFilter, async ({ db, record: form, ...visitor }, filter) =>
-  reportOn(db, form, fieldsSeen(form, rightsOn(form, visitor)), await recordsFound(db, form, visitor, filter)),
+  summarizeRecords(
+    db,
+    form,
+    readableFields(form, rightsOn(form, visitor)),
+    await recordsFound(db, form, visitor, filter),
+  ),
 )
 
 /** Members who handed in the records that match the filter. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { subtract } from '../../../rules/decimals'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { settings } from '../../settings'
 import { openSampleTeam, teamOf } from '../../testing/server'
 
@@ -17,7 +17,7 @@ test('a customer copied from the CRM is quoted, and two people read, discuss and
   const crm = await teamOf(lin, 'crm')
   const mobile = '13800000000'
   await lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId: teamId, mobile })
-  const code = /验证码是(\d+)/.exec(sentThings.find(({ text }) => text.includes('进销存'))!.text)![1]
+  const code = /验证码是(\d+)/.exec(sentMessages.find(({ text }) => text.includes('进销存'))!.text)![1]
   await lin('/crm/bindJxc/updateJxc', { teamId: crm, jxcTeamId: teamId, mobile, code })
   const { obj: created } = await sun('/crm/cus/create', { teamId: crm, cusName: '新开的店', cusNo: 'T1' })
   const { obj: levels } = await sun('/crm/cus/getJxcLevelList', { teamId: crm })

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
@@ -146,7 +146,7 @@ test('changing a refused request submits it again, and borrowers can’t change 
   await step(sun, 'update', lendId, { lendQty: 1 })
   expect(await read(lendId)).toMatchObject({ lendStatus: '待审批', approveDate: null, itemList: [{ lendQty: '1' }] })
   await step(zhao, 'approve', lendId)
-  const told = sentThings.filter(({ text }) => text.endsWith(`\n/lend/lend/info?lendId=${lendId}&teamId=${teamId}`))
+  const told = sentMessages.filter(({ text }) => text.endsWith(`\n/lend/lend/info?lendId=${lendId}&teamId=${teamId}`))
   expect(told.reverse().map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])).toEqual([
     ['林小满,赵立春', '孙芒种的借用申请等待您审批：电钻2件'],
     ['孙芒种', '您的借用申请已拒绝：电钻2件'],

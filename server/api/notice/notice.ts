@@ -9,7 +9,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { memberRow, selectMembers } from '../../domain/members'
-import { noteReading, readersOf } from '../../domain/notice/readers'
+import { recordReading, readersOf } from '../../domain/notice/readers'
 import { customForm } from '../../tables/form'
 import { notice, noticeReading } from '../../tables/notice'
 import { teamMember } from '../../tables/teams'
@@ -54,7 +54,7 @@ const reader = {
 export const getInfo = command(reader, olderComments, async ({ db, opened, team, member }, { beforeReplyId }) => {
   const { readerIds, creatorId, linkFormId, ...shown } = opened
   const isMember = member?.ifValue === 'Y'
-  if (isMember) await noteReading(db, opened, member.userId)
+  if (isMember) await recordReading(db, opened, member.userId)
   const readers = isMember && isSupervisor({ team, member }) ? await readersOf(db, opened) : []
   const [whole] = await withFiles(db, [shown], 'noticeId')
   const [creator] = await selectMembers(db).where(memberRow(team.teamId, creatorId))
@@ -117,7 +117,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
   await attachFiles(db, teamId, created!.noticeId, body.fileList)
   await openPictures(db, teamId, body.detail)
   // Counts the author as a reader: otherwise they would be reminded to read their own notice.
-  await noteReading(db, created!, member.userId)
+  await recordReading(db, created!, member.userId)
   return saved({ noticeId: created!.noticeId })
 })
 

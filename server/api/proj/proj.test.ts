@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, monthEnd, today } from '../../../rules/dates'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import work from '../../products/proj'
 import { projectTask } from '../../tables/proj'
 import { openSampleTeam, type Caller } from '../../testing/server'
@@ -237,7 +237,7 @@ test('finishing a task again doesn’t change the day on which it was finished',
     return [上月完成, 今日完成, 按时完成, 延期完成]
   }
   const [before, todays] = await figures()
-  sentThings.length = 0
+  sentMessages.length = 0
   await ask(zhou, 'task/setFinish', { taskId })
   await testServer.db
     .update(projectTask)
@@ -250,7 +250,9 @@ test('finishing a task again doesn’t change the day on which it was finished',
   await ask(sun, 'task/setFinish', { taskId })
   expect(await figures()).toEqual([before, todays + 1, 0, 1])
   // The project's owner was notified once, and not of their own steps.
-  expect(sentThings.map(({ to, text }) => to + text.split('\n')[0])).toEqual(['孙芒种周白露完成了任务“上月的事的任务”'])
+  expect(sentMessages.map(({ to, text }) => to + text.split('\n')[0])).toEqual([
+    '孙芒种周白露完成了任务“上月的事的任务”',
+  ])
 })
 
 test('lists show the number of tasks of each project and the latest comment on each task', async () => {

@@ -10,7 +10,7 @@ import { copyBoard, deleteTasks } from '../../domain/proj/boards'
 import {
   isMember,
   managesProject,
-  noteEdit,
+  recordEdit,
   projectEditor,
   projectManager,
   projectReader,
@@ -198,7 +198,7 @@ const update = (db: Database, { projectId }: Project, values: Partial<Project>) 
 const turn = (values: Partial<Project>, what?: string) =>
   command(projectManager, {}, async ({ db, record, member }) => {
     await update(db, record, values)
-    if (what) await noteEdit(db, record.projectId, member, what)
+    if (what) await recordEdit(db, record.projectId, member, what)
     return saved(null, '设置成功')
   })
 export const setFinish = turn({ ifFinish: 'Y' }, '完成了项目')
@@ -210,13 +210,13 @@ export const setUnPrivate = turn({ ifPrivate: 'N' })
 
 export const updateName = overwrite(projectEditor, { projectName }, async ({ db, record, member }, { projectName }) => {
   await update(db, record, { projectName })
-  await noteEdit(db, record.projectId, member, '修改了名称')
+  await recordEdit(db, record.projectId, member, '修改了名称')
   return saved()
 })
 
 export const updateDetail = overwrite(projectEditor, { detail }, async ({ db, record, member }, { detail }) => {
   await update(db, record, { detail })
-  await noteEdit(db, record.projectId, member, '修改了说明')
+  await recordEdit(db, record.projectId, member, '修改了说明')
   return saved()
 })
 
@@ -226,7 +226,7 @@ export const updateOwner = overwrite(
   async ({ db, record, member }, { ownerUserId }) => {
     await requireMembers(db, record.teamId, [ownerUserId])
     await update(db, record, { ownerUserId })
-    await noteEdit(db, record.projectId, member, '更换了负责人')
+    await recordEdit(db, record.projectId, member, '更换了负责人')
     return saved()
   },
 )
@@ -237,7 +237,7 @@ export const updateMember = overwrite(
   async ({ db, record, member }, { memberUserIds }) => {
     await requireMembers(db, record.teamId, memberUserIds)
     await update(db, record, { memberUserIds })
-    await noteEdit(db, record.projectId, member, '调整了成员')
+    await recordEdit(db, record.projectId, member, '调整了成员')
     return saved()
   },
 )

@@ -13,10 +13,10 @@ import { deleteTasks } from '../../domain/proj/boards'
 import {
   findAdmitted,
   findProject,
-  holdsPerson,
+  includesPerson,
   isMember,
   mayEditTask,
-  noteEdit,
+  recordEdit,
   projectVisitor,
   requireAdmitted,
   taskEditor,
@@ -52,7 +52,7 @@ const listed = (isWanted: (membership: Membership) => SQL | undefined) =>
   })
 export const getList = listed(() => undefined)
 export const getMyOwnList = listed(({ member }) => eq(projectTask.ownerUserId, member.userId))
-export const getMyJoinList = listed(({ member }) => holdsPerson(projectTask.memberUserIds, member.userId))
+export const getMyJoinList = listed(({ member }) => includesPerson(projectTask.memberUserIds, member.userId))
 
 export const getFullInfo = query(taskReader, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
@@ -104,7 +104,7 @@ export const create = command(
       .insert(projectTask)
       .values({ teamId, projectId, divisionId, taskName, priority, ownerUserId, creatorId: member.userId })
       .returning()
-    await noteEdit(db, projectId, member, `添加了任务“${taskName}”`)
+    await recordEdit(db, projectId, member, `添加了任务“${taskName}”`)
     return saved({ taskId: made!.taskId })
   },
 )
@@ -117,7 +117,7 @@ async function change(
   what: string,
 ) {
   await db.update(projectTask).set(values).where(eq(projectTask.taskId, taskId))
-  await noteEdit(db, projectId, member, `${what}任务“${taskName}”`)
+  await recordEdit(db, projectId, member, `${what}任务“${taskName}”`)
   return saved()
 }
 
@@ -190,7 +190,7 @@ export const updateMember = overwrite(
 
 const remove = command(taskEditor, {}, async ({ db, record, member }) => {
   await deleteTasks(db, eq(projectTask.taskId, record.taskId))
-  await noteEdit(db, record.projectId, member, `删除了任务“${record.taskName}”`)
+  await recordEdit(db, record.projectId, member, `删除了任务“${record.taskName}”`)
   return deleted()
 })
 export { remove as delete }

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { afterEach, expect, test, vi } from 'vitest'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')
@@ -43,7 +43,7 @@ test('a payslip opens only for its owner, from sending until recall', async () =
   expect((await zhou('/salary/teamSalary/getItemInfo', { itemId })).state).toBe('noPermit')
   expect(await linesOf(payId, { ifSend: 'Y', ifRead: 'N' })).toHaveLength(1)
   await lin('/salary/teamSalary/noticeAllNoRead', { payId })
-  await expect.poll(() => sentThings[0]).toMatchObject({ to: '孙芒种', text: expect.stringContaining('十一月') })
+  await expect.poll(() => sentMessages[0]).toMatchObject({ to: '孙芒种', text: expect.stringContaining('十一月') })
 
   expect((await own(sun, payId))[0]).toMatchObject({ payName: '十一月', payAmt: '5200.50' })
   const { obj } = await read(sun, itemId, { formId: 'read' })

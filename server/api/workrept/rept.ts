@@ -27,7 +27,7 @@ import {
   fileList,
   listedReports,
   mayRead,
-  peopleToTell,
+  recipientsOf,
   readBy,
   reportReader,
   reportsByPeriod,
@@ -169,7 +169,7 @@ export const create = command(
       .returning()
     if (!created) refuse(`${reptDate}的${reptType}已经写过了，请在首页打开后编辑`)
     await attachFiles(db, teamId, created.recId, fileList)
-    afterwards(await noticeTo(db, await peopleToTell(db, created), noticeOf(created, member.userName)))
+    afterwards(await noticeTo(db, await recipientsOf(db, created), noticeOf(created, member.userName)))
     return saved({ recId: created.recId }, '提交成功')
   },
 )
@@ -187,14 +187,14 @@ export const update = overwrite(
     requireOpen(team, record)
     await requireItems(db, team.teamId, written.dataList)
     await requireRecipients(db, team.teamId, written)
-    const toldBefore = await peopleToTell(db, record)
+    const toldBefore = await recipientsOf(db, record)
     const [changed] = await db
       .update(workReport)
       .set({ ...written, toUserId: written.toUserId ?? null })
       .where(eq(workReport.recId, record.recId))
       .returning()
     await attachFiles(db, team.teamId, record.recId, fileList)
-    const newlyTold = (await peopleToTell(db, changed!)).filter((userId) => !toldBefore.includes(userId))
+    const newlyTold = (await recipientsOf(db, changed!)).filter((userId) => !toldBefore.includes(userId))
     afterwards(await noticeTo(db, newlyTold, noticeOf(record, member.userName)))
     return saved()
   },

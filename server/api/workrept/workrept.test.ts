@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { listedPeriod, reportPeriod } from '../../../rules/workrept'
-import { sentThings } from '../../external/standIns'
+import { sentMessages } from '../../external/standIns'
 import { workReport } from '../../tables/workrept'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -76,7 +76,7 @@ test('the next report starts with the last one’s recipients who are still in t
 
 test('a report notifies the recipients whom its author chooses, each once, and never the author', async () => {
   const told = () =>
-    sentThings
+    sentMessages
       .splice(0)
       .filter(({ text }) => text.includes('提交了日报'))
       .map(({ to }) => to.split('、').sort().join())

@@ -142,14 +142,12 @@ export const accountBelow = (above: Account, selfId: string, selfName: string) =
   dc: above.dc,
 })
 
-export const placeNumber = (index: number) => String(index).padStart(2, '0')
+export const twoDigits = (index: number) => String(index).padStart(2, '0')
 
 export function addFirstAccounts(db: Database, teamId: string) {
   const accounts = systemAccounts.flatMap((each) => {
     const account = firstLevelAccount(teamId, each)
-    const below = (secondLevel[each.acId] ?? []).map((name, index) =>
-      accountBelow(account, placeNumber(index + 1), name),
-    )
+    const below = (secondLevel[each.acId] ?? []).map((name, index) => accountBelow(account, twoDigits(index + 1), name))
     return [account, ...below]
   })
   return db.insert(acctAccount).values(accounts)

@@ -8,7 +8,7 @@ import { acctAccount } from '../../tables/acct'
 import { accountBalances } from './balances'
 import { chartOrder, firstDayOf, ifCanVoucher } from './books'
 import { profitOfYear } from './chartOfAccounts'
-import { addVoucher, isNone, nextVoucherNo } from './vouchers'
+import { addVoucher, isZero, nextVoucherNo } from './vouchers'
 
 const profitAndLoss = eq(acctAccount.type, '损益')
 
@@ -21,11 +21,11 @@ export async function profitToCarry(db: Database, teamId: string, period: string
 /** Empties the accounts of profit and loss into the year's profit, by a voucher on the month's last day. */
 export async function carryProfit(db: Database, teamId: string, period: string, creatorId: string) {
   const accounts = await accountBalances(db, teamId, period, period, profitAndLoss)
-  const filled = accounts.filter(({ ifCanVoucher, closing }) => ifCanVoucher === 'Y' && !isNone(closing))
+  const filled = accounts.filter(({ ifCanVoucher, closing }) => ifCanVoucher === 'Y' && !isZero(closing))
   if (!filled.length) refuse('没有需要结转的损益')
   const emptied = filled.map(({ acId, closing }) => lineOf(acId, negate(closing)))
   const loss = sumMoney(filled.map(({ closing }) => closing))
-  const carried = isNone(loss) ? [] : [lineOf(await findProfitAccount(db, teamId), loss)]
+  const carried = isZero(loss) ? [] : [lineOf(await findProfitAccount(db, teamId), loss)]
   const vDate = monthEnd(0, firstDayOf(period))
   const vNo = await nextVoucherNo(db, teamId, vDate)
   return addVoucher(db, { teamId, vDate, vNo, flag: 'carry', creatorId }, [...emptied, ...carried])

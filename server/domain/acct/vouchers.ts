@@ -21,7 +21,7 @@ export interface VoucherLine {
 
 type Voucher = Pick<typeof acctVoucher.$inferSelect, 'vId' | 'teamId' | 'period' | 'flag'>
 
-export const isNone = (amount: Money) => compare(amount, '0') === 0
+export const isZero = (amount: Money) => compare(amount, '0') === 0
 
 /** The next number in the month of this date. */
 export async function nextVoucherNo(db: Database, teamId: string, vDate: string) {
@@ -95,8 +95,8 @@ async function checkLines(db: Database, teamId: string, lines: readonly VoucherL
     const refuseLine = (reason: string) => refuse(`第${index + 1}条分录${reason}`, 'itemList')
     const account = accounts.find((each) => each.acId === acId) ?? refuseLine('的会计科目不存在或已被删除')
     if (account.ifCanVoucher === 'N') refuseLine(`的“${account.acName}”是非明细科目，请选择它的下级科目`)
-    if (isNone(debit) && isNone(credit)) refuseLine('没有金额')
-    if (!isNone(debit) && !isNone(credit)) refuseLine('不能同时有借方和贷方金额')
+    if (isZero(debit) && isZero(credit)) refuseLine('没有金额')
+    if (!isZero(debit) && !isZero(credit)) refuseLine('不能同时有借方和贷方金额')
   }
   const [debit, credit] = [sumMoney(lines.map(({ debit }) => debit)), sumMoney(lines.map(({ credit }) => credit))]
   if (compare(debit, credit)) {

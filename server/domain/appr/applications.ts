@@ -28,7 +28,7 @@ import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOf } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flows, flowsOf, hasReached, stepsOf, untakenStep } from '../flow/reading'
+import { copiesOf, flows, flowsOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
 
 /** Fields that the form of an application sends. */
 export const applicationContent = {
@@ -217,7 +217,7 @@ async function nextProgress(
   const personOf = await peopleByIds(db, team, [...(approvers ?? []).map(({ userId }) => userId), ...(copyTo ?? [])])
   return {
     approveList:
-      approvers?.map(({ userId, stepName = '' }) => untakenStep(personOf(userId), stepName, notTaken)) ??
+      approvers?.map(({ userId, stepName = '' }) => previewedStep(personOf(userId), stepName, notTaken)) ??
       // Approvers who forwarded their step aren't asked again.
       saved.approveList.filter(({ approveResult }) => approveResult !== '转交'),
     ccerList: copyTo ? [...new Set(copyTo)].map(personOf) : saved.ccerList,
@@ -231,7 +231,12 @@ export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === '�
  * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
  * values, each list only if it differs from before. Decided steps and the open one stay.
  */
-export async function askedAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
+export async function approversAfterChange(
+  db: Database,
+  application: Application,
+  form: ApprovalForm,
+  changed: Values,
+) {
   const { applyId, main } = application
   const renamed = await renamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
@@ -273,7 +278,7 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
 /** All approvers and recipients of copies, as they would be after an approver has changed these values. */
 export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId } = application
-  const { approvers, copyTo } = await askedAfterChange(db, application, form, changed)
+  const { approvers, copyTo } = await approversAfterChange(db, application, form, changed)
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),

@@ -74,12 +74,12 @@ export async function addForm(db: Database, { mainList, itemList, ...values }: F
     .values({ ...values, versionId: '0' })
     .returning()
   const { teamId, formId } = added!
-  await keepVersion(db, { teamId, formId, mainList, itemList })
+  await saveVersion(db, { teamId, formId, mainList, itemList })
   return formId
 }
 
 /** Saves the form's new fields as another version: earlier applications keep the fields with which they were begun. */
-export async function keepVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
+export async function saveVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
   const [kept] = await db.insert(apprFormVersion).values(version).returning()
   await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
 }

@@ -20,7 +20,7 @@ import { crmLatestAct, crmTotal } from '../../tables/totals'
 export type CrmRecord = typeof crmRecord.$inferSelect
 
 /** Where records lie: with their salespeople, or in the public pool. */
-export type Place = 'claim' | 'public'
+export type RecordScope = 'claim' | 'public'
 
 /**
  * Whether a member may see the records and the work of `person`. Supervisors see everybody's, others their own and
@@ -39,7 +39,7 @@ type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
  * Condition for the leads and customers that a member sees: those of visible salespeople, and those in the public pools
  * that the team has switched on. Every list, count, search and single record uses this.
  */
-export function visibleTo({ team, member }: Membership, place?: Place | '', table: Placed = crmRecord): SQL {
+export function visibleTo({ team, member }: Membership, place?: RecordScope | '', table: Placed = crmRecord): SQL {
   const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
   const claimed = and(eq(table.ifPublic, 'N'), isOfVisibleMember({ team, member }, table.salesId))
   const pooled = and(eq(table.ifPublic, 'Y'), openPools.length ? inArray(table.ifCus, openPools) : sql`false`)
@@ -50,14 +50,14 @@ export function visibleTo({ team, member }: Membership, place?: Place | '', tabl
 const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
   isSupervisor(membership) || salesId === membership.member.userId
 
-export const sees = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
+export const seesRecord = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
   (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), visibleTo(membership)))) > 0
 
 /** Members who see the lead or customer. */
 export const recordReader = narrowed(
   recordGuard(crmRecord, 'cusId'),
   'member who sees the record',
-  ({ record, ...membership }, db) => sees(db, membership, record),
+  ({ record, ...membership }, db) => seesRecord(db, membership, record),
 )
 
 /** Supervisors and the record's current salesperson, who may be another one than when the form was opened. */
@@ -292,7 +292,7 @@ export async function pageOfRecords(
   return { list, total }
 }
 
-async function countAll(db: Database, membership: Membership, ifCus?: 'Y' | 'N', place?: Place | '') {
+async function countAll(db: Database, membership: Membership, ifCus?: 'Y' | 'N', place?: RecordScope | '') {
   const isOfKind = and(eq(crmTotal.list, ''), ifCus && eq(crmTotal.ifCus, ifCus))
   const [counted] = await db
     .select({ qty: sql<number>`coalesce(sum(${crmTotal.qty}), 0)::int` })

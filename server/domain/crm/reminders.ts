@@ -62,7 +62,7 @@ export const countTodays = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
 /** Column values with which a reminder is sent at its time, even if it was sent or tried before. */
-export const untold = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
+export const notYetSent = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
 
 const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`)
 const isMissed = sql`${reminder.remindDate} < current_date`

@@ -103,7 +103,7 @@ export const rootManager = guardOf('rootId', 'manager of the root', roots, async
   return { root }
 })
 
-export interface Place {
+export interface FolderLocation {
   rootId: string
   /** Equals `rootId` at the top of the root. */
   folderId: string
@@ -115,7 +115,7 @@ export async function findFolder(
   membership: Membership,
   folderId: string,
   ...rights: CabinetRight[]
-): Promise<Place> {
+): Promise<FolderLocation> {
   const { teamId } = membership.team
   const ofFolder = sql`select ${cabinetItem.rootId} from ${cabinetItem}
     where ${and(eq(cabinetItem.itemId, folderId), eq(cabinetItem.kind, 'folder'))}`
@@ -132,7 +132,7 @@ export async function findFolder(
 }
 
 /** For calls about the content of a root or folder. One of the rights is enough. */
-export const placeWith = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
+export const folderGuard = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
   guardOf(sentAs, `member who may ${rights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
     place: await findFolder(db, membership, folderId, ...rights),
   }))

@@ -188,7 +188,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
 }
 
 /** A step as `stepsOf` gives it, of an approver who would be asked if the application were handed in now. */
-export const untakenStep = (
+export const previewedStep = (
   { userId, userName, avatarUrl }: { userId: string; userName: string; avatarUrl: string | null },
   stepName: string,
   waiting: string,

@@ -60,7 +60,7 @@ export async function formOfRecord(db: Database, record: FormRecord, visitor: Vi
 }
 
 /** The fields whose values this visitor may see. */
-export const fieldsSeen = ({ fieldList }: CustomForm, { seesPrivate }: Pick<FormRights, 'seesPrivate'>) =>
+export const readableFields = ({ fieldList }: CustomForm, { seesPrivate }: Pick<FormRights, 'seesPrivate'>) =>
   fieldList.filter(({ ifPrivate }) => seesPrivate || ifPrivate === 'N')
 
 const searched = fields.text('搜索内容')
@@ -101,7 +101,7 @@ const narrowedTo = (
   )
 
 function answersMatching(form: CustomForm, visitor: Visitor, { customFieldFilter }: Pick<Filter, 'customFieldFilter'>) {
-  const seen = fieldsSeen(form, rightsOn(form, visitor))
+  const seen = readableFields(form, rightsOn(form, visitor))
   return and(
     ...customFieldFilter.map(({ fieldId, value }) => {
       const field = seen.find((one) => one.fieldId === fieldId)

@@ -12,7 +12,7 @@ interface Section {
 }
 
 /** Counts how often each status and option was chosen in these records, and adds up their numbers. */
-export async function reportOn(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
+export async function summarizeRecords(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
   /** Counts the records by a field's text. One query per field is much faster than one for all fields. */
   const countBy = (text: SQL) =>
     db

@@ -44,7 +44,7 @@ export async function withLevelPrices<Row extends { prodId: string; stdPrice: st
 }
 
 /** Saves the level prices from a form for goods. A price that is left out stays, an empty one is deleted. */
-export async function keepLevelPrices(db: Database, { teamId }: Team, prodId: string, sent: object) {
+export async function saveLevelPrices(db: Database, { teamId }: Team, prodId: string, sent: object) {
   const levels = await db.select().from(customerLevel).where(eq(customerLevel.teamId, teamId))
   for (const { levelId, levelName } of levels) {
     const typed = (sent as Record<string, unknown>)[`${levelId}_price`]

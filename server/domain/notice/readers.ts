@@ -7,7 +7,7 @@ import { teamMember } from '../../tables/teams'
 type Notice = InferSelectModel<typeof notice>
 
 /** Records that a person has read a notice. Only the first time counts. */
-export const noteReading = (db: Database, { noticeId, teamId }: Notice, userId: string) =>
+export const recordReading = (db: Database, { noticeId, teamId }: Notice, userId: string) =>
   db.insert(noticeReading).values({ noticeId, userId, teamId }).onConflictDoNothing()
 
 /**

@@ -20,7 +20,8 @@ export interface Visitor {
 
 export const isMember = ({ member }: Visitor) => member?.ifValue === 'Y'
 
-export const holdsPerson = (userIds: PgColumn, userId: string) => sql`${userIds} @> ${JSON.stringify([userId])}::jsonb`
+export const includesPerson = (userIds: PgColumn, userId: string) =>
+  sql`${userIds} @> ${JSON.stringify([userId])}::jsonb`
 
 /**
  * Condition for the team's projects and templates that this person may open. Private ones are for their owner and
@@ -38,7 +39,7 @@ export function projectsVisibleTo(visitor: Visitor): SQL {
     or(
       isPublic,
       eq(project.ownerUserId, member.userId),
-      holdsPerson(project.memberUserIds, member.userId),
+      includesPerson(project.memberUserIds, member.userId),
       isSupervisor({ team, member }) ? sql`not ${hasOwner}` : undefined,
     ),
   )!
@@ -154,7 +155,7 @@ export async function findAdmitted(db: Database, { projectId, teamId }: Task | P
  * Records the latest change in a project. Skips this if another call has locked the project: waiting could end in a
  * deadlock, and that call records a newer change anyway.
  */
-export const noteEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
+export const recordEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
   withoutOutdatedCheck(db, () =>
     db
       .update(project)

@@ -93,7 +93,7 @@ export async function reportsByPeriod(
   const ofPeriods = and(
     eq(workReport.teamId, membership.team.teamId),
     eq(workReport.creatorId, creatorId),
-    isIn(reptType, periods),
+    isInPeriods(reptType, periods),
   )
   const written = await db.select({ reptDate: workReport.reptDate }).from(workReport).where(ofPeriods)
   const readable = await selectReports(db).where(and(ofPeriods, readBy(membership)))
@@ -165,7 +165,7 @@ export const itemsOf = (db: Database, teamId: string) =>
     .orderBy(asc(workReportItem.position))
 
 /** The active members whom a report's author wants to be told of it. */
-export async function peopleToTell(db: Database, { teamId, creatorId, toUserId, copyToUserIds, push }: WorkReport) {
+export async function recipientsOf(db: Database, { teamId, creatorId, toUserId, copyToUserIds, push }: WorkReport) {
   if (push === 'NONE') return []
   const copyTo = push === 'TO_COPYTO' ? copyToUserIds.split(',') : []
   const told = copyTo.includes('all')
@@ -178,7 +178,7 @@ export async function peopleToTell(db: Database, { teamId, creatorId, toUserId, 
   return members.map(({ userId }) => userId)
 }
 
-export const isIn = (reptType: ReportType, periods: readonly ReportPeriod[]) =>
+export const isInPeriods = (reptType: ReportType, periods: readonly ReportPeriod[]) =>
   and(
     eq(workReport.reptType, reptType),
     inArray(

@@ -5,7 +5,7 @@ import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { teamMember } from '../../tables/teams'
 import { workReport } from '../../tables/workrept'
-import { isIn, itemsOf, readBy } from './reports'
+import { isInPeriods, itemsOf, readBy } from './reports'
 
 interface Asked {
   reptType: ReportType
@@ -32,7 +32,7 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
       reports: sql<Reports>`json_object_agg(${reptDate}, case when ${readBy(membership)} then ${dataList} end)`,
     })
     .from(workReport)
-    .where(and(eq(workReport.teamId, membership.team.teamId), isIn(reptType, periods)))
+    .where(and(eq(workReport.teamId, membership.team.teamId), isInPeriods(reptType, periods)))
     .groupBy(creatorId)
   const reportsBy = new Map(found.map(({ creatorId, reports }) => [creatorId, reports]))
   const members = await db

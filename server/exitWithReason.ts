@@ -1,5 +1,5 @@
 /** Ends the process with one line that says why. */
-export function endWith(error: Error, introduction = ''): never {
+export function exitWithReason(error: Error, introduction = ''): never {
   console.error(introduction + reasonInWords(error))
   process.exit(1)
 }
