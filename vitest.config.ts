@@ -1,7 +1,7 @@
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { availableParallelism } from 'node:os'
-import { longestWait } from './e2e/longestWait.ts'
+import { stepTimeout } from './e2e/stepTimeout.ts'
 import { findPostgres } from './scripts/findPostgres.mjs'
 
 // The time zone of the server and the phones.
@@ -72,7 +72,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           globalSetup: 'e2e/prepare.ts',
           ...limits,
-          expect: { poll: { timeout: longestWait } },
+          expect: { poll: { timeout: stepTimeout } },
           maxWorkers: journeysAtOnce,
           // Journeys run last: other tests would take the processors from their browsers.
           sequence: { groupOrder: 1 },

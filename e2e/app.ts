@@ -8,7 +8,7 @@ import { findChromium } from '../scripts/findProgram.mjs'
 import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
 import { launch } from './launch'
-import { longestWait } from './longestWait'
+import { stepTimeout } from './stepTimeout'
 import { findUnknownFields } from './unknownFields'
 
 const started: (() => unknown)[] = []
@@ -64,7 +64,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
     timezoneId: 'Asia/Shanghai',
     ...options,
   })
-  context.setDefaultTimeout(longestWait)
+  context.setDefaultTimeout(stepTimeout)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   context.on('response', (reply) => faults.push(...findUnknownFields(reply)))
   // The app ignores the second tap of a double tap unless something was typed in between. This event makes each click
