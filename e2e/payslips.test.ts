@@ -28,7 +28,10 @@ async function chooseFile(button: string, sample: string) {
   await (await chooser).setFiles({ name: '工资.xlsx', mimeType: '', buffer })
 }
 
-/** Uploads a payroll that pays 林小满 alone, under the name that the manager's next one will have. */
+/**
+ * Uploads a payroll for 林小满 alone from this phone. When the manager then uploads another with the same `payName`, the
+ * app must ask before replacing it.
+ */
 async function uploadOther(payName: string, { page }: Phone) {
   const columns = { userNameField: '姓名', payAmtField: '实发', titles: ['姓名', '实发'] }
   const data = { teamId, payName, ...columns, lines: [{ cells: ['林小满', '1'] }] }

@@ -290,8 +290,8 @@ export function readPayLines({ titles, rows }: Omit<PaySheet, 'lists'>, columns:
 }
 
 /**
- * Totals have a word such as "小计" in the name or before it. Before it, hardly anything may follow that word:
- * "数据汇总组" is a department.
+ * Recognises a row of totals by a word such as "小计", in the name or in a cell to its left. On the left, the word must
+ * not be part of a longer name: "数据汇总组" is a department.
  */
 const isTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||

@@ -62,7 +62,8 @@ export default [
       'phones/lacking-methods': 'error',
       'no-restricted-globals': ['error', { globals: [...new Set(globals)], checkGlobalObject: true }],
       'no-restricted-properties': ['error', ...propertiesOfGlobals],
-      // The build turns patterns that look behind into calls of `RegExp`, which fail only when the phone runs them.
+      // Finds regular expressions with lookbehind, which the oldest phones lack. The build turns them into calls of
+      // `RegExp`, so they would fail only when such a call runs.
       'no-restricted-syntax': [
         'error',
         ...['Literal[value=/\\(\\?<[=!]/]', 'TemplateElement[value.raw=/\\(\\?<[=!]/]'].map((selector) => ({

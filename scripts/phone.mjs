@@ -188,7 +188,7 @@ public class MainActivity extends BridgeActivity {
 }
 `,
 )
-// WeChat returns its replies to a class of this name.
+// WeChat sends its replies to the class `wxapi.WXEntryActivity` of the app.
 write(
   `${java}/wxapi/WXEntryActivity.java`,
   `package ${appId}.wxapi;

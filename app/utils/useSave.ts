@@ -146,7 +146,7 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
       toast(msg)
     } catch (error) {
       if (!(error instanceof HandledError && error.reason === 'gone')) throw error
-      // Somebody else has already deleted the record.
+      // Somebody else has already deleted the record. Without this, `request` would show the message a second time.
       error.isTold = true
       await tell(error.message)
     }

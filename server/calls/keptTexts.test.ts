@@ -59,14 +59,14 @@ const exceptions = [
   '/vip/charge/create remark',
   // Only the password's hash is stored.
   '/filing/sharelink/create password',
-  // Calls that need a password, a code from a text message, or WeChat.
+  // Refused, because this test has no valid password, code from a text message, or WeChat account.
   '/center/login/loginByUserIdAndPwd refused',
   '/center/login/tryLoginByAppUserInfo refused',
   '/center/my/checkCode refused',
   '/center/wxapp/getMobile refused',
   '/crm/bindJxc/updateJxc refused',
   '/crm/bindWorkrept/updateWorkrept refused',
-  // Only for the staff of this server.
+  // Refused, because only the staff of this server may call it.
   '/admin/team/getList refused',
 ]
 

@@ -15,7 +15,7 @@ const most = { person: 300 * megabyte, visitor: 20 * megabyte }
 const allowance = (kind: string) => callerAllowance(kind, most, '您今天保存的内容太多了，请明天再试')
 const useAllowance = {
   text: allowance('text'),
-  /** Opening a notice or a payslip marks it as read. People whose other allowance is used up must still be able to. */
+  /** For calls that show a record. Opening a notice also marks it as read, and must work when `text` is used up. */
   reading: allowance('reading'),
 }
 
@@ -49,8 +49,8 @@ function storedBy(name: string) {
  * database count, even those copied from other records.
  */
 export async function writeFor<Result>(call: Call, pool: Database, work: (db: Database) => Promise<Result>) {
-  // External programs have no user id, and no limit. Signing in always works: it is the way out of a demo whose
-  // allowance is used up.
+  // Without a user id, only external programs store anything, and they have no limit. Signing in must always work:
+  // otherwise, visitors who have used up the allowance of a demo couldn't switch to an account of their own.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
   const kind = isReadCall(call) ? 'reading' : 'text'
   const stored = storedBy(`${kind} ${limitedAs(call)}`)

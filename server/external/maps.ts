@@ -3,7 +3,7 @@ import { settings } from '../settings'
 import { mayStandIn } from './standIns'
 import { logFailure } from '../log'
 
-/** Degrees in gcj02. */
+/** Latitude and longitude in GCJ-02, the coordinates of Chinese maps. */
 export interface Position {
   latitude: number
   longitude: number

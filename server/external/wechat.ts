@@ -96,9 +96,9 @@ const readReply = (response: Response) => response.json().catch(() => ({})) as P
 /** Logs why WeChat has refused a call, for example for a wrong secret. */
 function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeChatReply) {
   const reason = errmsg
-    // Each reply has a number of its own, which would keep the log from counting repeats.
+    // Removes the request id, which differs each time: the log only counts equal messages as repeats.
     .replace(/,? *(rid|hints?):.*/s, '')
-    // Secrets, tokens and codes, in case WeChat quotes them.
+    // Hides secrets, tokens and codes: WeChat may quote them in its message, and they must not reach the log.
     .replace(/[\w-]{16,}/g, '…')
   logFailure('WeChat refused', { message: `${call}: ${reason}`, code: errcode })
 }

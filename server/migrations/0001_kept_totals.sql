@@ -53,8 +53,8 @@ CALL keep_total('acct_total', '{team_id,period,ac_id,flag}', 'acct_line', $$
 $$);
 --> statement-breakpoint
 
--- Goods in stock. A line says how many were moved, and its document whether they were moved at all: a change to either
--- counts.
+-- Stock of goods. A document's lines have the quantities, and the document itself says whether goods came in or went
+-- out: a change to either updates the stock.
 DO $do$
 DECLARE
   note_lines text := $$

@@ -7,7 +7,7 @@ import type { ProductWork } from './types'
 const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(minute / 1440))} ${timeOf(minute)}`
 
 export default {
-  /** People who leave work after a report was sent appear in the next one. */
+  /** Counts by the time of clocking in or out: if somebody clocks out after a report was sent, the next one has it. */
   async dailyReport(db, team, entered) {
     const since = timeAt(team, entered.since)
     const until = timeAt(team, entered.until)

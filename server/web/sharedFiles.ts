@@ -112,7 +112,10 @@ async function openedPage(db: Database, shared: Shared) {
   return filePage(shared, signAddress(`/shared/file?linkId=${linkId}`, linkId, isPlayed ? playingMinutes : undefined))
 }
 
-/** Browsers fetch films and recordings in parts while they play: an address that ends earlier stops them midway. */
+/**
+ * How long the address of a film or recording is valid. Browsers fetch the file in parts during playback, which stops
+ * if the address expires.
+ */
 const playingMinutes = 12 * 60
 
 const pageHeaders = {

@@ -27,7 +27,7 @@ export type GoodsLine = CartLine &
     bookQty?: string
   }
 
-/** A line in a few words. */
+/** Describes goods on a document: "苹果 3箱 单价5.00". */
 const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
   [
     `${prodName} ${formatStock(qty)}${unit}`,

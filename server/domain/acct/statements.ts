@@ -91,7 +91,10 @@ function section(balances: readonly Balance[], items: readonly Item[], side: 'de
   return { lines, total: sumMoney(lines.filter(({ isNote }) => !isNote).map(({ amount }) => amount)) }
 }
 
-/** Both sides of the balance sheet, from the balances of the first level. */
+/**
+ * Returns both sides of the balance sheet. `balances` must be those of the first-level accounts, which include all
+ * accounts below them.
+ */
 export function balanceSheet(balances: readonly Balance[]) {
   const current = section(balances, currentAssets, 'debit')
   const fixed = section(balances, otherAssets, 'debit')

@@ -16,7 +16,10 @@ interface Design<Field> {
   itemList: readonly Field[]
 }
 
-/** Returns the options that were renamed. If rules or unfinished applications hold replaced ones, asks which were. */
+/**
+ * Returns the renamed options that rules or unfinished applications use. If the person hasn't said yet whether an
+ * option was renamed or replaced by another, returns that question.
+ */
 export async function findRenamed(
   db: Database,
   form: ApprovalForm,

@@ -7,14 +7,17 @@ export function useSlips(
   named: () => PayColumns,
   members: () => Parameters<typeof matchNames>[1],
 ) {
-  /** Members chosen for a row, by its key. Another column may name other people, but the row stays the same. */
+  /** User ids that were chosen by hand, by the row's key. They stay if another column of names is selected. */
   const chosenOwners = shallowReactive(new Map<string, string>())
   /** Keys of the rows that aren't uploaded. */
   const leftOut = shallowReactive(new Set<string>())
   /** Columns that the person has ticked or unticked. */
   const chosenColumns = shallowReactive(new Map<string, boolean>())
 
-  /** Rows by their texts: the sheet is read anew when hidden people are taken in, and choices must survive that. */
+  /**
+   * The key of each row, made from its text. With row numbers as keys, choices would move to other people when hidden
+   * rows are included.
+   */
   const keys = computed(() => {
     const times = new Map<string, number>()
     return new Map<readonly string[], string>(
@@ -40,7 +43,7 @@ export function useSlips(
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
   const firstOwners = computed(() => ownersOf(lines.value))
 
-  /** Columns that say something about the people, each with its index among their cells. */
+  /** Columns in which at least one person has a value: index by title. */
   const columns = computed(() => {
     const all = sheet().titles.map((title, column) => [title, column] as const)
     return new Map(all.filter(([, column]) => people.value.some(({ cells }) => cells[column])))
