@@ -9,9 +9,9 @@ import { usedAllowance } from '../server/tables/limits'
 import { isTrial } from './company'
 import { largestValues, maxBytes, sizeOf } from './costliest'
 
-/** Calls that store less at once are left out: `npm run bench -- history` measures many small records. */
+/** Calls that store fewer bytes are left out: `npm run bench -- history` measures many small records. */
 const leastStored = 2000
-/** Limits for each of the other calls: how many bytes it stores, and how often it is made. */
+/** The benchmark repeats a call until it has stored `bytes`, but at most `times` times. */
 const limits = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
 
 /** Returns a function that makes one call store as many and as large records as one person can within an hour. */
@@ -65,7 +65,7 @@ export function recordFiller(client: PGlite) {
     if (bytes < leastStored) return 0
     await prepareCall(db, one, team)
     let total = 0
-    // Repeating such a call would only overwrite the same record.
+    // Repeating an update would only overwrite the same record.
     const times = /\/(update|set|change)/.test(one.path) ? 1 : limits.times
     for (let time = 1; time <= times && total < limits.bytes; time++) {
       const more = await run(db, one, team, numbered(body, time))
@@ -78,7 +78,7 @@ export function recordFiller(client: PGlite) {
   }
 }
 
-/** Numbers long texts, because many names must be unique. */
+/** Puts a number into each long text, because many names must be unique: "aaaaaaaa" becomes "12aaaaaa". */
 function numbered<Value>(value: Value, number: number): Value {
   const text = JSON.stringify(value).replace(/"(a{8,})"/g, (_, { length }) => `"${String(number).padEnd(length, 'a')}"`)
   return JSON.parse(text)

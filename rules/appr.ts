@@ -19,7 +19,7 @@ export interface ApprovalField extends DefinedField {
 }
 
 export interface RuledApprover {
-  /** "0" stands for the applicant's supervisor. */
+  /** Id of the approver, or "0" for the applicant's supervisor. */
   userId: string
   stepName: string
 }
@@ -36,7 +36,7 @@ export interface ApprovalRule extends ChosenPeople {
   /** "applyerId" for a rule about the applicant. */
   fieldId: string
   op: (typeof ruleOperators)[number]
-  /** Options or applicants are joined by commas. */
+  /** Value to compare with. For 包含: options or ids of applicants, joined by commas. */
   val: string
   minVal: string
   maxVal: string
@@ -93,7 +93,10 @@ export function renewFields(
   return [...renewed, ...today.filter((field) => !begun.some(hasSameId(field)) && isTaken(field))]
 }
 
-/** Adds an empty value for each missing field, which makes the field a part of the application. */
+/**
+ * Adds an empty value for each field that has none. Fields that were added to the form later belong to an application
+ * only if it has a value for them.
+ */
 export const withBlanks = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
   ...Object.fromEntries(fields.map(({ fieldId }) => [fieldId, ''])),
   ...values,

@@ -44,8 +44,8 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
 }
 
 /**
- * Ends the check if the plugins have changed, and records the version from which the store's app has them. Updates
- * can't bring plugins: on older apps the calls would fail.
+ * If the plugins have changed, raises the version that phones need for further updates, and exits with an error.
+ * Updates contain only the app's pages: without the new plugins, their calls would fail.
  */
 function checkPlugins() {
   const readJson = (path) => JSON.parse(readFileSync(path, 'utf8'))

@@ -4,7 +4,10 @@ export const oldestPhones = { android: 90, ios: 15 }
 /** Targets of the build: a WebView has the features of the Chrome with the same number. */
 export const oldestBrowsers = [`chrome${oldestPhones.android}`, `ios${oldestPhones.ios}`]
 
-/** Functions that some of these phones lack. Only those phones load polyfills, which don't cover typed arrays. */
+/**
+ * Functions with polyfills for phones that lack them. Typed arrays aren't covered: `new Uint8Array(2).at(-1)` fails on
+ * the oldest phones.
+ */
 export const polyfilled = [
   'Array.prototype.at',
   'Array.prototype.findLast',

@@ -102,7 +102,7 @@ function mendWeChatPlugin() {
 `,
     ],
   )
-  // `sendAuthReq` reports a failure as soon as WeChat opens.
+  // `sendAuthReq` reports a failure as soon as the other app opens, and the plugin would give up the sign-in.
   change(`${swift}/CapacitorWechat+Operations.swift`, [
     'WXApi.sendAuthReq(req, viewController: presenter, delegate: self) {',
     'WXApi.send(req) {',

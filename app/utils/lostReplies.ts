@@ -15,7 +15,7 @@ export interface CorrectionSettings<Fields> {
 
 /** A record that was saved although the reply was lost. */
 export interface SavedRecord {
-  /** Whether the record opens in a form that contains the edits made since. */
+  /** Whether `open` shows the record with the edits that the person has made since sending it, ready to be saved. */
   takesChanges: boolean
   open(): unknown
 }

@@ -8,8 +8,9 @@
 import { toRaw } from 'vue'
 import type { StackedPage } from '../shell/stack'
 
-/** State of the database in which data was read: "oldest:next:still open", in numbers of transactions. */
+/** How current some data of a page is, and whether that counts when the page sends a request. */
 export interface SeenState {
+  /** Snapshot of the database, "750:755:750,753": the oldest open transaction, the next new one, and all open ones. */
   asOf?: string
   /** Set for the page's form: only its state counts, whatever else the page has loaded. */
   isForm?: true

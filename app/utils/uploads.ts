@@ -131,6 +131,6 @@ export const uploadNow = (teamId: string, file: File, busyText = '上传中...')
 /** Address of a file of which only the id is known. */
 export const fileAddress = (teamId: string, fileId: string) => `${siteAddress}/files/${teamId}/${fileId}`
 
-/** Name of an uploaded file in documents: "文件.pdf", "视频.mp4". */
+/** Name that records show for an attached file, instead of its name on the phone: "文件.pdf", "视频.mp4". */
 export const nameInDocument = ({ fileType }: Pick<FileRecord, 'fileType'>) =>
   (fileKind(fileType) === 'video' ? '视频' : '文件') + fileType

@@ -56,7 +56,7 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
 function accessFields({ endpoint: { guard } }: FoundEndpoint, body: Body) {
   const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]
   if ('teamId' in guard.fields) names.push('teamId')
-  // The inventory program may name any team and its people.
+  // External inventory programs belong to no team: their key lets them send ids of any team and its members.
   if (guard === inventoryProgram) names.push('teamId', 'adminId', 'memberList')
   return Object.fromEntries(Object.entries(body).filter(([name]) => names.includes(name)))
 }

@@ -10,7 +10,10 @@ export function signAddress(address: string, userId: string, minutes = 10) {
   return `${signed}&signature=${signatureOf(signed)}`
 }
 
-/** The id of the person for whom the address was signed. Undefined if it isn't signed, was changed or has expired. */
+/**
+ * Returns the id for which the address was signed: a person's, or that of a link to a shared file. Undefined if the
+ * address isn't signed, was changed or has expired.
+ */
 export function verifySignedAddress(address: string) {
   const { pathname, search, searchParams } = new URL(address)
   const [signed = '', given = ''] = (pathname + search).split('&signature=')

@@ -11,7 +11,7 @@ export type { Database }
 export interface DatabaseLocation {
   url?: string
   folder?: string
-  /** Whether to create the records if there are none. */
+  /** Whether to set up a new database if there is none. If false, `openDatabase` throws instead. */
   mayBegin?: boolean
 }
 

@@ -16,8 +16,8 @@ import { replaceTrigger } from './triggers'
 
 /**
  * Error code of the trigger that refuses to change a row if others have written it since the caller loaded it; see
- * server/README.md, "Optimistic locking". The caller's state is a snapshot "oldest:next:still open", then ":" and the
- * caller's own later transactions.
+ * server/README.md, "Optimistic locking". The caller's state is "750:755:750,753:760": the oldest open transaction, the
+ * next new one, all open ones, and the caller's own later ones.
  */
 export const outdatedCode = 'DZ001'
 

@@ -27,14 +27,14 @@ export async function loadToday(teamId: string, { way, pair }: Slot) {
 }
 
 /**
- * Refreshes a page that stays in sight every ten minutes. The team's working day ends hours after midnight, and only the
- * server knows when: yesterday's clocks would otherwise stay on the page all morning.
+ * Refreshes the page every ten minutes while it is on top. The team's working day ends hours after midnight, and only
+ * the server knows when: without this, the page would show yesterday's clock times all morning.
  */
 export function followWorkingDay(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
   watch(
     () => currentTime.value.slice(0, '2024-03-07 09:3'.length),
-    // Coming back to the page has already refreshed it if the clocks are loading.
+    // While the clock times are loading, the page is being refreshed already, because people came back to the app.
     () => currentPage() === page && !clocks.isLoading && refreshQuietly().catch(() => undefined),
   )
 }

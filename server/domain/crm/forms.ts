@@ -36,7 +36,7 @@ const identity = {
 export { identity as repeatFields }
 type Identity = Partial<Record<keyof typeof identity, string>>
 
-/** Fields that outsiders, too, may fill in about themselves. */
+/** Fields about a person or company. People outside the team may fill them in, too, when a member invites them. */
 const person = {
   cusName: fields.requiredText('名称', 100),
   manName: identity.manName,
@@ -171,8 +171,8 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
 const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
 
 /**
- * Returns those of the sent values that other records of the kind also have. The others' remaining values stay secret:
- * nobody gets a customer's number by guessing the name.
+ * Returns the sent values that other leads (or customers) already have, never any further values of these: otherwise,
+ * people could find out a customer's number by guessing the name.
  */
 export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
   const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))

@@ -14,7 +14,7 @@ import { removeRemindersOf } from './reminders'
 
 type Oppt = typeof crmOppt.$inferSelect
 
-/** Opportunities that a member takes part in, or whose owner's work or customer the member sees. */
+/** Condition for the opportunities that a member may see: as a participant, or through their owner or customer. */
 export const opptsVisibleTo = (membership: Membership): SQL =>
   and(
     eq(crmOppt.teamId, membership.team.teamId),
@@ -87,7 +87,7 @@ export async function readOppt(db: Database, opptId: string) {
   return (await withJoiners(db, found))[0]!
 }
 
-/** The newest first. */
+/** Returns a page of the opportunities that the member may see, the newest first. */
 export async function pageOfOppts(
   db: Database,
   membership: Membership,
