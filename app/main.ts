@@ -10,11 +10,12 @@ import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
 import { rememberSharer } from './utils/sharer'
 
-// `request` tells the person of these errors, so nobody needs to catch them.
+// `request` has already told the person about a `HandledError`: it needn't appear in the console as well.
 const isHandled = (error: unknown) => error instanceof HandledError
 window.addEventListener('unhandledrejection', (event) => isHandled(event.reason) && event.preventDefault())
 
-// If somebody else signs in in another window, this one starts again: it must not go on in their name.
+// If somebody else signs in in another window, this one goes back to the home page: what it shows belongs to the
+// previous person.
 window.addEventListener('storage', ({ key, newValue }) => {
   if (key === 'ALL.newcomer' && newValue) relaunch(homePath)
 })

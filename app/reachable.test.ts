@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 
-/** Pages that no other page opens. People have saved or sent links to them, and other programs know their addresses. */
+/** Pages that no other page opens. They stay because people have saved links to them and other programs open them. */
 const openedByAddress = [
   '/appr/apply/search',
   '/appr/form/icon_pick',
@@ -32,7 +32,7 @@ const pages = sources
   .map(({ path }) => /app(\/pages\/(?!components\/).*\/[a-z][^/[]*)\.vue$/.exec(path)?.[1]?.slice('/pages'.length))
   .filter((route) => route !== undefined)
 
-/** Whether an address in some other source ends with `words`. */
+/** Whether any source file but the page's own contains an address that ends with `words`. */
 const isNamed = (route: string, words: string) =>
   sources.some(({ path, text }) => !path.endsWith(`${route}.vue`) && new RegExp(`['"\`/}]${words}['"\`?]`).test(text))
 

@@ -16,12 +16,12 @@ const pickers = {
   视频: { accept: 'video/*', capture: 'environment' },
 }
 
-/** Sources of files, as the sheet names them: camera or album, any file, camera, video camera. */
+/** Where people can pick a file from: camera or album, any file, camera, video camera. */
 export type FileSource = keyof typeof pickers
 
-/** Lets the person pick files; none when they change their mind. */
+/** Lets the person pick files. Returns [] if they cancel. */
 export async function pickFiles(source: FileSource, multiple = false) {
-  // Everywhere else the chooser itself offers the camera beside the album.
+  // In the Android app, the file chooser lacks the camera, so the app asks first. Elsewhere the chooser offers both.
   if (source === '拍照或相册' && isPhoneApp && !isOnIphone) {
     const way = await choose('拍照', '从相册选择')
     if (!way) return []
@@ -37,7 +37,7 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file in the viewer for its type. `own` is set for files of the file cabinet, which logs who opens them and
+ * Opens a file in the viewer for its type. Set `own` for files of the product "filing": it logs who opens them, and
  * saves them under their own names.
  */
 export async function openFile(given: string, own?: { teamId: string; fileId: string; fileName: string }) {
@@ -58,7 +58,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
     case 'document':
       return download(address, own && nameWithExtension(own.fileName, own.fileId))
     default: {
-      // If the server's settings name no address, files have only a path.
+      // If no server address is configured, `address` is only a path.
       const { href } = new URL(address, siteAddress)
       const isCopied = await copy(href)
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
@@ -66,11 +66,14 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
   }
 }
 
-/** Shows the code as a picture that a scanner reads. */
+/** Shows `code` as a bar code that can be scanned. */
 export const showBarCode = (code: string) =>
   openFile(`${siteAddress}/common/getBarCode?${new URLSearchParams({ code, fileType: '.jpg' })}`)
 
-/** Makes an address from a page's query absolute. Returns "" unless it begins with http or https. */
+/**
+ * Makes an address from a page's query absolute. Returns "" unless it begins with http or https: other addresses could
+ * run scripts.
+ */
 export function shownAddress(given = '') {
   try {
     const { protocol, href } = new URL(given, siteAddress)
@@ -80,7 +83,7 @@ export function shownAddress(given = '') {
   }
 }
 
-/** Full-screen pictures to swipe through, beginning with one of them. */
+/** Shows pictures in full screen, to swipe through, beginning with the one at `startPosition`. */
 export const showPictures = (addresses: string[], startPosition = 0) =>
   showImagePreview({
     images: addresses.map(fullPicture),
@@ -90,7 +93,7 @@ export const showPictures = (addresses: string[], startPosition = 0) =>
     showIndex: addresses.length > 1,
   })
 
-/** Opens a file of a list; pictures can be swiped through with the others. */
+/** Opens one file of a list. From a picture, the person can swipe to the list's other pictures. */
 export function openAmong(files: readonly { fileUrl: string }[], file: { fileUrl: string }) {
   if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl)
   const pictures = files.filter(({ fileUrl }) => fileKind(fileUrl) === 'picture')
@@ -120,7 +123,7 @@ export async function copy(text: string) {
   }
 }
 
-/** Copies what the person asked for and says so, or shows it to be copied by hand. */
+/** Copies a text and says so. If copying fails, shows the text, so that the person can copy it by hand. */
 export async function copyAndTell(text: string, success = '已复制到剪贴板') {
   if (await copy(text)) toast(success)
   else tell(text, { title: '无法复制，请长按文字复制' })

@@ -3,7 +3,7 @@ import { Device } from '@capacitor/device'
 import { getValue } from '../utils/localstore'
 import { siteAddress } from './platform'
 
-/** Posts a request of the phone app. The phone's own HTTP client stores the session cookie. */
+/** Posts a request from the phone app, with the phone's own HTTP client, which also stores the session cookie. */
 export async function post(path: string, body: object, file?: File) {
   return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
 }
@@ -20,7 +20,7 @@ export async function loadFile(path: string) {
 const manufacturer = Device.getInfo().then((device) => device.manufacturer.toLowerCase())
 
 async function send(path: string, method: string, { headers, ...options }: Omit<HttpOptions, 'url'>) {
-  // Phones of these two makers lose the session cookie.
+  // Phones of these two makers lose the session cookie: send the session id that the app has stored.
   const session = ['vivo', 'samsung'].includes(await manufacturer) && getValue<string>('', 'sessionId')
   const response = await CapacitorHttp.request({
     url: siteAddress + path,

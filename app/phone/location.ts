@@ -10,14 +10,20 @@ export interface Position {
   longitude: number
 }
 
-/** Explains why the app needs the position before Android first asks. iPhones say it in their question. */
+/**
+ * Tells the person why the app needs the position, before Android first asks for permission. iPhones show a reason
+ * themselves.
+ */
 export async function explainLocation() {
   if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedLocation')) return
   await tell('位置信息用于打卡、签到和查看附近的客户。手机接下来会询问是否允许获取位置。')
   setValue('ALL', 'hasExplainedLocation', true)
 }
 
-/** Returns the phone's position. Throws if it can't be found or isn't permitted; `locate` then helps. */
+/**
+ * Returns the phone's position. Throws if it can't be found or the app may not use it. `locate` also helps the person
+ * to allow it.
+ */
 export async function findPosition(): Promise<Position> {
   await explainLocation()
   const { coords } = await askDevice()
@@ -56,7 +62,10 @@ export async function mayLocate() {
   }
 }
 
-/** Opens the settings for the position. Returns whether the app may use it when the person comes back. */
+/**
+ * Opens the phone's settings, or explains the browser's, so that the person can let the app use the position. Returns
+ * whether it may do so afterwards.
+ */
 export async function openLocationSettings() {
   if (isPhoneApp) {
     const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
@@ -77,13 +86,16 @@ const returned = () =>
     })
   })
 
-/** Finds the position, after opening the settings if it isn't permitted. Returns undefined if that fails. */
+/**
+ * Returns the phone's position. If it can't be found, leads the person to the settings and tries again. Returns
+ * undefined if that doesn't help either.
+ */
 export async function locate(): Promise<Position | undefined> {
   await explainLocation()
   const position = await whileBusy('定位中...', findPosition).catch(() => undefined)
   if (position) return position
   await tell('定位失败,请检查是否有授权,以及是否允许GPS定位')
-  // If a permitted browser finds no position, no setting would help: asking again and again would trap the person.
+  // If the browser lets the app use the position but finds none, no setting helps: trying again would never end.
   if (!isPhoneApp && (await mayLocate())) return undefined
   if (await openLocationSettings()) return locate()
   toast('未授权,不能使用GPS定位')

@@ -20,7 +20,10 @@ export function lockPersonalPages() {
   })
 }
 
-/** Asks for the fingerprint, and throws unless it is right. Phones without fingerprints open the pages at once. */
+/**
+ * Asks for the fingerprint and unlocks personal pages, or throws if it doesn't match. Phones without a fingerprint
+ * reader unlock them at once.
+ */
 export async function unlock() {
   if (isPhoneApp) {
     const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth')

@@ -1,10 +1,10 @@
 /**
- * Whether this is the build for the phone app. Plugins are loaded by `import()` behind this constant, so that
- * browsers never load them.
+ * Whether this is the build for the phone app. Import plugins dynamically, and only if this is true: browsers then
+ * never load them.
  */
 export const isPhoneApp = import.meta.env.MODE === 'phone'
 
-/** On iPhones, the app's pages have addresses with `capacitor:`. */
+/** Whether this is the phone app on an iPhone: there, page addresses begin with `capacitor:`. */
 export const isOnIphone = isPhoneApp && window.location.protocol === 'capacitor:'
 
 /** Address of the server, where the app can also be opened in a browser. */

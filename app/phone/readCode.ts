@@ -2,9 +2,9 @@ import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import program from 'zxing-wasm/reader/zxing_reader.wasm?url'
 import { scannedFormats } from '@/rules/codes'
 
-/** Loads the program that recognizes codes, and returns `readCode`. */
+/** Loads the WebAssembly program that recognizes bar codes and QR codes, and returns `readCode`. */
 export async function prepareReading() {
-  // The package itself would load the program from another server, and never try again after a failure.
+  // By itself, `zxing-wasm` would load its program from another server, and never try again after a failure.
   const reply = await fetch(program)
   if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
   await prepareZXingModule({ overrides: { wasmBinary: await reply.arrayBuffer() }, fireImmediately: true })

@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import { loadOnDemand } from '../shell/lazyParts'
 
-/** Reads one code, scanned or typed. Returns undefined if the person cancels. */
+/** Lets the person scan or type one bar code or QR code. Returns undefined if they cancel. */
 export async function scan() {
   let found: string | undefined
   await scanAll((code) => {
@@ -12,7 +12,7 @@ export async function scan() {
 }
 
 /**
- * Reads codes until the person closes the scanner, with a pause of a second after each.
+ * Lets the person scan several codes, until they close the scanner. After each code it pauses for a second.
  *
  *     await scanAll(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
  *

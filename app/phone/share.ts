@@ -8,15 +8,15 @@ import { sendCard } from './wechat'
 /** A page to share with others. */
 export interface Card {
   title: string
-  /** The page, with its query. */
+  /** Address of the page within the app, with its query. */
   route: string
-  /** Path of the picture on a card in WeChat; by default, the product's own. */
+  /** Path of the picture that WeChat shows with the link; by default, the product's own. */
   picture?: string
-  /** Address for people without the app; by default, the page itself. */
+  /** Link for people without the app; by default, the page itself. */
   address?: string
 }
 
-/** Sends a card in WeChat or opens the share sheet; where there is neither, the link is copied. */
+/** Shares a page: in WeChat if possible, else with the system's share sheet, else by copying the link. */
 export async function share(card: Card) {
   const { title, route, address: url = siteAddress + shareAddress(route) } = card
   // Cancelling the share sheet rejects its promise, which is no failure.

@@ -17,27 +17,28 @@ export async function startOnPhone() {
   window.addEventListener('resize', keepFieldInSight)
   lockPersonalPages()
   await start()
-  // If no page has opened, the update is broken: without `notifyAppReady`, the phone returns to the version before it.
+  // If no page has opened, the latest update is broken. Without `notifyAppReady`, the phone goes back to the previous
+  // version.
   if (!currentPage()) return
   CapacitorUpdater.notifyAppReady()
   SplashScreen.hide({ fadeOutDuration: 0 })
 
   App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
-  // The bar above the keyboard has a button that closes it. Number pads have none of their own.
+  // On iPhones, number pads have no button that closes the keyboard. The bar above it has one.
   if (isOnIphone) Keyboard.setAccessoryBarVisible({ isVisible: true })
-  // On iPhones, `appUrlOpen` also reports the link that started the app.
+  // Only on iPhones, `appUrlOpen` also reports the link that started the app.
   else openLink((await App.getLaunchUrl())?.url)
 
   const turn = (landscape: unknown) => ScreenOrientation.lock({ orientation: landscape ? 'landscape' : 'portrait' })
   watch(() => currentPage()?.meta.landscape, turn, { immediate: true })
 }
 
-/** Whether only the home is open, or the sign-in page in its stead. */
+/** Whether the home page, or the sign-in page that replaces it, is the only open page. */
 const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(currentPage()!.path)
 
 /**
- * Opens the page of a link above the current one. Other apps, such as WeChat, also reply by links, which open no page.
+ * Opens the page that a link names. Ignores links to other addresses: WeChat, for example, sends its replies as links.
  */
 function openLink(link?: string) {
   if (!link?.startsWith(`${siteAddress}/`)) return
@@ -52,7 +53,10 @@ function keepFieldInSight() {
   if (field?.matches('input, textarea, [contenteditable]')) field.scrollIntoView({ block: 'nearest' })
 }
 
-/** Loads a picture from the server if its address is only a path: the phone looks among the app's own files. */
+/**
+ * Loads a picture from the server after it has failed to load: if its address is only a path, the phone looks for it
+ * among the app's own files.
+ */
 async function showFromServer(event: Event) {
   const picture = event.target
   if (!(picture instanceof HTMLImageElement) || !picture.src.startsWith(`${window.location.origin}/`)) return

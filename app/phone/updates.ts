@@ -6,10 +6,10 @@ import { isPhoneApp, siteAddress } from './platform'
 const folder = `${siteAddress}/appUpgrade`
 const packageAddress = `${folder}/${appPackage.id}.wgt`
 
-/** The newest package that the server has for phones. */
+/** The newest update on the server: a package with the app's web files. */
 interface Published {
   jsVersion?: unknown
-  /** Oldest version of the app in the store that has the plugins this package needs. */
+  /** Oldest version from the app store that has the plugins which the update needs. */
   minVersion?: string
   sessionKey?: string
   checksum?: string
@@ -17,22 +17,22 @@ interface Published {
 
 export interface Versions {
   installed: string
-  /** Empty while the server has no package. */
+  /** Version of the update on the server; "" if there is none. */
   published: string
-  /** Whether this phone can install what is published. */
+  /** Whether the update is newer than the installed version, and this phone can install it. */
   isNewer: boolean
-  /** Whether this phone first needs a newer app from the store. */
+  /** Whether the person must first install a newer app from the store. */
   needsStore: boolean
   proof: Pick<Published, 'sessionKey' | 'checksum'>
 }
 
-/** Compares this phone with the server's package. If the server can't be reached, only `installed` is known. */
+/** Compares the installed version with the update on the server. Without a connection, only `installed` is known. */
 export async function checkVersions(): Promise<Versions> {
   const { jsVersion, minVersion = '', ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
     .then((response) => response.json() as Promise<Published>)
     .catch((): Published => ({}))
   const published = /^\d{8}$/.test(String(jsVersion)) ? String(jsVersion) : ''
-  // A browser always runs what the server has.
+  // Browsers always run the server's version.
   const { installed, native } = isPhoneApp
     ? await versionsOnPhone()
     : { installed: published || appPackage.version, native: minVersion }
@@ -47,7 +47,7 @@ async function versionsOnPhone() {
   return { installed: bundle.id === 'builtin' ? native : bundle.version, native }
 }
 
-/** Installs the server's package. Unless its signature is right, the phone refuses it and keeps the one it has. */
+/** Installs the update. If its signature is wrong, the phone refuses it and keeps the installed version. */
 export async function install({ published, proof }: Versions) {
   const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
   const failure = await whileBusy('下载中...', async () => {

@@ -12,18 +12,20 @@ export interface WeChatLogin {
 
 /** Query of the sign-in page. */
 interface SignInQuery {
-  /** Where the person wanted to go before signing in. */
+  /** Address of the page to open after signing in. */
   goto?: string
   isNotForDemo?: string
 }
 
-/** Unfinished logins, newest first. All tabs share them, because WeChat's page may have been opened in another tab. */
+/**
+ * Logins that WeChat hasn't confirmed yet, newest first. All tabs share them, because WeChat may return to another tab.
+ */
 const begunLogins = () => getValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
 
 /**
- * Asks WeChat who the person is. The phone's WeChat answers at once, with "unfinished" if the person has cancelled; a
- * browser leaves for WeChat's own page ("elsewhere") and comes back to the sign-in page. Returns undefined if WeChat
- * can't be asked.
+ * Signs in with WeChat. In the phone app, returns the login, or "unfinished" if the person cancels. A browser leaves
+ * for WeChat's page ("elsewhere"), which leads back to the sign-in page. Returns undefined if WeChat isn't installed or
+ * configured.
  */
 export async function logInWithWeChat({
   goto,
@@ -45,17 +47,23 @@ export async function logInWithWeChat({
   return 'elsewhere'
 }
 
-/** Only a login that began in this browser is finished here, or a link could sign a person in as somebody else. */
+/**
+ * Returns the login that this browser has begun with `state`. Any other is refused: a forged link could otherwise sign
+ * the person in as somebody else.
+ */
 export const findBegunLogin = (state: string | undefined) => begunLogins().find((begun) => begun.state === state)
 
-/** Ids of mini programs by name, from the setting "crm=gh_12ab,vip=gh_34cd". */
+/** Ids of WeChat mini programs by name, from a setting such as "crm=gh_12ab,vip=gh_34cd". */
 const miniPrograms = new Map<string, string>(
   ((import.meta.env.VITE_MINI_PROGRAMS as string | undefined) ?? '')
     .split(',')
     .map((pair) => pair.trim().split('=') as [string, string]),
 )
 
-/** Returns WeChat's plugin and the mini program's id; undefined if the phone or the settings lack them. */
+/**
+ * Returns the WeChat plugin and the mini program's id. Returns undefined if WeChat isn't installed or the id isn't
+ * configured.
+ */
 async function findMiniProgram(name: string) {
   const program = isPhoneApp && miniPrograms.get(name)
   if (!program) return undefined
@@ -65,7 +73,9 @@ async function findMiniProgram(name: string) {
 
 const productOf = (route: string) => route.split('/')[1]!
 
-/** Opens a page in a mini program, by default that of the route's product. Returns false if it can't be opened. */
+/**
+ * Opens a page in a WeChat mini program, by default that of the route's product. Returns false if that isn't possible.
+ */
 export async function openMiniProgram(route: string, name = productOf(route)) {
   const found = await findMiniProgram(name)
   found?.weChat.openMiniProgram({ username: found.program, path: route, type: 0 }).catch(() => undefined)

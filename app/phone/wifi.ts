@@ -1,7 +1,7 @@
 import { explainLocation } from './location'
 import { isPhoneApp } from './platform'
 
-/** Why the network is unknown. Phones reveal it only to apps that may use the position. */
+/** Why the app can't tell the Wi-Fi network. Phones reveal it only to apps that may use the position. */
 export type WifiObstacle = 'browser' | 'notPermitted' | 'locationIsOff' | 'notConnected'
 
 export interface Wifi {
@@ -10,7 +10,7 @@ export interface Wifi {
   bssid: string
 }
 
-/** Returns the network that the phone is connected to, or why it is unknown. Browsers never reveal it. */
+/** Returns the Wi-Fi network that the phone is connected to, or why it is unknown. Browsers never reveal it. */
 export async function findWifi(): Promise<Wifi | WifiObstacle> {
   if (!isPhoneApp) return 'browser'
   await explainLocation()
@@ -20,6 +20,6 @@ export async function findWifi(): Promise<Wifi | WifiObstacle> {
   const found = await CapacitorWifi.getWifiInfo().catch(() => undefined)
   if (!found) return 'notConnected'
   const { ssid, bssid = '' } = found
-  // Android's way to say that the position is switched off for all apps.
+  // Android returns this name if positioning is switched off for the whole phone.
   return ssid === '<unknown ssid>' ? 'locationIsOff' : { ssid, bssid }
 }

@@ -5,7 +5,10 @@ import { showOutcome } from './stack'
 // Vant marks toasts as dialogs, which would keep screen readers from the page.
 const isNotice = { role: 'status' }
 
-/** Shows `message` and blocks taps while `work` runs. After a lost reply, refreshes the page. */
+/**
+ * Shows `message` and blocks taps while `work` runs. If the server's reply is lost, refreshes the page; see
+ * `showOutcome`.
+ */
 export async function whileBusy<T>(message: string, work: () => Promise<T>) {
   showLoadingToast({ ...isNotice, message, forbidClick: true, duration: 0 })
   try {

@@ -2,10 +2,10 @@ import { createApp, h, nextTick, ref } from 'vue'
 import { ActionSheet } from 'vant/es/action-sheet'
 import 'vant/es/action-sheet/style'
 
-/** Asks the person to choose one of these names. Returns undefined if they cancel. */
+/** Shows a sheet with these choices and returns the chosen one, or undefined if the person cancels. */
 export const choose = <Name extends string>(...names: Name[]) => chooseFor('', ...names)
 
-/** Like `choose`, with a question above the names. */
+/** Like `choose`, with a question above the choices. */
 export function chooseFor<Name extends string>(question: string, ...names: Name[]) {
   return new Promise<Name | undefined>((resolve) => {
     const root = document.body.appendChild(document.createElement('div'))

@@ -1,7 +1,7 @@
 import { showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
 
-/** The back button must not close a dialog, or its caller would wait for the result forever. */
+/** Options of every dialog. The back button must not close it, or the caller would wait for the result forever. */
 const modal = (message: string) => ({ title: '提示', message, 'aria-label': message, closeOnPopstate: false })
 
 /** Shows a message and resolves when the person has closed it. */

@@ -23,7 +23,8 @@ export function ignoreStrayDoubleTaps() {
   }
   window.addEventListener('click', heedClick, { capture: true })
 
-  // Vant's picture viewer listens to touch events, not clicks: they must not reach it either. Scrolling still works.
+  // Vant's picture viewer listens to touch events instead of clicks: keep stray ones from it, too. Scrolling still
+  // works.
   let isIgnored = false
   const heedTouch = (event: TouchEvent) => {
     if (event.type === 'touchstart') {

@@ -28,7 +28,10 @@ export function tellFailure(state: string, message: string) {
 export const usualFarewell: Farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }
 let farewell = usualFarewell
 
-/** Goes to the home and says why. If several requests fail like this, the later ones only repeat the message. */
+/**
+ * Goes to the home page and says that the person is no longer in the team. If several requests fail like this, the
+ * later ones only repeat the message.
+ */
 export function leaveTeam() {
   const page = currentPage()
   if (page && page.path !== homePath) {
@@ -38,7 +41,10 @@ export function leaveTeam() {
   tell(farewell.message, farewell)
 }
 
-/** Opens the sign-in page, only once if several requests fail like this. What was typed stays on the page below. */
+/**
+ * Opens the sign-in page when the session has expired, only once if several requests fail. The page below keeps what
+ * was typed.
+ */
 function leadToSignIn() {
   const page = currentPage()
   if (page?.path === loginPath) return
@@ -46,7 +52,10 @@ function leadToSignIn() {
   else open(loginPath, { goto: page?.fullPath })
 }
 
-/** Asks a visitor of the demo account to sign in, to open this page of a real team. Later refusals are ignored. */
+/**
+ * The demo account has opened a page of a real team: asks the person to sign in, or leads them home. If several
+ * requests fail like this, the later ones are ignored.
+ */
 async function leadOutOfDemo(message: string) {
   const page = currentPage()
   if (!page || page.path === loginPath || page.path === homePath) return
@@ -55,7 +64,10 @@ async function leadOutOfDemo(message: string) {
   else relaunch(homePath)
 }
 
-/** Reloads the page after others have changed its record. Then the person is informed, and the same tap is accepted. */
+/**
+ * Reloads the page after others have changed its record. From then on the person counts as informed: the server accepts
+ * the same tap.
+ */
 export async function showOthersChanges(dialog?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()
@@ -69,7 +81,7 @@ let lastNotice = 0
 /** Suppresses "网络连接失败" for five seconds, because the caller shows a more precise message. */
 export const silenceNetworkNotice = () => void (lastNotice = Date.now())
 
-/** Shows one notice every five seconds at most, however many requests fail. */
+/** Tells the person that there is no connection, at most every five seconds, however many requests fail. */
 function tellNetworkFailure() {
   if (Date.now() - lastNotice <= 5000) return
   lastNotice = Date.now()

@@ -6,7 +6,10 @@ import { confirm } from './dialogs'
 import { beforeSave, useFrame } from './page'
 import { stack } from './stack'
 
-/** Loads a part of the app when `retry` is first called. `LoadState` shows that it is loading or has failed. */
+/**
+ * Wraps code that loads only when `retry` is first called; `value` then holds it. `LoadState` can show that it is
+ * loading or has failed.
+ */
 export function lazyPart<Part>(load: () => Promise<Part>) {
   let coming: Promise<void> | undefined
   const part = shallowReactive({
@@ -38,8 +41,7 @@ interface LazyViewSettings {
 }
 
 /**
- * A view that few pages need and that weighs much, such as an editor, a chart or a map: it is loaded when it is first
- * drawn.
+ * A large view that few pages need, such as an editor, a chart or a map. It is loaded when it is first shown.
  *
  *     const PieChart = lazyView(() => import('@/app/components/PieChart.vue'), { height: '220px' })
  */
@@ -75,7 +77,7 @@ export function lazyView<View extends Component>(
 export async function loadOnDemand<Part>(load: () => Promise<Part>) {
   try {
     const coming = load()
-    // Code that was loaded before is there at once: "加载中..." shows only after 50 ms.
+    // Code that was loaded before arrives at once: show "加载中..." only after 50 ms.
     const isSlow = await Promise.race([
       coming.then(() => false),
       new Promise<true>((later) => setTimeout(later, 50, true)),
@@ -91,8 +93,8 @@ export async function loadOnDemand<Part>(load: () => Promise<Part>) {
 let isAsking = false
 
 /**
- * Reloads the app if the server has a newer one, and no longer the scripts of this one. Unsaved input isn't lost
- * unasked.
+ * Reloads the app if the server has a newer version: the scripts of this one can't be loaded any more. Asks first if
+ * unsaved input would be lost.
  */
 async function reloadIfOutdated() {
   const ownScript = document.querySelector('script[src]')!.getAttribute('src')!

@@ -1,4 +1,6 @@
-/** Closes the sheet, picture or drawer that lies over the page, as a tap beside it would; false when there is none. */
+/**
+ * Closes the topmost sheet, drawer or picture over the page, as a tap beside it would. Returns false if there is none.
+ */
 export function closeOverlay() {
   const overlay = [...document.querySelectorAll<HTMLElement>('.van-overlay')].filter(isShown).at(-1)
   overlay?.click()
@@ -12,8 +14,8 @@ export const shownLayers = () =>
   )
 
 /**
- * Gives each sheet the focus when it opens: screen readers don't notice it otherwise. Afterwards, the focus returns to what
- * was tapped, unless that is a text field, which would open the keyboard.
+ * Gives each sheet the focus when it opens: screen readers don't notice it otherwise. When the sheet closes, the focus
+ * returns to what was tapped, unless that is a text field, which would open the keyboard.
  */
 export function moveFocusWithSheets() {
   let tapped: HTMLElement | null
@@ -39,6 +41,6 @@ export function moveFocusWithSheets() {
     })
 }
 
-/** Overlays of the pages below are in the document, too, but hidden. */
+/** Whether an overlay is visible. The document also contains hidden ones, of the pages below. */
 const isShown = (overlay: HTMLElement) =>
   overlay.getClientRects().length > 0 && getComputedStyle(overlay).visibility === 'visible'

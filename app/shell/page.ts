@@ -10,11 +10,14 @@ export interface Frame {
   reachBottom: Set<() => unknown>
   beforeSave: Set<() => unknown>
   footer: Readonly<Ref<HTMLElement | null>>
-  /** Returns the card to send when the page is shared. Without it, the page has no share button. */
+  /** Returns the title and address to share. If undefined, the page has no share button. */
   card: Ref<(() => Card) | undefined>
   /** Whether the guided tour of this page is running. */
   isTouring: Ref<boolean>
-  /** Symbols of the parts that show their own "重试". While there are any, the frame shows none. */
+  /**
+   * Parts of the page that show a button "重试" of their own, each as a symbol. While there are any, the frame shows no
+   * such button.
+   */
   shownFailures: Set<symbol>
 }
 
@@ -28,20 +31,20 @@ export const useFrame = () => {
 
 const mayRetry = ({ hasFailed, isRefused }: Retryable) => hasFailed && !isRefused
 
-/** Whether anything on the page has failed to load that may succeed when tried again. */
+/** Whether anything on the page has failed to load and can be tried again. */
 export const hasFailures = ({ retryables }: StackedPage) => [...retryables].some(mayRetry)
 
 /** Repeats everything that has failed to load on the page, so that one tap is enough once the connection is back. */
 export function retryFailed({ retryables }: StackedPage, tapped?: Retryable) {
   const retries = [...retryables].filter(mayRetry).map(({ retry }) => retry)
-  // The `Set` sends each request once, though several parts may share it and `tapped` may be among them.
+  // Several parts may share a request, and `tapped` may be one of them: the `Set` sends each request only once.
   new Set([...retries, ...(tapped ? [tapped.retry] : [])]).forEach((retry) => retry())
 }
 
 interface PageSettings {
   /** A text, or a function if the title depends on loaded data. */
   title?: string | (() => string | undefined)
-  /** Functions that pages opened from this one call to return a result. */
+  /** Functions by which pages that were opened from this one return a result. */
   callbacks?: StackedPage['callbacks']
 }
 
@@ -49,7 +52,7 @@ interface PageSettings {
 export function usePage({ title, callbacks }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
   if (typeof title === 'string') shown.value = title
-  // The function may use variables that the page defines only after this call.
+  // Runs only after the page's setup: `title` may use variables that are defined below this call.
   else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
   Object.assign(page.callbacks, callbacks)
   return {
@@ -57,8 +60,8 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
     params: page.params,
     path: page.path,
     /**
-     * Closes this page, or `pages` of them, and passes `value` to the callback that the query names on the page below.
-     * Does nothing if the person has already gone back.
+     * Closes this page, or the topmost `pages` pages. The page directly below gets `value`, through the callback that
+     * this page's query names. Does nothing if the person has already gone back.
      */
     close(value?: unknown, pages = 1) {
       if (settledPage() !== page) return
@@ -68,7 +71,7 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
   }
 }
 
-/** Runs each time the page comes to the top again, not when it first opens. */
+/** Runs `handler` when the person returns to the page or the app refreshes it, but not when the page first opens. */
 export function onReturn(handler: () => unknown) {
   const { page } = useFrame()
   page.onShow.push(handler)
@@ -82,10 +85,12 @@ export function onPullDown(handler: () => unknown) {
   pullDown.value = () => Promise.all([others?.(), handler()])
 }
 
-/** Lets the page be shared, from the corner of its title bar. */
+/** Adds a share button to the title bar. `card` returns what to share. */
 export const onShare = (card: () => Card) => (useFrame().card.value = card)
 
-/** Runs each time the person scrolls near the end of the page, even while an earlier call of `handler` is running. */
+/**
+ * Runs `handler` each time the person scrolls near the end of the page, even while an earlier call is still running.
+ */
 export function onReachBottom(handler: () => unknown) {
   const { reachBottom } = useFrame()
   reachBottom.add(handler)

@@ -14,8 +14,8 @@ export function refreshOnResume() {
 
 let lastVisible = Date.now()
 /**
- * Attempts left. There are two, because a phone that has just woken often has no connection yet. On a new day, two more
- * follow each minute until one succeeds.
+ * Attempts left to refresh the page: two, because a phone that has just woken often has no connection yet. On a new
+ * day, two more follow each minute until one succeeds.
  */
 let triesLeft = 0
 let triesSince = 0
@@ -27,10 +27,12 @@ async function refreshIfDue() {
   const isNewDay = today() !== currentDay.value && time - triesSince > minute
   if (time - lastVisible > minute || isNewDay) [triesSince, triesLeft] = [time, 2]
   lastVisible = time
-  // An open sheet or dialog may have sent the person to the camera: the page below must not change until it has closed.
+  // If a sheet or dialog is open, the person may just be back from the camera that it has opened: refresh only after it
+  // has closed.
   if (shownLayers().length) return
   currentTime.value = now()
-  // A blank form sends no request that would show whether there is a connection: wait until it has closed.
+  // A page without data to refresh, such as a blank form, sends no request that would show whether there is a
+  // connection: wait until another page is on top.
   if (!triesLeft || isRefreshing || !currentPage()?.onShow.length) return
   triesLeft--
   isRefreshing = true

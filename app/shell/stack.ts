@@ -26,11 +26,11 @@ export interface StackedPage {
   /** Functions that the page above may call to return a result: its query names one of them as `callback`. */
   readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
-  /** Loaded data on the page, each with the state of the database that it was read in; see utils/seen.ts. */
+  /** All loaded data on the page, each with the state of the database from which it was read; see utils/seen.ts. */
   readonly shownData: Set<SeenState>
-  /** Data and views that the page loads, whether they have arrived or not. */
+  /** Everything that the page loads, so that whatever has failed can be tried again. */
   readonly retryables: Set<Retryable>
-  /** Newest state of the database when the person was shown that others had changed the record; see `stateShownBy`. */
+  /** State of the database when the person was last shown that others had changed the record; see `stateShownBy`. */
   acknowledgedState?: string
   /** Merges other people's changes into the page's form. */
   mergeOthersChanges?: () => Promise<unknown>
@@ -60,7 +60,10 @@ export const currentPage = () => stack.at(-1)
 
 type PageLoader = () => Promise<{ default: Component }>
 
-/** Routes hold `{ load }` (scripts/pages-by-folder.ts), so that a page's frame shows while its script loads. */
+/**
+ * Returns the function that loads a route's page. Routes hold `{ load }` instead of a component
+ * (scripts/pages-by-folder.ts), so that a page's frame shows while its script loads.
+ */
 export const loaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
   (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
 
@@ -77,14 +80,15 @@ if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
 
 /**
- * Puts a page on top. `title` is shown until the page sets its own. Returns false if there is no page for the route.
+ * Opens a page above the current one. `title` is shown until the page sets its own. Returns false if there is no page
+ * for the route.
  */
 export const open = (route: string, query?: Query, title?: string) => go('push', route, query, title)
 
-/** Replaces the page on screen. */
+/** Opens a page in place of the one on screen. */
 export const replace = (route: string, query?: Query, title?: string) => go('replace', route, query, title)
 
-/** Closes all pages and opens this one. */
+/** Closes all pages and opens another one. */
 export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
 
 export function back(steps = 1) {
@@ -108,23 +112,28 @@ window.addEventListener('beforeunload', (event) => {
   if (stack.some((page) => page.holdsUnsaved?.())) event.preventDefault()
 })
 
-/** Set while the app itself goes back, which takes the browser a moment. Nothing on the page stops it then. */
+/**
+ * True while the app itself goes back, until the browser has done so. Open sheets and unsaved input don't prevent that.
+ */
 let isLeaving = false
 /** The page on screen; undefined while it is being closed. */
 export const settledPage = () => (isLeaving ? undefined : currentPage())
 
-/** Calls the callback of this name on the page below. */
+/** Calls a callback of the page below, given its name. */
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
   name ? stack.at(-2)?.callbacks[name]?.(value) : undefined
 
-/** False until the page that was asked for is open. The home is put below it first, and would load its data in vain. */
+/**
+ * False until the page that was asked for is open. The home page is put below it first, and would otherwise load its
+ * data in vain.
+ */
 export const hasStarted = ref(false)
 
 /** Opens the home, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // An invitation may name a product's home, with a page in `goto`. Outsiders can't open it: the app's own home goes
-  // on.
+  // Invitation links may name a product's home page, with the actual page in `goto`. Only members can open the former:
+  // the app's own home page opens the latter.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))
   if (!isHome && hasPage(pathname + search)) await open(pathname + search)
@@ -158,11 +167,11 @@ async function go(way: Way, route: string, query: Query = {}, title = '') {
   return true
 }
 
-/** "info?inId=7" on /lend/stockin/main is /lend/stockin/info?inId=7. */
+/** Makes a route absolute: "info?inId=7" on /lend/stockin/main becomes "/lend/stockin/info?inId=7". */
 const absolute = (route: string) =>
   route.startsWith('/') ? route : (currentPage()?.path ?? homePath).replace(/[^/]*$/, '') + route
 
-/** The back button closes what lies over the page before it leaves the page. */
+/** The back button first closes an open sheet, drawer or picture. Only the next tap leaves the page. */
 router.beforeEach(() => {
   if (coming.size > 0 || isLeaving) return true
   if (closeOverlay()) return false
@@ -171,7 +180,10 @@ router.beforeEach(() => {
   return false
 })
 
-/** Keeps the stack in step with the browser's history, whose back button is the phone's as well. */
+/**
+ * Updates the stack after each move in the browser's history: people also go back with the browser's or the phone's
+ * button.
+ */
 router.afterEach((to, _from, failure) => {
   isLeaving = false
   if (failure) return
@@ -184,10 +196,10 @@ router.afterEach((to, _from, failure) => {
   } else if (known >= 0) {
     stack.splice(known + 1)
   } else if (position > (currentPage()?.position ?? 0)) {
-    // The browser's forward button has led to a page that was closed.
+    // The browser's forward button leads to a page that was closed: open it again.
     stack.push(pageAt(to, pageKey, position))
   } else {
-    // The person went back to a page from before the last `relaunch`, which is no longer there.
+    // The person has gone back to a page that the last `relaunch` closed: open the home page instead.
     relaunch(homePath)
     return
   }
@@ -198,8 +210,9 @@ router.afterEach((to, _from, failure) => {
 export const refreshShown = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
 
 /**
- * Refreshes the page after a call without a reply, which may have been carried out: otherwise the next tap would be
- * refused, as if somebody else had made that change. Forms aren't refreshed, so that they keep what was typed.
+ * If a request got no reply, refreshes the page, because the server may have done what was asked. Otherwise the next
+ * tap would be refused, as if somebody else had made that change. Forms aren't refreshed, so that they keep what was
+ * typed.
  */
 export function showOutcome(error: unknown) {
   const isUnknown = (error as HandledError).reason === 'network'
@@ -207,7 +220,10 @@ export function showOutcome(error: unknown) {
 }
 
 let isQuiet = false
-/** True while `refreshQuietly` sends requests: without a connection, the page stays as it is and nothing is said. */
+/**
+ * True while `refreshQuietly` sends requests. If they fail for lack of a connection, the page stays as it is and no
+ * message appears.
+ */
 export const isRefreshingQuietly = () => isQuiet
 
 export function refreshQuietly() {
