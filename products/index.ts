@@ -18,7 +18,9 @@ export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNou
 /** Products for which people can create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
-/** Message for products whose teams come from a company's other programs; "" for all others. */
+/**
+ * Message that refuses to create a team, if only a company's other programs can create teams of this product; else "".
+ */
 export const creationRefusal = (projectId: ProjectId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 
@@ -34,7 +36,10 @@ export const fillTemplate = (text: string, record: Readonly<Record<string, unkno
 /** Role of a new member unless another one was chosen. */
 export const ordinaryRole = (product: Product) => product.roles[product.roles.length - 1]!
 
-/** Whether a member can be given this role; "管理员" only moves by handing the team over. */
+/**
+ * Whether a member can be given this role. Nobody can be made "管理员": that role only passes on when the team is handed
+ * over.
+ */
 export const acceptsRole = (product: Product, role: string) => product.roles.includes(role)
 
 export function settingRows({ teamSettings }: Product): SettingRow[] {
@@ -44,11 +49,14 @@ export function settingRows({ teamSettings }: Product): SettingRow[] {
 
 const switches = (product: Product) => settingRows(product).filter((row) => row.kind === 'switch')
 
-/** Change of a setting by a server path: to `value`, or to the request's field `sentAs`. */
+/** How a request changes a setting: to a fixed `value`, or to the value of the request's field `sentAs`. */
 export type SettingChange =
   { row: SwitchRow; value: 'Y' | 'N' } | { row: SwitchRow | ChoiceRow | NumberRow; sentAs: string }
 
-/** Maps the last part of each server path `<projectId>/team/…` to the change that it makes. */
+/**
+ * Maps the last part of each server path `<projectId>/team/…`, such as "updateIfEnableApply", to the change that it
+ * makes.
+ */
 export const settingChanges = (product: Product): Record<string, SettingChange> =>
   Object.assign({}, ...settingRows(product).map(changesOf))
 
@@ -58,7 +66,7 @@ function changesOf(row: SettingRow): Record<string, SettingChange> {
   return row.kind === 'switch' ? { [row.paths.on]: { row, value: 'Y' }, [row.paths.off]: { row, value: 'N' } } : {}
 }
 
-/** Returns the switches that are turned off with this one because they need it, directly or through another. */
+/** Returns the switches to turn off together with this one, because they depend on it directly or indirectly. */
 export function dependentFlags(product: Product, flag: string): string[] {
   const direct = switches(product).filter((row) => row.needs?.flag === flag)
   return direct.flatMap((row) => [row.flag, ...dependentFlags(product, row.flag)])
@@ -85,8 +93,8 @@ export const allPermits = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
 /**
- * Permissions of a new member. Supervisors get all of them only where they need them: elsewhere, they would keep them
- * if they became ordinary members.
+ * Permissions of a new member. Supervisors ("主管") get all of them only in products where they need them. In other
+ * products they may do everything anyway, and would keep the permissions if they became ordinary members.
  */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
   product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])

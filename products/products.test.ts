@@ -39,7 +39,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     for (const tab of product.tabs) expect(iconStyles).toContain(`.van-icon-${tab.icon}:before`)
   })
 
-  it('has settings with unique names, and switches that need only earlier ones', () => {
+  it('has settings with unique names, and switches that depend only on earlier switches', () => {
     const rows = settingRows(product).filter((row) => row.kind !== 'link' && row.kind !== 'printer')
     unique(rows.flatMap(({ paths }) => ('update' in paths ? [paths.update] : [paths.on, paths.off])))
     unique(rows.map((row) => (row.kind === 'switch' ? row.flag : row.field)))
@@ -60,7 +60,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     expect(permits).toEqual(expect.arrayContaining([...asked, ...(product.permits?.initially ?? [])]))
   })
 
-  it('lets administrators grant its rights, unless its teams come from other programs, which grant them', () => {
+  it('lets administrators grant permissions, unless other programs create its teams', () => {
     const areGrantedHere = Boolean(product.permits && product.group)
     const rows = product.members?.rows?.map(({ page }) => page) ?? []
     expect(rows.includes('user/editpermit'), 'members.rows leads to user/editpermit').toBe(areGrantedHere)
@@ -68,20 +68,20 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     expect(family.includes(product.projectId), 'families.permits has the product').toBe(areGrantedHere)
   })
 
-  it('has a tour that leads from page to page and ends', () => {
+  it('has a guided tour in which every page but the last leads to another', () => {
     const tour = tourOf(product)
     expect(tour.map((stop) => Boolean(stop.leadsOn))).toEqual(tour.map((_, index) => index < tour.length - 1))
   })
 })
 
-it('knows what each server path changes', () => {
+it('maps server paths to the settings that they change', () => {
   const { stock, vip, star } = products
   expect(settingChanges(stock!).setUnEnablePrice).toMatchObject({ row: { flag: 'ifEnablePrice' }, value: 'N' })
   expect(settingChanges(vip!).updateIfEnableNegativeStock).toMatchObject({ sentAs: 'ifEnable' })
   expect(settingChanges(star!).updateMonthStarQty).toMatchObject({ row: { field: 'monthStarQty' }, sentAs: 'qty' })
 })
 
-it('turns off every switch that needs this one, directly or indirectly', () => {
+it('finds every switch that depends on another one, directly or indirectly', () => {
   expect(dependentFlags(products.vip!, 'ifEnableSo')).toEqual(['ifEnableOnlineSo', 'ifEnableOnlineWxPay'])
 })
 

@@ -2,26 +2,26 @@
 export interface Product {
   /** First segment of the product's page and server paths, and the name of its file here. */
   projectId: ProjectId
-  /** Display name without the brand word. */
+  /** Name of the product, without the brand. */
   projectName: string
-  /** Full title, with the brand word. */
+  /** Name of the product, with the brand. */
   title: string
-  /** Title of the home page until the team's name is known, when it isn't `title`. */
+  /** Title of the home page until the team's name has loaded; `title` when left out. */
   homeTitle?: string
-  /** Dark enough for white text. */
+  /** The product's colour, dark enough for white text on it. */
   color: string
-  /** Drawn on the product's share cards; one of pictogrammers.com/library/mdi. */
+  /** Icon on the picture that WeChat shows with links to the product, from pictogrammers.com/library/mdi. */
   sign: keyof typeof import('@mdi/js')
   /** Short description for people who don't know the product. */
   intro: string
-  /** Group in the list of products; left out if a company's other programs create the teams. */
+  /** Group in the list of products; left out if only a company's other programs can create teams of this product. */
   group?: ProductGroup
   /** All roles but "管理员"; the last one is for new members. */
   roles: readonly [string, ...string[]]
   /** How an applicant is admitted: with a name and role form, by choosing a role from a sheet, or at once. */
   admission: 'nameForm' | 'roleSheet' | 'direct'
   members?: Members
-  /** Rights that are granted one by one, where the product has them. */
+  /** Permissions that administrators grant one by one; left out if the product has none. */
   permits?: Permits
   /** Word for goods in this product; "商品" when left out. */
   goodsNoun?: '物品'
@@ -31,20 +31,20 @@ export interface Product {
   /** The round button in the middle of the tab bar. */
   centreButton?: CentreButton
   ownPage: OwnPage
-  /** Page on which a new team starts, without `projectId`; the home page when left out. */
+  /** Address of the first page to open in a new team, without `projectId`; the home page when left out. */
   startPage?: string
   /** Whether the settings tab can be shared as an introduction of the product. */
   sharesIntroduction?: boolean
   teamSettings: TeamSettings
   /** Team settings that have no row in `teamSettings`, with their values in a new team. */
   otherSettings?: Readonly<Record<string, string | number>>
-  /** The guided tour, page by page; without one it leads through the pages that every product has. */
+  /** The guided tour, page by page; when left out, it leads through the pages that every product has. */
   tour?: readonly TourPage[]
 }
 
 export type ProjectId = string
 
-/** In the order in which people see them. */
+/** Groups in the list of products, in the order in which people see them. */
 export const productGroups = ['客户与销售', '协同办公', '考勤与薪资', '财务', '仓库与巡检'] as const
 export type ProductGroup = (typeof productGroups)[number]
 
@@ -58,11 +58,13 @@ export interface Members {
   nameTitle?: string
   /** Message after a member was renamed; none when left out. */
   renamed?: string
-  /** Lines under the choice of a role on admission, with their spaces. */
+  /** Lines of text under the choice of a role, when an applicant is admitted. Spaces at their beginning indent them. */
   roleNote?: readonly string[]
-  /** Rights of an ordinary member, as described where roles are changed; if left out, roles can't be changed there. */
+  /**
+   * Rights of an ordinary member, as the page for changing roles describes them; if left out, roles can't be changed.
+   */
   ordinaryMay?: string
-  /** Rights of the role above `ordinaryMay`; "拥有所有数据权限" when left out. */
+  /** Rights of the higher role, as the page for changing roles describes them; "拥有所有数据权限" when left out. */
   seniorMay?: string
   /** Further rows on a member's page, each leading to a page that gets `teamId` and `userId`. */
   rows?: readonly MemberRow[]
@@ -90,7 +92,7 @@ export interface Permits {
   needRead: readonly string[]
   /** Permissions of a new ordinary member. */
   initially: readonly string[]
-  /** Whether permissions also bind supervisors; elsewhere, supervisors may do everything. */
+  /** Whether supervisors need permissions, too; otherwise they may do everything. */
   bindSupervisors?: true
   /** Title of the permission editor; "设置权限" when left out. */
   title?: string
@@ -99,7 +101,7 @@ export interface Permits {
 /** Page with the signed-in member's own settings. */
 export interface OwnPage {
   page: 'my/main' | 'mysetting/main'
-  /** "设置" when left out. */
+  /** Title of the page; "设置" when left out. */
   title?: string
   showsExamScore?: boolean
   /** Heading above name and mobile number if members can't change them themselves. */
@@ -114,7 +116,7 @@ export interface Tab {
   icon: string
   /** Page address without `projectId`, with query values if necessary: 'home/main', 'point/main?ifSet=true'. */
   page: string
-  /** Opens on top of the page on screen instead of in its place. */
+  /** Whether the tab's page opens above the current one instead of replacing it. */
   push?: boolean
   needs?: Privilege
 }
@@ -122,7 +124,7 @@ export interface Tab {
 /** People who see or may do something: every member, "管理员" and "主管", or the holders of one permission. */
 export type Privilege = 'member' | 'supervisor' | { permit: string }
 
-/** Button that opens a page, or a sheet of choices. */
+/** Button in the middle of the tab bar. It opens a page, or a sheet of choices. */
 export type CentreButton = { color: string; needs?: Privilege } & (
   { page: string } | { choices: readonly CentreChoice[] }
 )
@@ -137,9 +139,9 @@ export interface CentreChoice {
 
 /** Rows that a product adds to the team settings page; the names say where. */
 export interface TeamSettings {
-  /** Description of this page in the settings tab; "邀请成员加入,团队成员设置等" when left out. */
+  /** Description of the team settings page, shown on the settings tab; "邀请成员加入,团队成员设置等" when left out. */
   note?: string
-  /** Between the applicants and the invitation. */
+  /** Rows between the applicants and the invitation. */
   besideApplicants?: readonly SettingRow[]
   beforeBackup?: readonly SettingGroup[]
   afterBackup?: readonly SettingGroup[]
@@ -169,7 +171,7 @@ export interface SwitchRow extends RowBase {
   kind: 'switch'
   flag: string
   turnedBy: 'administrator' | 'everyone'
-  /** Texts for on and off that members see if they may not turn the switch; without them, they see the switch. */
+  /** Texts for "on" and "off", shown to members who may not change the setting; when left out, they see the switch. */
   othersRead?: readonly [on: string, off: string]
   /** Server paths below `<projectId>/team/`: one each for on and off, or one that takes the new value in `field`. */
   paths: { on: string; off: string } | { update: string; field: string }
@@ -205,7 +207,7 @@ export interface SettingLine {
   onlyWithout?: string
 }
 
-/** A number chosen from a sheet by the administrator. */
+/** A setting whose value is a number that the administrator chooses from a sheet. */
 export interface ChoiceRow extends RowBase {
   kind: 'choice'
   field: string
@@ -215,30 +217,33 @@ export interface ChoiceRow extends RowBase {
   initially: number
 }
 
-/** A whole number of zero or more, typed into a small dialog by the administrator. */
+/** A setting whose value the administrator types into a small dialog: a whole number of zero or more. */
 export interface NumberRow extends RowBase {
   kind: 'number'
   field: string
   paths: { update: string; field: string }
   unit: string
-  /** Text for zero, the value in a new team. */
+  /** Text shown instead of zero, which is the value in a new team. */
   zeroReads: string
   inputLabel: string
   hint: string
   placeholder: string
 }
 
-/** The team's cloud printers. */
+/** The row for the team's cloud printers. */
 export interface PrinterRow {
   kind: 'printer'
 }
 
 export interface TourPage {
   page: string
-  /** Message before the next page opens; may contain a field of the team record. The last page has none. */
+  /**
+   * Message of the guided tour before it opens its next page; may contain a field of the team record. The last page has
+   * none.
+   */
   leadsOn?: string
-  /** The next page opens on top of this one instead of in its place. */
+  /** Whether the tour opens its next page above this one instead of replacing it. */
   push?: boolean
-  /** Texts about rows that all products have, if this product has its own. */
+  /** The product's own texts about rows that all products have; the usual texts when left out. */
   says?: { members?: string; applicants?: string; firstMember?: string }
 }

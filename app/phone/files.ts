@@ -37,8 +37,8 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file in the viewer for its type. Set `own` for files of the product "filing": it logs who opens them, and
- * saves them under their own names.
+ * Opens a file in the viewer for its type. Set `own` for files of the product "filing": the server then logs who opens
+ * them, and downloaded documents keep their names.
  */
 export async function openFile(given: string, own?: { teamId: string; fileId: string; fileName: string }) {
   // Pages on https can't show files from http addresses.

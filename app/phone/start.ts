@@ -25,7 +25,7 @@ export async function startOnPhone() {
 
   App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
-  // On iPhones, number pads have no button that closes the keyboard. The bar above it has one.
+  // iPhones' number pads have no button that closes them. The bar above the keyboard has one.
   if (isOnIphone) Keyboard.setAccessoryBarVisible({ isVisible: true })
   // Only on iPhones, `appUrlOpen` also reports the link that started the app.
   else openLink((await App.getLaunchUrl())?.url)

@@ -53,8 +53,8 @@ function leadToSignIn() {
 }
 
 /**
- * The demo account has opened a page of a real team: asks the person to sign in, or leads them home. If several
- * requests fail like this, the later ones are ignored.
+ * Somebody with the demo account has opened a page of a real team: asks whether they want to sign in or go to the home
+ * page. Does nothing if they have already left the page.
  */
 async function leadOutOfDemo(message: string) {
   const page = currentPage()

@@ -5,8 +5,8 @@ import { joinChanges } from './joinChanges'
 import { HandledError } from './request'
 
 /**
- * Changes one part of the record on the page, such as a switch or a date, which `part` reads there. If others have
- * changed only other parts, tries again by itself.
+ * Saves one part of the record on the page, such as a switch or a date. `part` reads its value there: if others have
+ * changed the record but not this part, calls `send` again.
  */
 export async function changePart<Reply>(part: () => unknown, send: () => Promise<Reply>): Promise<Reply> {
   const before = JSON.stringify(part())
@@ -26,7 +26,10 @@ interface PeopleChange {
   chosen: string
 }
 
-/** Saves a changed list of people, and merges in others' changes. `shown` reads the current list on the page. */
+/**
+ * Saves a changed list of people, together with other people's changes to it. `shown` reads the current list on the
+ * page.
+ */
 export async function changePeople<Reply>(
   shown: () => string,
   change: PeopleChange,
@@ -47,6 +50,6 @@ async function showWhatChanged(error: unknown) {
   if (!(error instanceof HandledError) || error.reason !== 'outdated') throw error
   error.isTold = true
   await showOthersChanges()
-  // Components get their new props a moment later.
+  // Waits until components have their new props: the caller may read the record from them.
   await nextTick()
 }

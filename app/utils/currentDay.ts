@@ -9,8 +9,8 @@ export const currentDay = ref(today())
 export const currentTime = ref(now())
 
 /**
- * Lets a page that stays open go on to the next day, month or year ("2024-03-07", "2024-03" or "2024", whichever the
- * value is), unless the person has chosen another.
+ * Moves `shown` on to the new day, month or year if the page stays open, unless the person has chosen another one. The
+ * value can be a day ("2024-03-07"), a month ("2024-03") or a year ("2024").
  */
 export function followToday(shown: Ref<string>) {
   watch(currentDay, (day, before) => {
@@ -21,8 +21,8 @@ export function followToday(shown: Ref<string>) {
 }
 
 /**
- * Like `followToday`, for named periods: "本月" moves on to its new dates; "上月" keeps its dates and drops the name, which
- * now means other ones.
+ * Like `followToday`, for named periods. When a new month begins, "本月" (this month) gets the new dates. "上月" (last
+ * month) keeps its dates but loses its name, which now means another month.
  */
 export function followNamedPeriod(shown: Ref<Partial<Period>>) {
   watch(currentDay, (day, before) => {

@@ -2,7 +2,7 @@ import { groupsOf, isSameValue } from './joinChanges'
 
 type Values = Readonly<Record<string, unknown>>
 
-/** Ids and coordinates say nothing to people. */
+/** Whether people can't make sense of the field, because it is an id or a coordinate. */
 const isForMachines = (name: string) => /(Id|Jd|Wd)$/.test(name)
 const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
 
@@ -24,7 +24,10 @@ export function disputedRows(
   return relevant.length ? relevant : rows
 }
 
-/** Returns the fields that differ, in groups that belong together. For an object, returns its inner fields. */
+/**
+ * Returns the fields whose values differ, grouped if they belong together. If a field holds an object, returns the
+ * differing fields inside it.
+ */
 function partsOf(names: string[], mine: Values, theirs: Values) {
   const [field] = names as [string]
   const [inner, otherInner] = [mine[field], theirs[field]]
@@ -41,7 +44,7 @@ function partsOf(names: string[], mine: Values, theirs: Values) {
 const differingNames = (names: string[], ours: Values, others: Values) =>
   names.filter((name) => !isSameValue(ours[name], others[name]))
 
-/** Describes the content of fields in words, without ids. Of a list, only entries that `other` lacks appear. */
+/** Describes the content of fields in words, without ids. In a list, describes only entries that `other` lacks. */
 function textOf(
   names: readonly string[],
   record: Values,
@@ -94,7 +97,7 @@ export function textOfValue(value: unknown) {
   return text.replace(/<[^<>]*>/g, ' ').trim()
 }
 
-/** Describes an entry by its name, quantity and amounts, or by all its values if it has none of these. */
+/** Describes an entry of a list by its name, quantity and amounts, or by all its values if it has none of these. */
 function textOfEntry(entry: unknown) {
   if (!entry || typeof entry !== 'object') return textOfValue(entry)
   const readable = Object.entries(entry).filter(

@@ -3,7 +3,7 @@ import { reactive } from 'vue'
 /** A record from the server, which leaves out fields that were never filled in. */
 export type LoadedRecord<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
-/** The fields of a form, and what the server is known to have of them. */
+/** The current fields of a form, and their content when it was last loaded or saved. */
 export type FormContent<Fields extends object> = ReturnType<typeof useContent<Fields>>
 
 export function useContent<Fields extends object>(blank: Fields, begun: Partial<Fields> = {}) {
@@ -21,7 +21,7 @@ export function useContent<Fields extends object>(blank: Fields, begun: Partial<
   const content = {
     record,
     inText,
-    /** Content that the server is known to have, as JSON. */
+    /** The content that was last loaded, saved or suggested, as JSON. Whatever differs from it is unsaved input. */
     known: inText(),
     isChanged: () => inText() !== content.known,
     /** Makes the form count as unchanged from now on. */

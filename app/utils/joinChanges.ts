@@ -7,7 +7,7 @@
 
 import { hasOptions, optionsOf, type DefinedField } from '@/rules/definedFields'
 
-/** A value as both people found it, and as each of them has changed it. */
+/** A value before both people changed it, and after each one's changes. */
 interface Versions<Fields> {
   before: Fields
   mine: Fields
@@ -20,8 +20,9 @@ export interface JoinSettings<Fields> {
   /** Lists in `entries` whose id is a name that people can change, such as a status. */
   named?: readonly (keyof Fields)[]
   /**
-   * Fields that only make sense together, apart from an id and its name. `['lines', 'qty', 'paid']`: in the list
-   * `lines`, only the entries' `qty` counts for this.
+   * Groups of fields that depend on each other: if two people have changed different fields of a group, the form asks
+   * whose version of the group to take. `['lines', 'qty', 'paid']`: `paid` depends on the `qty` of the entries in
+   * `lines`, but not on their other fields. An id and its name, such as `catId` and `catName`, always form a group.
    */
   together?: readonly string[][]
 }
@@ -29,19 +30,22 @@ export interface JoinSettings<Fields> {
 type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
-/** Both people's changes together. Where they contradict each other, `joined` has mine and `yielding` has theirs. */
+/**
+ * The merged value. If both people have changed the same thing differently, `joined` has my version and `yielding` has
+ * theirs.
+ */
 interface Joined<Value> {
   joined: Value
   yielding: Value
   isDisputed: boolean
 }
 
-/** Lists whose entries have ids in every form: attachments and people. */
+/** Lists that are merged entry by entry in every form, with the name of their entries' id: attachments and people. */
 const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', people: 'userId' }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
-/** Amounts can be typed with or without zeros at the end: "200" means the same as "200.00". */
+/** Whether two values are equal, apart from zeros at the end of amounts: "200" equals "200.00". */
 export const isSameValue = (one: unknown, other: unknown) => withoutZeros(one) === withoutZeros(other)
 const withoutZeros = (value: unknown) =>
   JSON.stringify(value, (_, part) =>
@@ -90,11 +94,14 @@ export function joinChanges<Fields extends object>(
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
   !isSame(mine, before) && !isSame(theirs, before) && !isSameValue(mine, theirs)
 
-/** Reduces a list to what counts in `together`: the ids and `parts` of its entries. */
+/** Reduces a list to what counts when a group in `together` is compared: the ids and `parts` of its entries. */
 const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>
   idName && Array.isArray(value) ? value.map((entry: Entry) => [idName, ...parts].map((part) => entry[part])) : value
 
-/** Groups fields that belong together: `together`, "catId" and "catName", a picture's id and its address. */
+/**
+ * Groups fields that belong together: those that `together` lists, and those whose names differ only at the end, such
+ * as "catId" and "catName".
+ */
 export function groupsOf<Field extends string>(names: Field[], together: readonly string[][] = []) {
   const stemOf = (name: Field) => {
     const given = together.findIndex((group) => group.includes(name))
@@ -105,7 +112,7 @@ export function groupsOf<Field extends string>(names: Field[], together: readonl
   return [...groups.values()]
 }
 
-/** Merges a field that contains an object or a list. Returns undefined if it only makes sense as a whole. */
+/** Merges a field that contains an object or a list. Returns undefined if its parts can't be merged one by one. */
 function joinWithin(
   versions: Versions<unknown>,
   { idName, isNamed }: { idName?: string; isNamed: boolean },
@@ -116,7 +123,7 @@ function joinWithin(
   return hasParts ? joinParts(versions as Versions<Entry>, together) : undefined
 }
 
-/** Merges the options of a field that a team has defined. Returns undefined for fields without options. */
+/** Merges the options of a custom field. Returns undefined if this type of field has none. */
 function joinOptions({ before, mine, theirs }: Versions<DefinedField>): Joined<string> | undefined {
   if (![before, mine, theirs].every(hasOptions)) return undefined
   const lists = { before: optionsOf(before), mine: optionsOf(mine), theirs: optionsOf(theirs) }
@@ -132,7 +139,10 @@ function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly
   return { ...both, isDisputed: disputed.length > 0 }
 }
 
-/** Merges two lists, in the order of the person who rearranged them. Returns undefined if an id occurs twice. */
+/**
+ * Merges two lists. If I have rearranged the entries, my order wins, else the other person's. Returns undefined if an
+ * id occurs twice.
+ */
 function joinEntries(
   { idName, isNamed }: { idName: string; isNamed: boolean },
   lists: Versions<Entry[]>,
@@ -188,7 +198,10 @@ function joinEntry(
     : { joined: mine, yielding: theirs, isDisputed: true }
 }
 
-/** Treats a new name in the place of a removed one as a renaming: the entry keeps its former name as key. */
+/**
+ * Returns the name by which to recognize each entry: its former one, if it was renamed. A new name in the place of a
+ * removed one counts as a renaming.
+ */
 function formerNames(names: unknown[], before: unknown[]) {
   let index = -1
   return names.map((name) => {
@@ -201,8 +214,8 @@ function formerNames(names: unknown[], before: unknown[]) {
 }
 
 /**
- * Merges two orders. A key found only in `second` goes after its predecessor there, and after keys found only in
- * `first` at that point.
+ * Merges the order of two lists of keys. A key that only `second` has goes after the key before it there, and after any
+ * keys that only `first` has at that point.
  */
 function inOneOrder(first: unknown[], second: unknown[]) {
   const order = [...first]

@@ -1,6 +1,6 @@
 import { getValue, setValue } from './localstore'
 
-/** Latest choices in the team's pickers, by field name. New records start with them. */
+/** What the person last picked in this team, such as a category, by field name. New records start with these values. */
 export const lastPicks = (teamId: string) => getValue<Record<string, string>>(teamId, 'lastPickData') ?? {}
 
 export const rememberPicks = (teamId: string, picks: Record<string, string>) =>

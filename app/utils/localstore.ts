@@ -1,4 +1,7 @@
-/** "7.teamInfo": the team's id, then the name. Values of no team begin with "ALL." or have only a name. */
+/**
+ * Key in localStorage: "7.teamInfo" is the value `teamInfo` of team 7. Values that belong to no team have keys such as
+ * "ALL.userId" or "sessionId".
+ */
 const keyOf = (teamId: string, key: string) => (teamId ? `${teamId}.${key}` : key)
 
 export function getValue<T>(teamId: string, key: string): T | undefined {
@@ -18,7 +21,7 @@ export function setValue(teamId: string, key: string, value: unknown) {
   }
 }
 
-/** Deletes what is stored for one team, or everything when somebody else signs in. */
+/** Deletes everything that the device stores for one team or, without `teamId`, everything. */
 export function forget(teamId?: string) {
   for (const key of Object.keys(localStorage)) {
     if (!teamId || key.startsWith(`${teamId}.`)) localStorage.removeItem(key)

@@ -5,7 +5,10 @@ import { HandledError } from './request'
 export interface CorrectionSettings<Fields> {
   /** Changes to the page's query when it opens the saved record. `{ type: undefined }` removes `type`. */
   savedQuery?: Query
-  /** Page for records that can't be edited after sending, such as applications. Drafts open in the form. */
+  /**
+   * Page that shows the saved record if it can't be edited any more, such as an application. Drafts still open in the
+   * form.
+   */
   shownAt?: string
   /** Whether the person may edit the record that they have just created. */
   mayCorrect?: () => boolean
@@ -15,14 +18,14 @@ export interface CorrectionSettings<Fields> {
 
 /** A record that was saved although the reply was lost. */
 export interface SavedRecord {
-  /** Whether `open` shows the record with the edits that the person has made since sending it, ready to be saved. */
+  /** Whether `open` shows the record in its form, with the edits that the person has made since sending it. */
   takesChanges: boolean
   open(): unknown
 }
 
 /**
- * Handles forms that are edited after an attempt without a reply. If that attempt was saved after all, `savedRecord`
- * opens the record with the later edits in its form.
+ * Handles forms that the person goes on editing after the reply to a save was lost. If the record was saved after all,
+ * `savedRecord` opens it in the form, together with the later edits.
  */
 export function useLostReplies<Fields extends object>(
   page: StackedPage,
@@ -56,11 +59,11 @@ export function useLostReplies<Fields extends object>(
   return {
     savedRecord,
     tries: () => unanswered,
-    /** Remembers what is being sent, until a reply shows whether the server has it. */
+    /** Remembers the content that is being sent, until a reply shows whether the server has saved it. */
     watchSending(sending: Promise<unknown>) {
       const tried = content.inText()
       const before = unanswered
-      // Remembered before the reply arrives, because the app may be closed first.
+      // Remember it before the reply arrives: the app may be closed first.
       if (!before.includes(tried)) unanswered = [...before, tried]
       const answered = () => {
         content.known = tried

@@ -5,7 +5,7 @@ import { joinChanges, type JoinSettings } from './joinChanges'
 
 /** Fields that two people have changed differently. The person chooses whose version to take. */
 export interface Dispute {
-  /** `within` is the field that contains those in `names`, or "". */
+  /** `names` are fields of the form or, if `within` isn't "", fields of the object in that field. */
   rows: { names: string[]; within: string; mine: string; theirs: string }[]
   labels: Readonly<Record<string, string | undefined>>
   choose(whose: 'mine' | 'theirs'): void
@@ -16,7 +16,7 @@ type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
 export interface MergeSettings<Fields> extends JoinSettings<Fields> {
   /** Names for fields without a label in the form. `DisputeSheet` shows them. */
   labels?: Partial<Record<keyof Fields, string>>
-  /** Describes an entry of the form's list in words for `DisputeSheet`. */
+  /** Returns the text by which `DisputeSheet` shows an entry of a list. */
   entryText?: (entry: EntryOf<Fields[keyof Fields]>) => string
 }
 

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { loadAll, nextPage, type PageRequest } from './paging'
 
-it('requests the last row shown, and half a page of new rows or more', () => {
+it('requests the last row shown once more, and at least half a page of new rows', () => {
   for (const rowsAPage of [10, 20, 30]) {
     for (let shown = rowsAPage; shown < 3000; shown++) {
       const { page, rows } = nextPage(shown, rowsAPage)

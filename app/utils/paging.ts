@@ -3,10 +3,12 @@ export interface PageRequest {
   rows: number
 }
 
-/** Most rows that the server returns at once. */
+/** Maximum number of rows that the server returns at once. */
 export const maxRows = 1000
 
-/** Lists of documents load this many lines of each; `RecordLines` loads the others on request. */
+/**
+ * Lists of stock documents load only the first 20 lines of each document. `RecordLines` loads the others on request.
+ */
 export const firstLines = { lines: 20 }
 
 /** Loads all rows of a list that comes page by page. */
@@ -20,8 +22,9 @@ export async function loadAll<Row>(load: (paging: PageRequest) => Promise<{ obj:
 }
 
 /**
- * Returns the page to request after `shown` rows, with as many new rows as possible. It also contains rows that are
- * shown already, so that `usePagedList` notices if rows were added or removed above.
+ * Returns the page to request when `shown` rows are on screen. The page overlaps them by at least one row, so that
+ * `usePagedList` notices if rows were added or removed above. The page size is chosen to bring as many new rows as
+ * possible.
  */
 export function nextPage(shown: number, rowsAPage: number): PageRequest {
   const last = shown - 1

@@ -5,7 +5,7 @@ import { currentPage, open, type Query } from '../shell/stack'
 export const pickFrom = <Picked>(route: string, query: Query = {}) =>
   new Promise<Picked>((resolve) => {
     const page = currentPage()!
-    // Resolves only when the picker has closed: a dialog that the caller opened before would close along with it.
+    // Resolves only after the picker has closed: a dialog that the caller opened before that would close along with it.
     page.callbacks.picked = (picked: Picked) => watch(currentPage, () => resolve(picked), { once: true })
     open(route, { teamId: page.query.teamId, callback: 'picked', ...query })
   })

@@ -6,9 +6,9 @@ import { productOf } from './useTeam'
 export type Member = ObjOf<'/office/user/getList'>[number]
 
 interface OneOf {
-  /** Offers "所有人" too, a member whose `userId` is "". */
+  /** Also offers "所有人" (everybody), returned as a member whose `userId` is "". */
   orEveryone?: boolean
-  /** Offers "上级主管" too, a member whose `userId` is "supervisor": the applicant's own, whoever that is. */
+  /** Also offers "上级主管" (the applicant's supervisor), returned as a member whose `userId` is "supervisor". */
   orSupervisor?: boolean
 }
 
@@ -23,7 +23,10 @@ interface SomeOf {
 export const pickMember = ({ orEveryone, orSupervisor }: OneOf = {}) =>
   pick<Member>({ ifAddAll: orEveryone && 'Y', fromForm: orSupervisor && 'Y' })
 
-/** Lets the person choose several members. `userIds` joins their ids by commas; "all" includes future members. */
+/**
+ * Lets the person choose several members. `userIds` joins their ids by commas, or is "all", which includes future
+ * members.
+ */
 export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
   const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject })
   if (picked === 'all') return { userIds: picked, members: [] }

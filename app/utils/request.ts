@@ -11,7 +11,10 @@ import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen
 /** Type of the endpoint `Name` in a file, or `never` if there is none. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
 
-/** Folders of the families that a product is in. All of them for a product that is only known at runtime. */
+/**
+ * Folders of the families that a product belongs to (products/families.ts). If the product is only known at runtime,
+ * the folders of all families.
+ */
 type FamilyFolders<Product> = {
   [Family in keyof Families]: string extends Product
     ? `[${Family}]`
@@ -22,7 +25,10 @@ type FamilyFolders<Product> = {
 
 type FirstOf<One, Other> = [One] extends [never] ? Other : One
 
-/** The most specific file wins: the product's own, then its family's, then the one in `[projectId]`. */
+/**
+ * Type of an endpoint. The most specific file wins: the product's own, then its family's, then the one in
+ * `[projectId]`.
+ */
 type Found<Product extends string, Section extends string, Name> = FirstOf<
   string extends Product ? never : In<`${Product}/${Section}`, Name>,
   FirstOf<In<`${FamilyFolders<Product>}/${Section}`, Name>, In<`[projectId]/${Section}`, Name>>
@@ -45,9 +51,9 @@ export type ReplyOf<Path extends string> =
 /** Type of an endpoint's `obj`: the record or rows that a page shows. */
 export type ObjOf<Path extends string> = ReplyOf<Path> extends { obj: infer Obj } ? Obj : never
 
-/** Error of a request that the person is told about. Nobody needs to catch it. */
+/** Error of a failed request. `request` itself tells the person about it, so callers needn't catch it. */
 export class HandledError extends Error {
-  /** Set this at once in a `catch` that shows the person a better message: `request` then shows none. */
+  /** Set this in a `catch`, before any `await`, if the caller shows a better message: `request` then shows none. */
   isTold = false
 
   constructor(
@@ -57,7 +63,7 @@ export class HandledError extends Error {
      */
     readonly reason: string,
     message = '',
-    /** The field of the body that the message is about. */
+    /** The field of the request's body that the message is about. */
     readonly field?: string,
     /** Messages by field, if the server has found several mistakes. */
     readonly mistakes: Readonly<Record<string, string>> = field ? { [field]: message } : {},
@@ -68,7 +74,7 @@ export class HandledError extends Error {
 }
 
 export interface RequestOptions {
-  /** The person isn't told of failures: for logs and other requests in the background. */
+  /** Set for logs and other requests in the background: the person isn't told if they fail. */
   silent?: boolean
 }
 

@@ -17,7 +17,7 @@ export interface Loadable {
   readonly isReady: boolean
   readonly isEmpty?: boolean
   readonly isLoading?: boolean
-  /** Whether the last row of a list with several pages is shown. */
+  /** Whether a list that loads page by page is shown to its end. */
   readonly hasEnded?: boolean
   readonly hasFailed: boolean
   /** Whether the person has no right to the data: trying again won't help. */
@@ -65,7 +65,8 @@ export function useRequestState<Shown extends object>(shown: Shown) {
       await take(reply)
     } catch (error) {
       const reason = error instanceof HandledError ? error.reason : ''
-      // A background refresh without a connection changes nothing: whoever awaits `answer` goes on with what is shown.
+      // If a background refresh fails for lack of a connection, the old data stays. `answer` is removed, so that code
+      // which awaits it later goes on with that data.
       if (mine === latest && mayStay && reason === 'network') state.answer = undefined
       else if (mine === latest)
         Object.assign(state, { hasFailed: true, isRefused: ['noPermit', 'notForDemo'].includes(reason) })
@@ -93,15 +94,19 @@ export function loadInBackground(work: () => Promise<unknown>) {
 }
 
 interface RefreshHandlers {
-  /** Loads the data. `isFirst` is true for the data that the page opens with. */
+  /**
+   * Loads the data. `isFirst` is true when the page opens, and false when the data changes later, such as for another
+   * filter.
+   */
   begin(isFirst: boolean): Promise<unknown>
   refresh(): Promise<unknown>
   forget(): void
 }
 
 /**
- * Calls `begin` now, and again when a reactive value changes that it read before its first `await`: old data is then
- * cleared if the new fails to load or takes over 300 ms. Calls `refresh` when the page is shown again or pulled down.
+ * Calls `begin` now, and again when a reactive value changes that it has read before its first `await`, such as a
+ * filter. The old data is then cleared if the new fails to load or takes over 300 ms. Calls `refresh` when the person
+ * returns to the page or pulls it down.
  */
 export function useAutoRefresh({ begin, refresh, forget }: RefreshHandlers) {
   let hasBegun = false

@@ -1,8 +1,8 @@
 let lastSave: Promise<unknown> = Promise.resolve()
 
 /**
- * Starts `save` when all earlier ones have ended: the last choice wins, and the server doesn't mistake the one before
- * for somebody else's change.
+ * Starts `save` only when all earlier saves have ended. Otherwise an older choice could win, or the server could take
+ * it for somebody else's change.
  */
 export function saveInOrder<Reply>(save: () => Promise<Reply>) {
   const reply = lastSave.then(save)

@@ -5,8 +5,8 @@ import { saveInOrder } from './saveInOrder'
 import { HandledError } from './request'
 
 /**
- * A choice that is shown at once and saved with every tap; quick taps are saved together. `saved` returns the value
- * that the page has loaded, which `save` must bring up to date. `save` must pass `formId` on: otherwise an earlier
+ * A choice that each tap shows at once and saves; several quick taps lead to a single save. `saved` returns the choice
+ * as the page has loaded it, and `save` must update that value. `save` must also send `formId`: otherwise an earlier
  * choice whose reply was lost would count as somebody else's change.
  */
 export function useSavedChoice<Choice extends string>(
@@ -18,8 +18,8 @@ export function useSavedChoice<Choice extends string>(
   let isInLine = false
 
   async function saveOverEarlier(choice: Choice): Promise<void> {
-    // With the same id, the server would only repeat its earlier reply, though others may have changed the choice
-    // since.
+    // Each save needs a new id. For a known one, the server would only repeat its earlier reply, though others may have
+    // changed the choice since.
     ids.reopen()
     try {
       await save(choice, { formId: ids.of('') })
@@ -35,7 +35,7 @@ export function useSavedChoice<Choice extends string>(
   async function saveNewest() {
     isInLine = false
     const choice = unsaved.value
-    // An earlier save has failed, which has taken this choice off the screen.
+    // If an earlier save has failed, the page no longer shows this choice: don't save it.
     if (choice === undefined) return
     try {
       await saveOverEarlier(choice)

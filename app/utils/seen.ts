@@ -10,7 +10,10 @@ import type { StackedPage } from '../shell/stack'
 
 /** How current some data of a page is, and whether that counts when the page sends a request. */
 export interface SeenState {
-  /** Snapshot of the database, "750:755:750,753": the oldest open transaction, the next new one, and all open ones. */
+  /**
+   * State of the database, as PostgreSQL's `pg_current_snapshot()` writes it. "750:755:750,753": transactions from 755
+   * on hadn't begun yet, and 750 and 753 were still open.
+   */
   asOf?: string
   /** Set for the page's form: only its state counts, whatever else the page has loaded. */
   isForm?: true
@@ -39,8 +42,8 @@ export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
 export const newestState = () => newest
 
 /**
- * Returns the reply of `load` with the state that it was read in. If `load` sends several requests, the oldest state
- * counts.
+ * Returns the reply of `load`, with the state of the database that it was read from. If `load` sends several requests,
+ * the oldest state counts.
  */
 export async function withState<Reply>(load: () => Promise<Reply>) {
   const listener: SeenState = {}
@@ -54,7 +57,7 @@ export async function withState<Reply>(load: () => Promise<Reply>) {
   }
 }
 
-/** Adds the person's own changes to a state, so that the server doesn't refuse because of them. */
+/** Adds the ids of the person's own changes to a state: the server must not refuse a request because of them. */
 export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
 
 /**

@@ -18,9 +18,10 @@ export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, g
   const isSamePerson = getUserId() === userId
   if (!isSamePerson) forget()
   setValue('ALL', 'userId', userId)
-  // Other windows watch `newcomer` (main.ts). `userId` also changes if the browser had merely lost it.
+  // Tells other windows that somebody else has signed in; see main.ts. They can't watch `userId`: it is also stored
+  // again if the browser had merely lost it.
   if (!isSamePerson) setValue('ALL', 'newcomer', userId)
-  // Browsers store the session in a cookie that scripts can't read.
+  // Not in browsers: there, a cookie that scripts can't read holds the session.
   if (isPhoneApp) setValue('', 'sessionId', sessionId)
   if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)

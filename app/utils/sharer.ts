@@ -4,8 +4,8 @@ import { getValue, setValue } from './localstore'
 const valueIn = (query: string | undefined, name: string) => new URLSearchParams(query).get(name)
 
 /**
- * Remembers who has shared the page being opened, until the visitor signs in. Codes of mini programs name the person in
- * `scene`, the sign-in page in `goto`.
+ * Remembers who has shared the page that is being opened, until the visitor signs in. The query has the sharer's id in
+ * `shareUserId`, in `scene` after scanning a mini program's code, or in `goto` on the sign-in page.
  */
 export function rememberSharer({ shareUserId, scene, goto }: LocationQuery) {
   const sharer = String(

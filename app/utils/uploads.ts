@@ -12,7 +12,7 @@ export type { FileRecord }
 type Signature = ObjOf<'/ossUpload/getSignature'>
 
 interface Sending {
-  /** Gets the percentage that has been sent. */
+  /** Called with the percentage that has been sent. */
   onProgress?: (percent: number) => void
   /** Cancels the upload. */
   signal?: AbortSignal
@@ -53,7 +53,7 @@ async function uploadOnce(teamId: string, file: File, sending: Sending) {
 function post(form: Signature, file: File, { onProgress, signal }: Sending) {
   const body = new FormData()
   for (const [name, value] of Object.entries(form.formFields)) body.append(name, value)
-  // The storage ignores all fields after the file.
+  // The file must come last: the file storage ignores all fields after it.
   body.append('file', file)
   return new Promise<void>((resolve, reject) => {
     const call = new XMLHttpRequest()
@@ -75,14 +75,14 @@ function refusedSize() {
   return new HandledError('error', refusedSizeMessage, 'fileSize')
 }
 
-/** Why the file can't be uploaded at all; "" if another attempt may succeed. */
+/** Returns why the file can never be uploaded, or "" if another attempt may succeed. */
 export const finalRefusal = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
 /** Turns a photo upright and makes it smaller, but still easy to read. Returns other files unchanged. */
 export async function compressPhoto(file: File, longestEdge = 2400) {
   if (!file.type.startsWith('image/') || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
-  // A format that this phone can't read is sent as it is.
+  // Pictures in a format that this phone can't read are uploaded unchanged.
   const picture = await createImageBitmap(file).catch(() => undefined)
   if (!picture) return file
   const scale = Math.min(1, longestEdge / Math.max(picture.width, picture.height))
@@ -104,7 +104,10 @@ export async function compressPhoto(file: File, longestEdge = 2400) {
   return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
 }
 
-/** Lets the person pick files, or a single video. Returns [] if a file is too large; videos may be larger. */
+/**
+ * Lets the person pick files, or a single video. If a file is too large, says so and returns []. For videos, only the
+ * server checks the size.
+ */
 export async function pickForUpload(source: FileSource, maxFiles: number) {
   const isVideo = source === '视频'
   const picked = await pickFiles(source, maxFiles > 1 && !isVideo)

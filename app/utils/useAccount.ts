@@ -1,5 +1,5 @@
 import { request } from './request'
 import { useLoaded } from './useLoaded'
 
-/** The signed-in person across all teams. */
+/** Loads the signed-in person's account, which is the same in all teams. */
 export const useAccount = () => useLoaded(() => request('/center/my/getInfo'), { cachedAs: 'account' })

@@ -9,7 +9,7 @@ export function useChart(element: Readonly<Ref<HTMLElement | null>>, options: Re
   let chart: ECharts | undefined
   const draw = () => chart?.setOption(options.value)
 
-  // In a closed section, the chart has no width until the section opens.
+  // In a closed section, the chart has no width. When the section opens, the chart must adapt.
   const resized = new ResizeObserver(() => chart?.resize())
   onMounted(() => {
     chart = init(element.value, undefined, { renderer: 'svg' })

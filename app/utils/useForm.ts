@@ -22,20 +22,26 @@ import { useSave, type SaveSettings } from './useSave'
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew' | 'isOpen'> {
   /** Loads the record to edit. Left out for a new one. */
   load?: '' | false | (() => Promise<{ obj: LoadedRecord<Fields> }>)
-  /** Name of the record's id, in the reply and in the page's query alike. A page opened with it edits that record. */
+  /**
+   * Name of the record's id, such as "cusId". The server's reply contains it, and a page with this id in its query
+   * edits that record.
+   */
   idName?: string
-  /** Settings for the case that a lost reply has saved the record, and the form has been changed since. */
+  /** What to do if the record was saved but the reply was lost, and the person has changed the form since. */
   afterLostReply?: CorrectionSettings<Fields>
   /** How other people's changes to the record are merged into the form. */
   merge?: MergeSettings<Fields>
   /**
-   * Set for forms that decide on the loaded record, such as shipping or approving it: if others have changed it, the person
-   * must see that before a second tap counts. Other forms merge the changes and save by themselves.
+   * Set for forms that decide on a record, such as shipping or approving it. If others have changed the record, the
+   * person must see that and tap again. Other forms merge the changes and save without asking.
    */
   decides?: boolean
-  /** After saving, an empty form for the next record opens. */
+  /** Whether an empty form for the next record opens after saving. */
   goesOn?: boolean
-  /** Name under which the device stores what is typed. If something is stored, the form opens with that instead of `load`. */
+  /**
+   * Name under which the device stores a draft of the form. If there is one, the form opens with it instead of calling
+   * `load`.
+   */
   draftAs?: string
 }
 
@@ -79,7 +85,10 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const errorMessage = errors[name]
       return { name, 'data-field': name, modelValue: record[name], 'onUpdate:modelValue': update, errorMessage }
     },
-    /** Returns the server's message about a part of a field, which has a name of its own in the request. */
+    /**
+     * Returns the server's message about an input that isn't bound by `field`, such as one of several inputs for the
+     * same field. `part` is the name that the server uses for it.
+     */
     errorOf(part: string) {
       bound.add(part)
       return errors[part as Name]
@@ -95,7 +104,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         () => {
           if (content.isChanged() || page.isOutcomeUnknown || isSaving.value) return
           const suggested = dates()
-          // After loading, fields that the server leaves out get their value from `blank`.
+          // `blank` gets them, too: after loading, it fills the fields that the server leaves out.
           Object.assign(blank, suggested)
           content.suggest(suggested)
         },
@@ -103,11 +112,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
     ...useProposedNumbers(content),
     save: () => trySaving(sendFirst),
-    /** Saves again after a question from the server, without repeating the questions of `beforeSave`. */
+    /** Saves again after the person has answered a question from the server, without running `beforeSave` again. */
     saveAgain: () => trySaving(saveAgain),
     /** Fields that two people have changed differently. `DisputeSheet` (in `RecordForm`) asks whose version to take. */
     dispute: undefined as Dispute | undefined,
-    /** Saves, and goes on with an empty form for the next record. */
+    /** Saves, and then opens an empty form for the next record. */
     async saveAndGoOn() {
       isGoingOn = true
       await form.save().finally(() => (isGoingOn = false))

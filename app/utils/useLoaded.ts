@@ -4,8 +4,8 @@ import { getValue, setValue } from './localstore'
 
 interface Settings {
   /**
-   * Loads once and never refreshes by itself, for data that the person is editing. With `cachedAs`, it counts as mere
-   * context (`isAround`).
+   * Loads the data only once, for data that the person is editing. With `cachedAs`, it counts as mere context; see
+   * `isAround` in seen.ts.
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */
@@ -18,7 +18,8 @@ interface Settings {
  */
 export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
   const teamId = useFrame().page.query.teamId || 'ALL'
-  // Only the first result is stored: that of another filter would be wrong when the page opens next time.
+  // Only the first result is stored on the device. Results for another filter would be wrong when the page opens next
+  // time.
   let isFirstLoad = true
   const { state: loaded, ask } = useRequestState({
     isAround: once && !!cachedAs,
@@ -29,7 +30,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
     get isEmpty(): boolean {
       return Array.isArray(this.value) && !this.value.length
     },
-    /** Loads again, after something in the data has changed. */
+    /** Loads the data again, after something in it has changed. */
     reload: () => ask(load, ({ obj }) => loaded.keep(obj)),
     /** Shows and stores a value that the page itself has changed. */
     keep(value: Obj) {

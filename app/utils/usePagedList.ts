@@ -23,7 +23,8 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   const teamId = useFrame().page.query.teamId || 'ALL'
   const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
 
-  // Only the first result is stored: that of another filter would be wrong when the page opens next time.
+  // Only the first result is stored on the device. Results for another filter would be wrong when the page opens next
+  // time.
   let isFirstLoad = true
 
   const { state: list, ask } = useRequestState({
@@ -38,7 +39,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     get hasEnded(): boolean {
       return this.hasAllRows && this.rows.length >= rowsAPage
     },
-    /** Loads all rows shown again, after something in them has changed. */
+    /** Reloads all rows that are on screen, after one of them has changed. */
     reload: () => loadFirst(Math.max(list.rows.length + 1, rowsAPage)),
     /** Loads the next page without waiting for the person to scroll. */
     loadMore: () => loadMore(),
@@ -60,7 +61,8 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   }
 
   async function loadMore() {
-    // Stored rows may be scrolled to their end before the server has replied.
+    // At first, the list shows the rows that the device has stored. If the person scrolls to their end, wait for the
+    // server.
     if (!list.reply) await list.answer?.catch(() => undefined)
     if (!list.reply || list.hasAllRows || list.isLoading || list.hasFailed) return
     const paging = nextPage(list.rows.length, rowsAPage)

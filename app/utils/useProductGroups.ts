@@ -1,6 +1,6 @@
 import { request } from './request'
 import { useLoaded } from './useLoaded'
 
-/** All products in their groups. */
+/** Loads the list of all products, by group. */
 export const useProductGroups = () =>
   useLoaded(() => request('/center/project/getListByGroup'), { cachedAs: 'products' })

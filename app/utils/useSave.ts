@@ -18,15 +18,15 @@ export interface SaveSettings<Reply> {
   about?: () => string
   /** For dialogs: whether the dialog is open. See `reopen` in formIds.ts. */
   isOpen?: Ref<boolean>
-  /** Picks from the reply what the page below gets as the result; by default, nothing. */
+  /** Returns the part of the reply that the page below gets as the result; by default, nothing. */
   handBack?: (reply: Reply) => unknown
   /** Number of pages to close after saving, if it may be more than this one. */
   pagesToClose?: (reply: Reply) => Promise<number>
-  /** Runs instead of showing the reply's message and going back to the caller. */
+  /** Runs after saving, instead of showing the reply's message and closing the page. */
   then?: (reply: Reply) => unknown
-  /** Whether an empty form follows, for the next record, instead of going back to the caller. */
+  /** Whether an empty form for the next record opens after saving, instead of closing the page. */
   startsAnew?: () => boolean
-  /** Query of the empty form that follows, if it differs from this page's. */
+  /** Query of the empty form that opens after saving (`startsAnew`), if it differs from this page's. */
   nextQuery?: Query
 }
 
@@ -35,14 +35,14 @@ interface FormSettings<Reply> extends SaveSettings<Reply> {
   ids?: ReturnType<typeof formIds>
   /** Returns the record that an earlier attempt has saved, if a page can show it. */
   savedRecord?: (reply: Reply) => SavedRecord | undefined
-  /** Called when the content of the form no longer needs to be saved. */
+  /** Called when the person no longer wants to save the form's content. */
   giveUp?: () => void
 }
 
 /**
- * Saves what a page or dialog holds, shows the reply's message and closes the page. `send` must pass `formId` on: it
- * stays the same over several attempts, so that a lost reply never leads to two records. For whole forms, use
- * `useForm`.
+ * Saves what a page or dialog holds, shows the reply's message and closes the page. `send` must include `formId` in the
+ * request: it stays the same over several attempts, so that a lost reply never leads to two records. For whole forms,
+ * use `useForm`.
  */
 export function useSave<Sent extends Promise<{ msg: string }>>(
   send: (form: { formId: string }) => Sent,
@@ -78,7 +78,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!reply) return
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
-      // If the person has gone back meanwhile, the page that they are on shows what was saved.
+      // If the person has gone back meanwhile, refreshes the page that they are on now: it may show the record.
       if (!stack.includes(page)) return refreshShown()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
@@ -89,7 +89,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     }
   }
 
-  /** Returns undefined if the person was taken to the record that an earlier attempt had saved. */
+  /**
+   * Sends the request and returns its reply. Returns undefined if the person was taken to the record that an earlier
+   * attempt had saved.
+   */
   async function deliver(subject: string): Promise<Awaited<Sent> | undefined> {
     try {
       const reply = await whileBusy(busyText, async () => await send({ formId: ids.of(subject) }))
@@ -117,8 +120,9 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   }
 
   /**
-   * An earlier attempt was saved after all, and the form has changed since. Sends it again if that only overwrites the
-   * record; otherwise asks the person what they want.
+   * Called if an earlier attempt was saved though its reply was lost, and the form has changed since. Sends the form
+   * again if that only overwrites the record. Otherwise asks the person whether to open the saved record or to send the
+   * form again.
    */
   async function askWhatIsMeant({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>
@@ -173,7 +177,10 @@ export async function deleteRow(
   await reload()
 }
 
-/** Returns the server's message about a field, or "". The dialog shows it itself, instead of a second dialog on top. */
+/**
+ * Waits for `saving`, and returns the server's message about a field, or "". The open dialog shows it: `request` would
+ * otherwise open a second dialog on top.
+ */
 export async function fieldErrorOf(saving: Promise<unknown>) {
   try {
     await saving
@@ -186,8 +193,8 @@ export async function fieldErrorOf(saving: Promise<unknown>) {
 }
 
 /**
- * Saves what a dialog holds, and closes the dialog only when that has succeeded. Returns the dialog's `before-close` as
- * `mayClose`, and the server's message about a field as `mistake`.
+ * Saves the input in a `van-dialog`, and closes the dialog only if that succeeds. Returns `mayClose` for the dialog's
+ * `before-close`, and `mistake`, the server's message about a field.
  */
 export function useDialogSave(
   isOpen: Ref<boolean>,

@@ -18,14 +18,14 @@ export function cachedTeam(teamId: string) {
   return teams.get(key)!
 }
 
-/** Logs a visit to a page, with the first record id in its query. Pickers don't count. */
+/** Logs a visit to a page, with the first record id in its query. Visits to pickers aren't logged. */
 export function logVisit(page: string, { teamId, ...query }: Readonly<Record<string, string>>) {
   if (page.endsWith('/pick')) return
   const recId = Object.entries(query).find(([key]) => key !== 'projectId' && /Id$/.test(key))?.[1]
   request('/center/userAccessLog/create', { teamId, recId, page }, { silent: true }).catch(() => undefined)
 }
 
-/** Returns the product of a page's team. Pages of all products have it in their query. */
+/** Returns the product that a page belongs to. Pages under /office/ serve all products and have it in their query. */
 export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) =>
   path.startsWith('/office/') ? query.projectId! : path.split('/')[1]!
 
@@ -56,7 +56,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
-      // The home then shows the company of this team.
+      // The home page then shows the company that this team belongs to.
       setValue('ALL', 'chosenCompany', obj.coId ?? '')
       return keep(obj)
     }
@@ -80,28 +80,28 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     projectId,
     /** An empty object until the team has loaded. */
     team: computed(() => record.value ?? ({} as Partial<TeamRecord>)),
-    /** The team's name; until it is known, the title with which the page was opened, or else this one. */
+    /** The team's name. Until it has loaded: the title with which the page was opened, or else `title`. */
     nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
-    /** For `LoadState`, on pages that show little else. */
+    /** `isReady`, `hasFailed` and `retry` let a page that shows little else pass the team itself to `LoadState`. */
     isReady: computed(() => !!record.value),
     hasFailed: computed(() => state.hasFailed),
     retry: reload,
     isAdministrator,
-    /** "管理员" or "主管". */
+    /** Whether the member's role is "管理员" or "主管". */
     isSupervisor,
     has: (privilege: Privilege = 'member') => {
       if (privilege === 'member') return true
       if (privilege === 'supervisor') return isSupervisor.value
       return !!record.value?.permitActs.includes(privilege.permit)
     },
-    /** Whether a switch of the team's product is on. */
+    /** Whether this yes-no setting of the team is on. */
     isOn: (flag: string) => setting(flag) === 'Y',
     /** Returns a setting of the team, such as its word for customers; "" until the team has loaded. */
     setting,
     /** Resolves when the team has loaded. If loading has failed, tries again. */
     whenLoaded: () => (toRaw(state).hasFailed ? reload() : toRaw(state).answer),
     reload,
-    /** Takes over fields of the team that the server has just changed. */
+    /** Updates fields of the team on this device, after the server has changed them. */
     keep,
   })
 }

@@ -1,6 +1,6 @@
 import type { SwitchRow } from '../types'
 
-/** Switch for the daily report that all members get; any member may turn it. */
+/** Switch for the daily report that all members get; any member may turn it on or off. */
 export const dailyReport = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
   kind: 'switch',
   label: `是否开启每日${about}报告`,
@@ -22,7 +22,7 @@ export const joinApproval: SwitchRow = {
   initially: 'Y',
 }
 
-/** A switch that only the administrator may turn; others read its state. */
+/** Common fields of switches that only the administrator may turn on or off; other members see a text. */
 export const administratorsSwitch = {
   kind: 'switch',
   turnedBy: 'administrator',
