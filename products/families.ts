@@ -7,11 +7,11 @@ export const families = {
   goods: ['lend', 'stock', 'vip'],
   /** Products for goods that are bought, sold or handed out for good. */
   trade: ['stock', 'vip'],
-  /** Members can check in at places outside the office. */
+  /** Products whose members can check in at places outside the office. */
   outsign: ['attend', 'crm'],
-  /** Members choose their own name in the team; elsewhere, the administrator does. */
+  /** Products whose members choose their own name in the team; elsewhere, the administrator does. */
   ownName: ['appr', 'attend', 'cash', 'crm', 'vip'],
-  /** Administrators grant rights one by one. */
+  /** Products whose administrators grant permissions one by one. */
   permits: ['acct', 'stock', 'vip'],
 } as const
 

@@ -137,7 +137,7 @@ export interface CentreChoice {
   unless?: { field: string; message: string }
 }
 
-/** Rows that a product adds to the team settings page; the names say where. */
+/** Rows that a product adds to the team settings page. The names of these fields say where the rows appear. */
 export interface TeamSettings {
   /** Description of the team settings page, shown on the settings tab; "邀请成员加入,团队成员设置等" when left out. */
   note?: string

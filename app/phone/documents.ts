@@ -4,7 +4,7 @@ import { Directory, Filesystem } from '@capacitor/filesystem'
 import { whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 
-/** Shows a document in the phone's own viewer. */
+/** Downloads a document and opens it in the phone's own viewer. */
 export async function openDocument(address: string, name?: string) {
   let step = `下载文件出错:${address},`
   try {

@@ -45,7 +45,7 @@ async function askDevice() {
   )
 }
 
-/** Whether the app may use the position. Also true if positioning is switched off for the whole phone. */
+/** Whether the app may use the phone's position. Also true if positioning is switched off for all apps. */
 export async function mayLocate() {
   if (isPhoneApp) {
     const { Geolocation } = await import('@capacitor/geolocation')

@@ -65,8 +65,8 @@ async function leadOutOfDemo(message: string) {
 }
 
 /**
- * Reloads the page after others have changed its record. From then on the person counts as informed: the server accepts
- * the same tap.
+ * Reloads the page after others have changed its record. From then on the person counts as informed: if they tap again,
+ * the server accepts it.
  */
 export async function showOthersChanges(dialog?: Promise<unknown>) {
   const page = currentPage()!

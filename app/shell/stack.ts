@@ -129,11 +129,11 @@ export const callPageBelow = (name: string | undefined, value?: unknown) =>
  */
 export const hasStarted = ref(false)
 
-/** Opens the home, and above it the page that the browser's address names. */
+/** Opens the home page, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // Invitation links may name a product's home page, with the actual page in `goto`. Only members can open the former:
-  // the app's own home page opens the latter.
+  // An invitation link may name a product's home page, which only members can open, and the invitation itself in
+  // `goto`. The app's own home page then opens the invitation.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))
   if (!isHome && hasPage(pathname + search)) await open(pathname + search)

@@ -2,7 +2,10 @@ import { ref, watch, type Ref } from 'vue'
 import { now, period, periodNames, today } from '@/rules/dates'
 import type { Period } from '../components/filters/filters'
 
-/** The day that open pages show. After midnight, it changes as soon as a refresh succeeds; see refreshOnResume.ts. */
+/**
+ * Today's date, as open pages show it. After midnight, it changes as soon as a refresh succeeds; see
+ * refreshOnResume.ts.
+ */
 export const currentDay = ref(today())
 
 /** The device's time, updated every few seconds. It stands still while a sheet or dialog is open. */

@@ -30,7 +30,10 @@ export function openDraft<Fields extends object>(name: string) {
     begun: begun as Partial<Fields>,
     isReady: Object.keys(begun).length > 0,
     ids: sentAs,
-    /** Drafts stored by older versions of the app don't say what was sent: every field then counts as changed since. */
+    /**
+     * Drafts stored by older versions of the app don't say what was sent: every field then counts as changed since the
+     * last attempt.
+     */
     tries: tries ?? (wasSent ? ['{}'] : []),
     keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
     forget: () => setValue(teamId, name, null),

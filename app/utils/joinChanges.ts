@@ -7,7 +7,7 @@
 
 import { hasOptions, optionsOf, type DefinedField } from '@/rules/definedFields'
 
-/** A value before both people changed it, and after each one's changes. */
+/** A value before the changes, with my changes, and with the other person's. */
 interface Versions<Fields> {
   before: Fields
   mine: Fields

@@ -21,7 +21,7 @@ export function setValue(teamId: string, key: string, value: unknown) {
   }
 }
 
-/** Deletes everything that the device stores for one team or, without `teamId`, everything. */
+/** Deletes what the device stores for one team. Without `teamId`, deletes everything. */
 export function forget(teamId?: string) {
   for (const key of Object.keys(localStorage)) {
     if (!teamId || key.startsWith(`${teamId}.`)) localStorage.removeItem(key)

@@ -103,7 +103,7 @@ export async function send(path: string, body: object, { silent = false }: Reque
   throw failure
 }
 
-/** Shown for HTTP 413: a proxy in front of the server may accept less than the server itself. */
+/** Message for HTTP 413 (request too large): a proxy in front of the server may accept less than the server itself. */
 const tooLong: AnyReply = { state: 'error', msg: '内容太长，无法提交', obj: null }
 
 function failureOf(reply: AnyReply | undefined) {

@@ -8,7 +8,10 @@
 import { toRaw } from 'vue'
 import type { StackedPage } from '../shell/stack'
 
-/** How current some data of a page is, and whether that counts when the page sends a request. */
+/**
+ * Tells from which state of the database some data of a page was read, and whether that counts when the page sends a
+ * request.
+ */
 export interface SeenState {
   /**
    * State of the database, as PostgreSQL's `pg_current_snapshot()` writes it. "750:755:750,753": transactions from 755

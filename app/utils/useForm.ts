@@ -20,7 +20,7 @@ import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew' | 'isOpen'> {
-  /** Loads the record to edit. Left out for a new one. */
+  /** Loads the record to edit; left out for a new record. */
   load?: '' | false | (() => Promise<{ obj: LoadedRecord<Fields> }>)
   /**
    * Name of the record's id, such as "cusId". The server's reply contains it, and a page with this id in its query
@@ -104,7 +104,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         () => {
           if (content.isChanged() || page.isOutcomeUnknown || isSaving.value) return
           const suggested = dates()
-          // `blank` gets them, too: after loading, it fills the fields that the server leaves out.
+          // `blank` gets the new dates, too: after loading, it fills the fields that the server leaves out.
           Object.assign(blank, suggested)
           content.suggest(suggested)
         },

@@ -4,8 +4,8 @@ import { getValue, setValue } from './localstore'
 
 interface Settings {
   /**
-   * Loads the data only once, for data that the person is editing. With `cachedAs`, it counts as mere context; see
-   * `isAround` in seen.ts.
+   * Set for data that must not refresh while the page is open, for example because the person is editing it. Together
+   * with `cachedAs`, the data counts as mere context; see `isAround` in seen.ts.
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */

@@ -35,7 +35,7 @@ interface FormSettings<Reply> extends SaveSettings<Reply> {
   ids?: ReturnType<typeof formIds>
   /** Returns the record that an earlier attempt has saved, if a page can show it. */
   savedRecord?: (reply: Reply) => SavedRecord | undefined
-  /** Called when the person no longer wants to save the form's content. */
+  /** Called when the form needn't be saved any more, because an earlier attempt has succeeded. */
   giveUp?: () => void
 }
 

@@ -31,7 +31,7 @@ export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) 
 
 /**
  * The team of this page, with the signed-in member's rights: first as stored on the device, then from the server. If
- * the person is no longer in the team, goes to the home, unless `mayStay` returns true.
+ * the person is no longer in the team, opens the home page, unless `mayStay` returns true.
  */
 export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   const { query, path } = usePage()
