@@ -11,9 +11,9 @@ export interface Entry {
   add?: { page: string; permit: string }
   /** Right that members need to see the entry. */
   permit?: string
-  /** Team switches of which one must be on. */
+  /** Settings of the team, such as "ifEnablePublicLead". The entry shows if at least one of them is on. */
   flags?: readonly string[]
-  /** Text for the entry in the guided tour. */
+  /** Text that explains the entry in the guided tour. */
   tour?: string
 }
 

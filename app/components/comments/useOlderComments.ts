@@ -3,7 +3,7 @@ import { useRequestState } from '@/app/utils/requestState'
 
 interface Listed {
   replyId: string
-  /** There are older comments than this one. */
+  /** Whether there are comments before this one. */
   hasOlder: boolean
 }
 
@@ -25,7 +25,7 @@ export function useOlderComments<Entry extends Listed>(
     return ask(
       () => load(replyId),
       (found) => {
-        // The first comment has changed meanwhile, so `found` would leave a gap before it.
+        // Meanwhile the list begins with another comment, and `found` would leave a gap: load again.
         if (shown.value[0]?.replyId !== replyId) return loadMore()
         older.rows = [...found, ...older.rows]
       },
@@ -47,7 +47,7 @@ export function useOlderComments<Entry extends Listed>(
 
   watch(newest, (now, before = []) => {
     if (!older.rows.length || !now) return
-    // New comments push some out of `newest`. Show these as older ones until `loadShown` has finished.
+    // New comments push the oldest ones out of `newest`. Keep showing those until `loadShown` has finished.
     older.rows = [...older.rows, ...before].filter((comment) => now[0] && isBefore(comment, now[0]))
     if (older.rows.length) void ask(loadShown, (rows) => (older.rows = rows))
   })

@@ -15,17 +15,17 @@ it.each<[DateUnit, text: string, opensOn: string]>([
   ['minute', '', '2024-02-29 10:00'],
   ['day', '2023-02-30', '2024-02-29'],
   ['day', '不限', '2024-02-29'],
-])('the wheels for a %s open "%s" at %s', (unit, text, opensOn) => {
+])('wheels for a %s that open with "%s" show %s', (unit, text, opensOn) => {
   expect(fromWheels(toWheels(text, unit, now))).toBe(opensOn)
 })
 
 it.each([
   ['2024-02-29T22:59', '2024-02-29 23:00'],
   ['2024-02-29T23:00', '2024-03-01 00:00'],
-])('at %s, empty wheels open at the next full hour, %s', (now, offered) => {
+])('at %s, wheels without a value show the next full hour, %s', (now, offered) => {
   expect(fromWheels(toWheels('', 'minute', new Date(now)))).toBe(offered)
 })
 
-it('empty wheels open at the current day until midnight', () => {
+it('wheels without a value show today, even shortly before midnight', () => {
   expect(fromWheels(toWheels('', 'day', new Date('2024-02-29T23:30')))).toBe('2024-02-29')
 })

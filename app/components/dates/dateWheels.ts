@@ -5,8 +5,8 @@ const patterns = { year: 'YYYY', month: 'YYYY-MM', day: 'YYYY-MM-DD', minute: 'Y
 export type DateUnit = keyof typeof patterns
 
 /**
- * Returns the position of each wheel for a date. If `text` is empty or no date, that is today or, with minutes, the
- * next full hour.
+ * Returns what each wheel shows for a date: ["2024", "03", "07"]. If `text` is no date, the wheels show today or, with
+ * minutes, the next full hour.
  */
 export function toWheels(text: string, unit: DateUnit, now: string | Date = new Date()): string[] {
   const known = formatDate(text, patterns[unit])
@@ -24,7 +24,7 @@ export function fromWheels(wheels: readonly string[]) {
 
 const daysIn = ([year, month]: readonly string[]) => dayjs(`${year}-${month}-01`).daysInMonth()
 
-/** Replaces a day that the month doesn't have by the month's last day. */
+/** Replaces a day that the month doesn't have, such as 31 April, by the month's last day. */
 export const withinMonth = (wheels: readonly string[]) =>
   wheels.map((value, index) => (index === 2 && Number(value) > daysIn(wheels) ? String(daysIn(wheels)) : value))
 

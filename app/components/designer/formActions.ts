@@ -5,14 +5,16 @@ import { deleteRow } from '@/app/utils/useSave'
 
 type Actions = Readonly<Record<string, () => unknown>>
 
-/** Returns the actions for a form by name. `changed` runs after each of them. */
+/**
+ * Returns what people can do with a form, by name: delete it, or switch it on or off. `changed` runs after each action.
+ */
 export function formActions(
   projectId: 'appr' | 'form',
   { formId, ifValue }: { formId: string; ifValue: string },
   changed: () => unknown,
 ): Actions {
   async function turn(busyText: string, endpoint: 'setValue' | 'setUnValue') {
-    // An empty `asOf` skips the check for other people's changes: none of them is overwritten here.
+    // An empty `asOf` skips the check for other people's changes, because this call doesn't overwrite any.
     const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${endpoint}`, { formId, asOf: '' }))
     toast(msg)
     changed()

@@ -11,8 +11,8 @@ interface Reply {
 }
 
 /**
- * Returns a function that sends a form's design. If records use options that were replaced, it asks whether each was
- * renamed, and saves again with the answers.
+ * Returns a function that saves a form's design. If existing records use options that were replaced, it asks the person
+ * whether each option was renamed, and saves again with the answers.
  */
 export function designSender(saveAgain: () => Promise<void>) {
   let answers: Answer[] = []
@@ -30,7 +30,7 @@ export function designSender(saveAgain: () => Promise<void>) {
 
   return async function send<Sent extends Reply>(request: (answers: Answer[]) => Promise<Sent>) {
     const reply = await request(answers).catch((error) => {
-      // The server may accept other answers: ask again with the next try.
+      // The server has refused the design, perhaps because of these answers: ask again at the next try.
       if (error instanceof HandledError && error.reason === 'error') forgetAnswers()
       throw error
     })

@@ -30,16 +30,16 @@ export interface Dictionary<Word extends string = string> {
   /** A second field of an entry: one of `choices`, the first by default, or a number with its unit. */
   detail?: { name: Word; label: string } & ({ choices: readonly string[] } | { unit: string })
   /**
-   * Parts of the list, each with a tab. `word` is the name of the request field and query parameter for the part,
-   * `tabs` has the titles.
+   * Parts of the list, each with a tab, such as types of income and of expenses. `word` is the name of the request
+   * field and query parameter for the part, `tabs` has the titles.
    */
   parts?: { word: string; tabs: Readonly<Record<string, string>>; colors: Readonly<Record<string, string>> }
   mayChange(team: Team): boolean
   /** Returns whether the person may add entries; `mayChange` by default. */
   mayAdd?(team: Team): boolean
-  /** The endpoint that gives the entries; "getList" when left out. */
+  /** Endpoint that returns the entries; "getList" by default. */
   list?: string
-  /** The endpoint that changes an entry; "update" when left out. */
+  /** Endpoint that changes an entry; "update" by default. */
   update?: string
   /** For lists without ids: names of the request fields with the old and the new name of an entry. */
   renaming?: { from: string; to: string }
@@ -51,15 +51,15 @@ export interface Dictionary<Word extends string = string> {
   menuQuestion?: string
   /** Placeholder of the search box. Without it, there is no search. */
   searchHint?: string
-  /** Name of the request field for the search text; that of the entry's name by default. */
+  /** Name of the request field for the search text; `name` by default. */
   soughtAs?: string
-  /** Several are picked at once, and handed back as names with commas between. */
+  /** Lets people choose several entries at once. The picker then returns their names, joined by commas. */
   picksSeveral?: boolean
   /** Offers "保存并继续" in the form for a new entry. */
   goesOn?: boolean
   /**
-   * Fields that records copy from the chosen entry, first the one that identifies it. New records start with those of
-   * the last choice.
+   * Fields of the chosen entry that are copied into a record. The first one identifies the entry. New records start
+   * with the entry that was chosen last.
    */
   remembers?: readonly Word[]
 }

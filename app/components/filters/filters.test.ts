@@ -56,7 +56,7 @@ it.each<[Partial<Values>, string[]]>([
     { typeId: '2', outTypeName: '进货', sort: 'lastActDate', order: 'desc', keyword: '面粉' },
     ['面粉', '最近联系', '进货'],
   ],
-])('the values %o show as the texts %o', (values, chips) => {
+])('the filter values %o show as the texts %o', (values, chips) => {
   expect(chipsOf(filters, { ...nothing, ...values })).toEqual(chips)
   expect(chipsOf(filters, emptied({ ...nothing, ...values }))).toEqual([])
 })

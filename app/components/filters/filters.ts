@@ -22,7 +22,7 @@ export type Filter<V extends Values> =
   | { kind: 'code'; title: string; name: Name<V> }
   /** A single day. */
   | { kind: 'date'; title: string; name: Name<V> }
-  /** "Y" while it is on. `chip` is the text in the line that shows what is filtered. */
+  /** The value is "Y" while the switch is on. `chip` is the text that `FilterDrawer` then shows above the list. */
   | { kind: 'switch'; title: string; name: Name<V>; chip: string }
   /** Sets `selName`, `startDate` and `endDate`. */
   | { kind: 'period'; title?: string }
@@ -31,8 +31,8 @@ export type Filter<V extends Values> =
   /** Each option has a text and the values that it sets: { text: '已启用', ifValue: 'Y' }. */
   | { kind: 'choice'; title: string; columns?: 2 | 3; options: readonly ({ text: string } & Partial<V>)[] }
   /**
-   * A record chosen on another page. `takes` names the record's field for each value, `shows` the value that people
-   * see.
+   * A record that people choose on another page. `takes` names the field of the record for each filter value, `shows`
+   * the value that people see.
    */
   | {
       kind: 'page'
@@ -69,7 +69,7 @@ export const emptied = <V extends Values>(values: V, names = Object.keys(values)
   ...Object.fromEntries(names.map((name) => [name, ''])),
 })
 
-/** Returns the values after `filter` was set to `filling`, with those of the filters that it excludes emptied. */
+/** Returns the values with `filter` set to `filling`. Other filters that set the same values are emptied. */
 export function fill<V extends Values>(
   values: V,
   filters: readonly Filter<V>[],
@@ -88,7 +88,7 @@ function chipOf<V extends Values>(filter: Filter<V>, values: V) {
       return values.selName || (values.startDate || values.endDate ? '自定义日期' : '')
     case 'choice': {
       const chosen = filter.options.find((option) => isChosen(option, values))
-      // "全部" filters nothing.
+      // An option that sets only empty values, such as "全部", filters nothing.
       return chosen && namesOf(chosen).some((name) => values[name]) ? chosen.text : ''
     }
     case 'months':

@@ -14,7 +14,7 @@ interface DecisionInput {
   formId: string
 }
 
-/** An attempt to decide, with the form ids under which it was sent. */
+/** A decision that was sent, with its form ids, by which the server recognizes repeats (utils/formIds.ts). */
 type Attempt = Omit<DecisionInput, 'formId'> & { sentAs?: Readonly<Record<string, string>> }
 
 /**
@@ -68,7 +68,7 @@ export function useDecision<Decision extends string>(
     try {
       await save()
     } catch (error) {
-      // `whileBusy` refreshes the page after a lost reply.
+      // After a lost reply, keep the attempt for the next tap; `whileBusy` refreshes the page.
       if (!(error instanceof HandledError && error.reason === 'network')) {
         storeFirst()
         reload()

@@ -62,5 +62,5 @@ export const fractionalUseError = ({ prodName, qty }: GoodsLine) =>
 export const levelPrice = (goods: GoodsRow, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
-/** Returns the rights that members need to add, change, delete or pin the goods of a product. */
+/** Returns the rights that members need to add, change, delete or pin goods. They differ between the app's products. */
 export const goodsRightsOf = (projectId: string) => goodsRights[projectId as MemberOf<'goods'>]

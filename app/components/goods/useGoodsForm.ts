@@ -16,7 +16,10 @@ interface Settings<Fields> {
   mayCorrect?: () => boolean
 }
 
-/** Returns the form for new or existing goods, and a function that deletes them. `blank` has the product's fields. */
+/**
+ * Returns the form for new or existing goods, and a function that deletes them. `blank` has an initial value for each
+ * field.
+ */
 export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Record<string, string> }>(
   blank: Fields,
   { code, nextQuery, mayCorrect }: Settings<Fields> = {},

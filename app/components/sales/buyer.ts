@@ -10,7 +10,9 @@ const asBuyer = (customer: Customer) => {
 export type Buyer = ReturnType<typeof asBuyer>
 
 const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
-/** Fields that forms merge only together: otherwise a parcel for one person could go to another's address. */
+/**
+ * Fields of a parcel's receiver. Forms never mix two people's changes to them: the parcel could go to a wrong address.
+ */
 export const receiverParts = Object.keys(noReceiver)
 
 export const noBuyer: Buyer = {
@@ -23,8 +25,8 @@ export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, customer: Cus
   Object.assign(sale, asBuyer(customer), { itemList: [] })
 
 /**
- * Loads the customer of a new sale: `askedFor`, or else the one chosen last in this store, without the receiver.
- * Returns `noBuyer` if there is none or it was deleted.
+ * Loads the customer of a new sale: the one with the id `askedFor`, or else the one chosen last in this store, whose
+ * address is left out. Returns `noBuyer` if there is none or it was deleted.
  */
 export async function loadBuyer(teamId: string, askedFor?: string) {
   const cusId = askedFor || lastPicks(teamId).cusId

@@ -20,7 +20,7 @@ export const goodsFilter = {
   shows: 'prodName',
 } as const
 
-/** Filters for a store's sales and charges. */
+/** Filters for a store's sales and charges (充值). */
 export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
   { kind: 'period' },
   {

@@ -11,7 +11,7 @@ interface NoteProduct {
   hasTypes?: true
   /** Notes name a business partner: the supplier or the receiver. */
   hasPartner?: true
-  /** Placeholder of the search box, which lists have if notes have no types. */
+  /** Placeholder of the search box above the list. Lists that are filtered by type have no search box. */
   searchHint?: string
   /** Number of lines that the list shows of each note. If set, the list also shows the total amount of all notes. */
   linesInList?: number
@@ -31,7 +31,7 @@ interface NoteProduct {
   isForwarded?: true
 }
 
-/** Differences between the products' stock notes (入库单 and 出库单). */
+/** How stock notes (入库单 and 出库单) differ between the app's products. */
 const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
   stock: {
     hasPartner: true,

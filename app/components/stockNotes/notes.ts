@@ -42,7 +42,7 @@ export type Note = ReturnType<typeof fromStockIn>
  * or `outId`.
  */
 export function notesOf(projectId: string, direction: Direction) {
-  // All products that have notes share these calls.
+  // "stock" stands for any of the app's products with stock notes: all have the same endpoints.
   const product = projectId as 'stock'
   if (direction === 'in') {
     return {
