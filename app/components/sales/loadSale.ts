@@ -1,5 +1,5 @@
 import { request } from '@/app/utils/request'
 
-/** Loads the sale for a page, by its id or, if the page was opened from a colleague's share card, by `saleGuid`. */
+/** Loads the sale that a page shows: by its id or, if a colleague has shared the page, by `saleGuid`. */
 export const loadSale = ({ teamId = '', saleId = '', saleGuid }: Readonly<Record<string, string>>) =>
   saleGuid ? request('/vip/sale/getInfoByGuid', { teamId, saleGuid }) : request('/vip/sale/getInfo', { saleId })
