@@ -12,8 +12,8 @@ export const clocksFourTimes = (team: Team) => !!settingsOf(team).inTime2
 export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
 
 /**
- * Times of a day at which people clock: `inStatus2` has the way "in" and the pair "2"; applications use the `code`.
- * Teams that clock twice a day have only the first pair.
+ * Times of a day at which members clock in or out. `way` and `pair` are parts of field names, such as `inStatus2`.
+ * Applications use the `code`. Teams that clock only twice a day don't have the pair "2".
  */
 export const slots = [
   { way: 'in', pair: '', code: 'am' },

@@ -15,7 +15,7 @@ test.each([
   expect(arrangeMenu([{ name, children: [entry(whole)] }]).groups[0]!.children![0]!.name).toBe(short)
 })
 
-test('the home has no reports, a group for the shop, and returns beside deliveries', () => {
+test('reports are left out, the shop gets a group of its own, and returns are offered beside deliveries', () => {
   const children = [
     entry('销售出库', { addPath: '/jxc/sd/edit' }),
     entry('网店'),

@@ -3,7 +3,7 @@ import { tell } from '@/app/shell/dialogs'
 import { hasPage, open } from '@/app/shell/stack'
 import { enterShop, type Module } from './menu'
 
-/** Most modules open on the computer alone. */
+/** Opens a module, or says that it is available only on computers, as most are. */
 export function openModule({ name, path }: Module, teamId: string) {
   if (name === enterShop) return openMiniProgram(`/jxcbuyer/home/main?teamId=${teamId}`)
   if (hasPage(path)) return open(path, { teamId })

@@ -12,6 +12,6 @@ export async function pageOf<Reply extends { rows: readonly unknown[] }>(
   return { obj: { ...reply, list: reply.rows as Reply['rows'] } }
 }
 
-/** An anonymous sender has neither name nor face, not even for those who may know them. */
+/** Name and picture of the sender. An anonymous sender stays hidden, though the server names them to administrators. */
 export const senderOf = ({ ifRealName, senderName, senderAvatarUrl }: Flower) =>
   ifRealName === 'Y' ? { name: senderName, avatarUrl: senderAvatarUrl } : { name: '匿名' }

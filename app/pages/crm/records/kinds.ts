@@ -8,10 +8,10 @@ import type { useTeam } from '@/app/utils/useTeam'
 import type { RecordKind } from '@/rules/crm'
 import { customerLevels, customerStatuses, customerTags } from '../dictionaries'
 
-/** Differences between the pages of leads and customers. Texts may hold fields of the team: "{cusLabel}". */
+/** Differences between the pages of leads and customers. In texts, "{cusLabel}" is the team's word for "customer". */
 export interface Kind {
   id: RecordKind
-  /** Path of its pages and endpoints. Those of leads have the same fields, and so pass for those of customers here. */
+  /** Path of the pages and endpoints. Leads have this type, too, because their endpoints take the same fields. */
   path: '/crm/cus'
   noun: string
   /** The team's switches for the public pool, and for claiming records there freely. */

@@ -1,10 +1,10 @@
-/** Text in place of a formula's result that the file lacks. */
+/** Text in cells whose formula has no stored result. */
 export const unsolved = '公式未计算'
 
 const formulaWithoutResult =
   /<((?:\w+:)?)c\b((?:(?!\st="[^n])[^>])*)>(<\1f\b[^>]*(?:\/>|>[^<]*<\/\1f>))\s*(?:<\1v\s*\/>|<\1v><\/\1v>)?\s*<\/\1c>/g
 
-/** Programs that write workbooks often leave formulas to Excel. Without a mark their cells would look empty. */
+/** Marks formulas without a stored result: programs often leave the calculation to Excel, and such cells look empty. */
 export function markUnsolved(files: { FullPaths: string[]; FileIndex: { content?: unknown }[] }) {
   files.FullPaths.forEach((path, index) => {
     if (!/\/xl\/worksheets\/[^/]+\.xml$/.test(path)) return

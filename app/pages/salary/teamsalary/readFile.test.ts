@@ -4,8 +4,8 @@ import { columnsOfTable, guessColumns, readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**
- * Sample workbooks saved by LibreOffice Calc, and hidden.xlsx and boxes.xlsx by openpyxl: Calc would write out the
- * formats that Excel names by number, and store the results of formulas.
+ * Reads a sample workbook. Most were saved by LibreOffice Calc; hidden.xlsx and boxes.xlsx by openpyxl, because they need
+ * formulas without results, and formats that are only given by number: Calc would complete both.
  */
 const sample = async (name: string) =>
   readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
@@ -62,7 +62,7 @@ test('notes beside the table are not taken for columns of it', async () => {
   expect(lines.map(({ userName }) => userName)).toEqual(['孙芒种', '周白露', '吴霜降', '平均'])
   const belonging = columnsOfTable(sheet!, named)
   expect([...belonging]).toEqual(['姓名', '基本', '奖金', '社保', '实发工资', '备注'])
-  // Formulas without results must not look like empty cells.
+  // The fourth cell has a formula without a result: it must not look empty.
   const others = sheet!.titles.flatMap((title, column) => (belonging.has(title) ? [] : lines[0]!.cells[column]))
   expect(others).toEqual(['生产部', '2', '500000', '公式未计算', ''])
 })

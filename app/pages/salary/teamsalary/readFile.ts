@@ -63,7 +63,7 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden || heights[row]?.hpt === 0))
   const cells = Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)))
   const filledIn = (row: Cell[]) => [...row.keys()].filter((column) => (row[column] ?? '') !== '')
-  // An empty column stays even if hidden: without it, a box of notes behind it would seem to belong to the table.
+  // Removes hidden columns only if they have values: an empty one separates the table from notes beside it.
   const hiddenColumns = new Set(cells.flatMap(filledIn).filter(isHidden))
   const visibleCells = (row: Cell[]) => row.filter((_, column) => !hiddenColumns.has(column))
 
@@ -96,7 +96,7 @@ function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject
   // These workbooks count days from 1904, but a duration such as "170:30" isn't a date.
   const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
-  // Some patterns show negative numbers only by their colour, or zero as a dash.
+  // Some patterns show zero as a dash, and negative numbers only by their colour: write "0" and the minus sign.
   if (!/\d/.test(written)) return value && written
   return value < 0 && !written.includes('-') ? `-${write(pattern, -value)}` : written
 }

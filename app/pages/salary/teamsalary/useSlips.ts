@@ -38,7 +38,7 @@ export function useSlips(
   }
   const lines = computed(() => readPayLines(sheet(), named()).lines)
   const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
-  /** If two rows have the same name, neither has an owner until one of them is left out. */
+  /** Ids of the members who get the slips, by row. Two rows with the same name have none until one is left out. */
   const owners = computed(() => ownersOf(people.value))
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
   const firstOwners = computed(() => ownersOf(lines.value))
@@ -60,7 +60,7 @@ export function useSlips(
     people,
     columns,
     ticked,
-    /** All rows with pay, also those left out. Choosing a member doesn't move a row to the other group. */
+    /** All rows with pay, including those left out. A row stays in its group when a member is chosen for it. */
     groups: computed(() => [
       {
         title: '没有找到唯一的同名成员，请点选或取消勾选',
@@ -75,7 +75,7 @@ export function useSlips(
     toggleColumn: (title: string) => chosenColumns.set(title, !ticked.value.has(title)),
     /** Clears all choices, for another sheet. */
     forget: () => [chosenOwners, leftOut, chosenColumns].forEach((choices) => choices.clear()),
-    /** The upload, without anything that was left out. */
+    /** What to upload: the ticked columns of all rows that aren't left out. */
     content: computed(() => ({
       titles: [...ticked.value],
       lines: people.value.map(({ cells }) => ({
