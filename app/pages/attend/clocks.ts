@@ -36,7 +36,7 @@ export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   diff: day[`${way}Diff${pair}` as const],
 })
 
-/** Id of the application that covers this clock time, if any. */
+/** Id of the application, such as for leave, that covers this clock time; "" if there is none. */
 export const applicationOf = (day: DayRecord, { way, pair }: Slot) => day[`${way}BukaId${pair}` as const]
 
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }

@@ -55,7 +55,7 @@ const loadFields = {
   },
 }
 
-/** Fields of leads or customers in this team: the system's that it uses, and its own. */
+/** Fields of leads or customers in this team: the built-in ones that it uses, and those that it has defined itself. */
 export function useRecordFields({ id }: Kind) {
   const teamId = usePage().query.teamId!
   const loaded = useLoaded(() => loadFields[id](teamId), { cachedAs: `${id}Fields`, once: true })

@@ -4,8 +4,8 @@ import { columnsOfTable, guessColumns, readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**
- * Reads a sample workbook. Most were saved by LibreOffice Calc; hidden.xlsx and boxes.xlsx by openpyxl, because they need
- * formulas without results, and formats that are only given by number: Calc would complete both.
+ * Reads a sample workbook. Most were saved by LibreOffice Calc. hidden.xlsx and boxes.xlsx come from openpyxl: they
+ * have formulas without results and formats that are only given by number; Calc would complete both.
  */
 const sample = async (name: string) =>
   readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
