@@ -1,4 +1,4 @@
-/** For so long after a failure was logged, its repeats are only counted. */
+/** Milliseconds after logging a failure during which its repeats are only counted. */
 const pause = 10 * 60_000
 
 /** Failures logged within the last minutes, with the number of repeats since. */

@@ -6,12 +6,12 @@ import { parseEnv } from 'node:util'
 export const ownFile = 'settings.local.env'
 
 /**
- * Reads the settings once. The environment goes before the company's own file, and that before settings.env. An empty
- * value counts as well: otherwise nobody could empty what settings.env fills in.
+ * Reads the settings once, and returns a function that looks one up. The environment wins over the company's own file,
+ * and that over settings.env. An empty value wins, too: otherwise, nobody could clear what settings.env fills in.
  */
 export function readSettings() {
   const files = existsSync(ownFile) ? ['settings.env', ownFile] : ['settings.env']
-  // SETTINGS_FILE replaces both.
+  // SETTINGS_FILE names a file that is read instead of both.
   const inFiles = Object.assign({}, ...(process.env.SETTINGS_FILE ? [process.env.SETTINGS_FILE] : files).map(read))
   return (/** @type {string} */ name, usual = '') => /** @type {string} */ (process.env[name] ?? inFiles[name] ?? usual)
 }
@@ -30,8 +30,8 @@ function read(file) {
 }
 
 /**
- * `git pull --autostash` can leave such lines and still report success. Node ignores the settings below them, and a
- * closed demo would be open again.
+ * True for the lines with which Git marks a conflict. `git pull --autostash` can leave them and still report success.
+ * Node would ignore the settings below them, and a closed demo would be open again.
  *
  * @param {string} line
  */

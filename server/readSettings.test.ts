@@ -13,7 +13,10 @@ const show = `import { readSettings } from './server/readSettings.mjs'
 const setting = readSettings()
 console.log(['PUBLIC_URL', 'TIME_ZONE', 'DEMO', 'DEMO_PASSWORD'].map((name) => setting(name, 'missing')).join('|'))`
 
-/** A company's clone of a small repository: the settings, and the script that moves them. */
+/**
+ * Clones a small repository, as a company would: it has the settings, and the script that moves a company's own ones to
+ * settings.local.env.
+ */
 function openClone() {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-settings-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

@@ -3,7 +3,7 @@ import { readSettings } from './readSettings.mjs'
 
 const setting = readSettings()
 
-/** Default for DEMO, which older settings lack. Emptying DEMO_USER_ID or DEMO_PASSWORD closed the demo there. */
+/** Default for DEMO, which older settings files lack. There, an empty DEMO_USER_ID or DEMO_PASSWORD closes the demo. */
 const usualDemo = ['DEMO_USER_ID', 'DEMO_PASSWORD'].every((name) => setting(name, 'usual')) ? 'on' : 'off'
 
 /** settings.env describes each setting. */

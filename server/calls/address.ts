@@ -7,12 +7,12 @@ const ownNetwork = /^(::ffff:)?(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)|^f[cd
 
 type Request = Context<{ Bindings: Partial<HttpBindings> }>
 
-/** Address at the other end of the connection: the proxy's, if there is one. */
+/** IP address at the other end of the connection: the proxy's, if there is one. */
 const peerOf = (context: Request) => context.env?.incoming?.socket.remoteAddress ?? ''
 
 /**
- * The caller's address, for limits. `X-Forwarded-For` only counts if a proxy on this machine or in our own network
- * sends it.
+ * The caller's IP address, by which calls are limited. `X-Forwarded-For` only counts if a proxy on this machine or in
+ * our own network sends it.
  */
 export function addressOf(context: Request) {
   const peer = peerOf(context)
@@ -20,7 +20,10 @@ export function addressOf(context: Request) {
   return networkOf((isProxy && context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()) || peer)
 }
 
-/** Shortens an IPv6 address to its first half: a single connection can use 2^64 addresses that share it. */
+/**
+ * Shortens an IPv6 address to its first half: otherwise, a client could escape limits by using any of its 2^64
+ * addresses.
+ */
 function networkOf(address: string) {
   if (!isIPv6(address) || address.includes('.')) return address
   const [start, end] = address.split('::').map((half) => half.split(':').filter(Boolean))
@@ -35,7 +38,7 @@ const localHost = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
  * this alone.
  */
 export const isFromThisMachine = (context: Request) =>
-  // A request without a connection comes from this very process.
+  // In tests, a request has no connection, because it comes from the same process.
   (!context.env?.incoming || thisMachine.test(peerOf(context))) &&
   localHost.test(context.req.header('host') ?? '') &&
   !['forwarded', 'x-forwarded-for', 'x-real-ip', 'via'].some((header) => context.req.header(header))

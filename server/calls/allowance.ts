@@ -6,7 +6,10 @@ import { usedAllowance } from '../tables/limits'
 import type { Call } from './endpoint'
 import { refuse } from './refusal'
 
-/** Returns a function that counts what a person or team uses in a day, and refuses more than `most`. */
+/**
+ * Returns a function that adds up how much of something, such as backups, a person or team uses in a day. It refuses
+ * calls that would exceed `most`.
+ */
 export const dailyAllowance =
   (kind: string, most: number, refusal: string) =>
   async (db: Database, who: string, amount = 1) => {
@@ -24,7 +27,8 @@ export const dailyAllowance =
   }
 
 /**
- * Allows `most` calls a minute. Each process counts for itself in memory: a flood of calls never reaches the database.
+ * Returns a function that refuses a caller more than `most` calls a minute. It counts in this process's memory, so that
+ * a flood of calls never reaches the database.
  */
 export function minuteAllowance(most: number, refusal: string) {
   const used = new Map<string, number>()
@@ -44,12 +48,15 @@ type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
 const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
 
 /**
- * The name under which a caller's use is counted. Visitors of a public demo share a few accounts, so each address
- * counts for itself.
+ * The key under which a caller's allowance is counted: the user id, or the IP address for visitors of a public demo,
+ * because they share a few accounts.
  */
 export const limitedAs = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
 
-/** A daily allowance of the caller's own, which is smaller for visitors of a public demo. */
+/**
+ * Returns a function that gives each caller a daily allowance; see `dailyAllowance`. Visitors of a public demo get a
+ * smaller one.
+ */
 export function callerAllowance(kind: string, most: { person: number; visitor: number }, refusal: string) {
   const [ofPerson, ofVisitor] = [
     dailyAllowance(kind, most.person, refusal),

@@ -27,7 +27,7 @@ test('only the demo account can sign in with a password, and guessing gets slow'
   })
   const somebody = (await testServer.signIn('sun')).userId
   expect((await signIn(somebody, 'dizzis')).state).toBe('error')
-  // The first wait lasts one second, which is soon over on a busy machine.
+  // Stops the clock. The first wait lasts only one second: on a busy machine, it could be over before the next call.
   vi.useFakeTimers({ toFake: ['Date'] })
   for (let guess = 0; guess < 5; guess++) await signIn('100001', `guess${guess}`)
   expect((await signIn('100001', 'dizzis')).msg).toContain('尝试次数过多，请1秒后再试')
@@ -47,7 +47,7 @@ test('a session that is used doesn’t end, and its cookie is renewed once a day
   expect(await kept(23)).toEqual(['success', null])
   expect(await kept(25)).toEqual(['success', renewed])
 
-  // Sessions of a public demo's visitors end after a day.
+  // If the server has a public address, sessions of the demo's visitors end after a day.
   settings.publicUrl = 'https://dizi.example'
   try {
     expect(await kept(0.5)).toEqual(['success', null])

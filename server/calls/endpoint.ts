@@ -23,19 +23,25 @@ export interface Call {
   path: string
   /** The product in the path; none for the services that all products share. */
   projectId?: ProjectId
-  /** The signed-in person; none for strangers. */
+  /** Undefined if the caller hasn't signed in. */
   userId?: string
   /** The caller has a session as the demo account or another sample person, whom any visitor can sign in as. */
   isSamplePerson?: boolean
-  /** State of the database when the call began: the reply shows this state or a newer one. */
+  /**
+   * The database's snapshot when the call began, which pages send back with later changes; see server/README.md,
+   * "Optimistic locking".
+   */
   asOf?: string
   sessionToken?: string
   address: string
-  /** The request comes from this very machine: stand-ins may replace external services. */
+  /**
+   * True if the request comes from this machine. Only then may the server simulate external services; see
+   * external/standIns.ts.
+   */
   isLocal: boolean
   /**
-   * Set while a command runs: its guard locks the records it loads. Holds for each a statement that rewrites it
-   * unchanged, to find out whether others have changed it; see `refuseOrReportOutdated`.
+   * Only set in a command: for each record that its guard has loaded and locked, an update that changes nothing.
+   * `refuseOrReportOutdated` runs these updates to find out whether others have changed the records.
    */
   held?: SQL[]
 }
@@ -60,14 +66,14 @@ export interface Guard<F extends Fields, Context> {
 
 export interface NamedRecord {
   table: PgTable
-  /** The column with the id that the body holds. */
+  /** The column in which the id from the body is looked up. */
   column: PgColumn
-  /** Values that the record must also have, if its table holds other kinds, too. */
+  /** Column values that the record must have, if the table also holds other kinds of records. */
   only?: Readonly<Record<string, unknown>>
   body(id: string): object
 }
 
-/** A result with a message for the person, or with values beside `obj`. */
+/** An endpoint's result, if the reply also has a message for the person or further fields beside `obj`. */
 export class Answer<Obj, Beside extends object = object> {
   constructor(
     readonly obj: Obj,
@@ -76,7 +82,7 @@ export class Answer<Obj, Beside extends object = object> {
   ) {}
 }
 
-/** A question to the person, returned instead of a result. Nothing may have been saved yet. */
+/** A question to the person, returned instead of a result. The endpoint must not have saved anything yet. */
 export class Question<Obj> extends Answer<Obj> {}
 
 export const saved = <Obj = null>(obj: Obj = null as Obj, msg = '保存成功') => new Answer(obj, msg)

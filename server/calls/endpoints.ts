@@ -19,8 +19,8 @@ export interface FoundEndpoint {
 const isEndpoint = (value: unknown): value is Endpoint => typeof (value as Endpoint)?.run === 'function'
 
 /**
- * The first path segments that a folder serves: for "[goods]" all products of that family, for "[projectId]" all
- * products.
+ * The first path segments for which a folder in server/api/ has endpoints: for "[goods]" all products of that family,
+ * for "[projectId]" all products.
  */
 const foldersServed = (folder: string): readonly string[] =>
   folder === '[projectId]'

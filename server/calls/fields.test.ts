@@ -3,10 +3,10 @@ import * as v from 'valibot'
 import * as fields from './fields'
 
 test.each([
-  ['date', fields.date('日期'), '2024-01-01'],
-  ['amount', fields.amount('金额'), 'ﷺ'],
+  ['a date', fields.date('日期'), '2024-01-01'],
+  ['an amount', fields.amount('金额'), 'ﷺ'],
   ['several ids', fields.ids, '1,'],
-])('a megabyte in place of a %s is refused as quickly as a hundredth of it', (_name, field, part) => {
+])('a megabyte sent as %s is refused in less than 20 times the time of 10 kB', (_name, field, part) => {
   /** The quickest of many tries: other programs slow some of them down. */
   const timeFor = (bytes: number) => {
     const sent = part.repeat(bytes / Buffer.byteLength(part))

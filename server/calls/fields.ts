@@ -25,7 +25,7 @@ export const chosenId = (message: string) =>
     id,
   )
 
-/** An id that may be missing, which pages also write as "". */
+/** An optional id. Pages may also send "" or null for none. */
 export const optionalId = v.optional(
   v.pipe(
     v.union([v.literal(''), v.null(), id], '记录编号不正确'),
@@ -66,7 +66,7 @@ export const phone = (label: string, most = 50) =>
     '',
   )
 
-/** The mobile number of somebody who gets a text message. */
+/** A Chinese mobile number, to which text messages can be sent. */
 export const mobile = v.pipe(
   v.union([v.string(), v.number()], '请输入手机号'),
   v.transform((typed) => parsePhone(String(typed))),
@@ -78,7 +78,7 @@ export const richText = (label: string) =>
   v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(100_000, `${label}太长`), v.transform(cleanHtml)), '')
 
 export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
-/** For filters: "" finds both. */
+/** For filters by a yes/no column: "" finds both. */
 export const yesNoOrBoth = v.optional(v.picklist(['Y', 'N', ''], '请选择是或否'), '')
 
 export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
@@ -145,8 +145,8 @@ export const amountOrNone = (label: string) =>
   )
 
 /**
- * A quantity or price as people type it, kept as exact decimal text; "" for an empty field. The refusal of anything else
- * shows `example`.
+ * A quantity or price as people type it, kept as exact decimal text; "" for an empty field. If the text isn't a number,
+ * the message shows `example`.
  */
 export const decimal = (label: string, decimals = 4, example = '1234.5') =>
   v.pipe(
@@ -168,7 +168,7 @@ export const rounded = (label: string, decimals = 4) =>
     v.transform((sent) => parseDecimal(sent, decimals) ?? sent),
   )
 
-/** A price or rate: people divide for it, and a calculator's 3.33333333 is rounded. */
+/** A price or rate. Many are the result of a division: 3.33333333 from a calculator is rounded, not refused. */
 export const price = (label: string, example?: string) => v.pipe(rounded(label), decimalFromZero(label, 4, example))
 
 /** A longitude or latitude, as number or text. */
@@ -196,7 +196,7 @@ export const inOutOrBoth = v.optional(v.picklist(['in', 'out', ''], '请选择�
 
 export const product = v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品'))
 
-/** Page number and rows of a list. */
+/** Page number and rows per page of a list. */
 export const paging = {
   page: v.optional(wholeNumber('页码', 1), 1),
   rows: v.optional(wholeNumber('每页行数', 1, 1000), 20),

@@ -94,7 +94,7 @@ export function anyoneWithLinkTo<T extends PgTable, Key extends string>(
 
 type Allows = (membership: Membership) => boolean
 
-/** A guard for members of the team whose id the body brings; `allows` narrows it further. */
+/** A guard for members of the team whose id the body contains. `allows` can narrow it further. */
 const membersWho = (who: TeamGuard['who'], allows: Allows): TeamGuard => ({
   who,
   fields: { teamId: id },
@@ -111,7 +111,7 @@ export const isSupervisor = (membership: Membership) => isAdministrator(membersh
 
 export const anyMember = membersWho('member', () => true)
 export const administrator = membersWho('管理员', isAdministrator)
-/** "管理员" or "主管". */
+/** The administrator ("管理员"), and members with the role "主管". */
 export const supervisor = membersWho('管理员, 主管', isSupervisor)
 /** The administrator, and members with one of these roles. */
 export const role = (...roles: string[]) =>
@@ -120,7 +120,7 @@ export const role = (...roles: string[]) =>
     (membership) => isAdministrator(membership) || roles.includes(membership.member.role),
   )
 
-/** Members to whom one of these single permissions was granted, as products/ lists them. */
+/** Members who have at least one of these permissions; products/ lists those of each product. */
 export const permit = (...permitIds: string[]) =>
   membersWho(`permit ${permitIds.join(' or ')}`, (membership) =>
     permitsOf(membership).some((granted) => permitIds.includes(granted)),
@@ -146,7 +146,7 @@ export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId)
 interface RecordChoice<T extends PgTable> {
   /** The column with the id, if the body's field has another name. */
   column?: PgColumn
-  /** Values that the records must have, if the table also holds other kinds. */
+  /** Column values that the records must have, if the table also holds other kinds of records. */
   only?: Partial<InferSelectModel<T>>
 }
 
@@ -244,7 +244,10 @@ const membershipOf = prepared((db) =>
     .prepare('membership'),
 )
 
-/** The team and this person's membership, even if either has ended. For the caller, use `findOwnMembership`. */
+/**
+ * The team and this person's membership, even if the team is dissolved or the person has left it. For the caller, use
+ * `findOwnMembership`.
+ */
 export async function findMembership(db: Database, teamId: string, userId: string) {
   const [found] = await membershipOf(db).execute({ teamId, userId })
   if (found?.member && found.team.adminId === userId) found.member.role = '管理员'

@@ -125,8 +125,8 @@ export function createServer({ db, secret }: ServerData) {
 }
 
 /**
- * Set by the journeys in e2e/, to find fields that a page sends but its endpoint forgot. Elsewhere, unknown fields are
- * ignored: older phones send some.
+ * Set by the browser tests in e2e/, to find fields that a page sends but its endpoint doesn't declare. Otherwise,
+ * unknown fields are ignored, because older versions of the app send some.
  */
 const reportsUnknownFields = !!process.env.REPORT_UNKNOWN_FIELDS
 
@@ -225,8 +225,8 @@ const isEndless = (value: object, levels = 50): boolean =>
   !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
 
 /**
- * Removes zero characters and half emojis, which pasted text may contain and PostgreSQL refuses. JSON always writes
- * both as "\u…".
+ * Removes zero characters and half emojis, which pasted text may contain and PostgreSQL refuses. JSON can only contain
+ * them as "\u…", so `readBody` doesn't search other bodies for them.
  */
 const asStorable = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value

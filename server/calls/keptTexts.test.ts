@@ -9,7 +9,7 @@ import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '
 const db = await openSampleTeams()
 await recordRows()
 
-/** Creates triggers that store each row a call writes as text in the table `noted`. */
+/** Creates triggers that copy every row that a call writes into the table `noted`, as text. */
 async function recordRows() {
   const tables = await rowsOf(
     db,
@@ -27,7 +27,7 @@ async function recordRows() {
 
 /** Exceptions: texts that a call needs but doesn't store, and calls that fail in this test. */
 const exceptions = [
-  // Texts that only name something: goods, rights, fields, files.
+  // Texts that identify goods, permissions, fields or files, and aren't stored as they were sent.
   '/[goods]/prod/create prodNo',
   '/[goods]/prod/update prodNo',
   '/[projectId]/user/updatePermitAct permitAct',
@@ -42,7 +42,7 @@ const exceptions = [
   '/jxc/exchange/delete orders',
   '/jxc/exchange/delete quotations',
   '/ossUpload/getSignature fileName',
-  // Values for fields that the team hasn't defined.
+  // Values for fields that the team hasn't defined, which are ignored.
   '/crm/cus/create value',
   '/crm/cus/update value',
   '/crm/lead/create value',
@@ -52,7 +52,7 @@ const exceptions = [
   '/form/rec/create value',
   '/form/rec/update fieldId',
   '/form/rec/update value',
-  // Texts that don't apply to the sample record.
+  // Texts that the endpoint ignores, because they don't apply to the sample record.
   '/[projectId]/user/approve userName',
   '/[projectId]/user/importFromOtherTeam userName',
   '/appr/applyApprove/update stepNames',

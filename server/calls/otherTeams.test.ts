@@ -20,7 +20,10 @@ import { openSampleTeams } from '../testing/server'
 const db = await openSampleTeams()
 await watchTeams()
 
-/** Creates triggers that refuse each written row with an id of another team, while `dizi.watched` is "yes". */
+/**
+ * Creates triggers that fail if a written row contains an id of another team. They only work while the database setting
+ * `dizi.watched` is "yes".
+ */
 async function watchTeams() {
   await db.execute(
     sql.raw(`create function cry() returns trigger language plpgsql as $$ begin
@@ -50,8 +53,8 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
 }
 
 /**
- * Fields that keep the own team's values: those that the guard checks, which rights.test.ts covers, and ids that people
- * of other teams get by a link.
+ * Fields in which the test doesn't replace ids: those that the guard checks, which rights.test.ts covers, and those
+ * with ids that people of other teams get by a link.
  */
 function accessFields({ endpoint: { guard } }: FoundEndpoint, body: Body) {
   const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]

@@ -91,7 +91,7 @@ test('the same form id sent to two paths does the work of both', async () => {
 test.each([
   ['missing', undefined],
   ['malformed', '1:2; drop'],
-])('a change is saved without a check if its state is %s', async (_, asOf) => {
+])('a change is saved without the check if its `asOf` is %s', async (_, asOf) => {
   await look()
   expect(await save('7', { asOf })).toMatchObject({ state: 'success' })
 })
@@ -99,7 +99,7 @@ test.each([
 test.each([
   ['from another database', () => '900000000:900000000:'],
   ['that is too long', async () => `${await look()}:${'1,'.repeat(450_000)}`],
-])('a change is refused if it has a state %s', async (_, state) => {
+])('a change is refused if it has an `asOf` %s', async (_, state) => {
   expect(await save('8', { asOf: await state() })).toMatchObject(refused)
 })
 

@@ -5,11 +5,11 @@ import { rowsOf } from '../database/rowsOf'
 import { Refusal } from './refusal'
 
 /**
- * Limit for the state that a phone sends: enough for its last 100 changes and 800 open transactions. Each changed row
- * is compared with all of it.
+ * Greatest length of the `asOf` that a request sends: enough for the caller's last 100 changes and 800 open
+ * transactions. Every changed row is compared with all of it.
  */
 const longestState = 10_000
-/** Older than every row: all of them count as changed since. */
+/** An `asOf` from before all rows were written: each of them counts as changed since then. */
 const oldestState = '0:0:'
 
 function stateNamed(asOf: unknown) {
@@ -19,8 +19,8 @@ function stateNamed(asOf: unknown) {
 }
 
 /**
- * Sets the state of the database that the caller's page shows: this transaction can't overwrite what others have
- * changed since. Returns the transaction's id, by which the phone recognizes its own changes.
+ * Tells the database which state the caller's page shows, so that this transaction can't overwrite what others have
+ * changed since. Returns the transaction's id, by which the app recognizes its own changes.
  */
 export async function setSeenState(db: Database, asOf: unknown) {
   const [named] = await rowsOf<{ wrote: string }>(

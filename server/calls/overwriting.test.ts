@@ -9,7 +9,10 @@ import { openSampleTeams } from '../testing/server'
 const db = await openSampleTeams()
 await countOpenChanges()
 
-/** Makes the check count uncommitted changes, too: this test prepares each call in a transaction that it rolls back. */
+/**
+ * Makes the check for other people's changes count uncommitted ones, too: this test prepares each call in a transaction
+ * that it rolls back.
+ */
 async function countOpenChanges() {
   const [found] = await rowsOf(db, sql`select pg_get_functiondef('refuse_outdated'::regproc) as definition`)
   const isCommitted = "and pg_xact_status(writer::text::xid8) = 'committed'"

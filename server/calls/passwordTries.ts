@@ -6,9 +6,9 @@ import { refuse } from './refusal'
 const freeTries = 5
 
 /**
- * Counts a try at a password, and refuses it if it comes too early: after a few tries, each doubles the wait, up to
- * about an hour. Call it before checking the password, or many could be tried at once, and outside a transaction that
- * the refusal rolls back.
+ * Counts an attempt at a password, and refuses it if it comes too soon: after a few attempts, each doubles the wait, up
+ * to about an hour. Call it before checking the password, or many could be checked at the same moment. Call it outside
+ * a transaction, whose rollback would undo the count.
  */
 export async function countTry(db: Database, target: string) {
   const now = new Date()

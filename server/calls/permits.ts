@@ -1,7 +1,7 @@
 import { allPermits, products } from '../../products'
 import type { Membership } from './guards'
 
-/** True for members who need no single permissions: the administrator and, in most products, each 主管. */
+/** True for members who have all permissions: the administrator and, in most products, those with the role "主管". */
 export function mayDoEverything({ team, member }: Membership) {
   const bindsSupervisors = products[team.projectId]!.permits?.bindSupervisors
   return member.userId === team.adminId || (member.role === '主管' && !bindsSupervisors)

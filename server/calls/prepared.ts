@@ -1,6 +1,9 @@
 import type { Database } from '../database'
 
-/** Builds the SQL of a frequent query only once. Each transaction is a new database handle, and builds it again. */
+/**
+ * Builds the SQL of a frequent query only once for each database handle. A transaction has a handle of its own, and
+ * builds it again.
+ */
 export function prepared<Query>(build: (db: Database) => Query) {
   const ready = new WeakMap<Database, Query>()
   return (db: Database) => {

@@ -16,8 +16,8 @@ interface SentForm {
 }
 
 /**
- * The form's values for `answered_form`, and the condition for its row. Undefined without a form id: a repeated call
- * then can't be recognized.
+ * The form's values for the table `answered_form`, and the condition for its row there. Undefined without a form id: a
+ * repeated call then can't be recognized.
  */
 function rowOf({ userId, path }: Call, { id, sent }: SentForm) {
   if (!userId || typeof id !== 'string' || !id || id.length > 64) return undefined
@@ -37,7 +37,8 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
   const row = rowOf(call, form)
   if (!row) return work()
   const { values, isThisForm } = row
-  // The row comes before the work: a copy that arrives at the same moment waits here until this transaction ends.
+  // Insert the row before doing the work: if the same form arrives twice at the same moment, the second call waits here
+  // until the first one's transaction ends.
   const [first] = await db.insert(answeredForm).values(values).onConflictDoNothing().returning()
   if (!first) {
     const [answered] = await db.select().from(answeredForm).where(isThisForm)
@@ -61,7 +62,8 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
 
 /**
  * Finds the first reply to a repeated call that the guard now refuses: the first try may have ended the caller's right,
- * for example by giving a customer away. Not for calls that show a record, since a payslip may have been recalled.
+ * for example by giving a customer away. Calls that only show a record get no stored reply: the caller may no longer be
+ * allowed to see it.
  */
 export async function findFirstReply(db: Database, call: Call, form: SentForm) {
   const row = isReadCall(call) ? undefined : rowOf(call, form)

@@ -12,7 +12,7 @@ const plainTags = [
 const properties = 'background-color color font-size font-style font-weight line-height text-align text-decoration'
 const harmless = /^[^\\/()]*$|^rgba?\([\d., %]*\)$/
 
-/** People never nest so deeply, and each level slows the parser down. */
+/** Greatest depth of nested HTML elements. Real texts never reach it, and each level slows the parser down. */
 const maxLevels = 100
 
 /** Removes from HTML everything that could run scripts, load other pages or cover the app. */

@@ -21,13 +21,13 @@ settings.staffUserIds = [staffId]
 
 interface Person {
   name: string
-  /** Has no session, and no program's key. */
+  /** The person has neither a session nor the key of an external program. */
   isStranger?: true
   isStaff?: true
   isAdministrator?: true
-  /** Values for their row in `team_member`, if the sample team's don't fit. */
+  /** Values for the person's row in `team_member`, where they differ from the sample team's. */
   as?: Partial<typeof teamMember.$inferInsert>
-  /** Another product, whose paths they use for the call. */
+  /** The person calls the endpoint under the path of this product, which isn't the team's own. */
   through?: ProjectId
   isTeamDissolved?: true
   /** The record in the body belongs to somebody else. */
@@ -148,7 +148,7 @@ test('every endpoint admits the people whom its guard names, and nobody else', a
       }
     })
   }
-  // An endpoint that products share is tested once for all those that have the same rights for it.
+  // An endpoint that several products share is tested only once for all products in which the same people may call it.
   const isNew = (one: FoundEndpoint) => {
     const { guard } = one.endpoint
     const tables = guard.records?.(one.projectId).map(({ table }) => getTableName(table))

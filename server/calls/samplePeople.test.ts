@@ -45,7 +45,7 @@ test('a sample company’s CRM reads nothing of an inventory team that a real pe
   expect(await read()).toBe('error')
 })
 
-test('the home of sample people leaves out the teams of real people', async () => {
+test('the home page of sample people leaves out the teams of real people', async () => {
   const joined = async (caller: typeof lin) =>
     (await caller('/center/userTeam/getJoinedTeamList')).obj.map((team: { teamId: string }) => team.teamId)
   expect(await joined(sun)).not.toContain(teamId)
@@ -54,7 +54,7 @@ test('the home of sample people leaves out the teams of real people', async () =
   expect((await sun('/form/team/getList')).obj).toEqual([])
 })
 
-test('a real administrator can remove a sample person, and neither take one in nor hand over to one', async () => {
+test('a real administrator can remove a sample person, but neither add one nor hand the team over to one', async () => {
   const { userId } = sun
   const refused = { state: 'error', msg: '演示帐号只能用于示例公司，不能加入这个团队' }
   expect(await zhao('/cash/team/changeAdmin', { teamId, adminId: userId })).toMatchObject(refused)

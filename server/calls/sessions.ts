@@ -24,7 +24,7 @@ export async function openSession(db: Database, userId: string, replaced = '') {
   return rows.length ? token : undefined
 }
 
-/** Shorter than others, because visitors of a public demo don't sign out. */
+/** Sessions in a public demo end sooner, because its visitors don't sign out. */
 const demoSessionDays = 1
 
 /** After how many days without use the session of this person ends. */
@@ -58,7 +58,7 @@ export async function findSignedIn(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })
   if (!found) return
-  // While the demo is closed, sessions of its people don't work. They do again once it opens.
+  // While the demo is closed, sessions of sample people don't work. They work again once it opens.
   if (found.isSamplePerson && !settings.demo.isOpen) return
   const { idleDays, ...caller } = found
   const days = daysOf(caller.isSamplePerson)

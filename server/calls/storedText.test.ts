@@ -16,7 +16,7 @@ async function callFrom(remoteAddress: string, path: string, body: object) {
 const here = '198.51.100.7'
 const elsewhere = '198.51.100.8'
 
-test('visitors of a public demo share a small allowance at each address', async () => {
+test('all visitors of a public demo at the same IP address share one small allowance for what they save', async () => {
   const { projectId } = (await lin('/proj/project/create', { teamId, projectName: '大项目' })).obj
   await lin('/proj/division/create', { projectId, divisionName: '准备' })
   const [{ divisionId }] = (await lin('/proj/project/getFullInfo', { projectId })).obj.divisionList

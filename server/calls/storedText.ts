@@ -8,8 +8,9 @@ import { Refusal } from './refusal'
 const megabyte = 1_000_000
 
 /**
- * A company's first day may bring 20,000 customers, 10,000 goods, and a year of vouchers and payslips: 40 MB in all. The
- * limit is far above that, and only there to keep the disk from being filled on purpose.
+ * Bytes that a person, or the demo's visitors at one IP address, may save in a day. A company's first day may bring 40
+ * MB: 20,000 customers, 10,000 goods, and a year of vouchers and payslips. The limit is far above that, and only keeps
+ * people from filling the disk on purpose.
  */
 const most = { person: 300 * megabyte, visitor: 20 * megabyte }
 const allowance = (kind: string) => callerAllowance(kind, most, '您今天保存的内容太多了，请明天再试')
@@ -22,9 +23,11 @@ const useAllowance = {
 /** True for calls that show a record, though some also write, for example that it was read. */
 export const isReadCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
-/** Bytes after which a caller's use is written to the database. A write with every call would slow them all down. */
+/**
+ * Bytes after which a caller's total in the database is updated. Updating it with every call would slow them all down.
+ */
 const countedAtOnce = 200_000
-/** Bytes that count for each call beside its values, for example for indexes. */
+/** Bytes that are added for each call, for example for indexes. */
 const leastStored = 1000
 
 interface Stored {
@@ -32,7 +35,10 @@ interface Stored {
   /** Set when the allowance is used up for today. */
   refusal?: Refusal
 }
-/** Today's use, for example of "text 100001": the kind, and the name from `limitedAs`. */
+/**
+ * What callers have stored today. A key such as "text 100001" consists of the kind of call and the result of
+ * `limitedAs`.
+ */
 const storedToday = new Map<string, Stored>()
 let countedDay = ''
 

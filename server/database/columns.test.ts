@@ -18,7 +18,7 @@ test('pictures on this server still open after it has moved, and others keep the
   const avatarAt = (server: string) => `${server}/files/0/${'ef'.repeat(16)}.jpg`
   const fromWeChat = 'https://wechat.example/files/0/132'
 
-  // Stored with the server's address, as it was before the migration.
+  // Store the addresses with the server's name, as they were before the migration.
   const { noticeId } = (await lin('/notice/notice/create', { teamId, subject: '图' })).obj
   await db.execute(
     sql`update ${notice} set detail = ${detailAt('https://first.example')} where notice_id = ${noticeId}`,

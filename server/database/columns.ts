@@ -36,8 +36,8 @@ const withoutServer = (address: string) =>
 const withServer = (address: string) => (address.startsWith('/files/') ? settings.publicUrl + address : address)
 
 /**
- * Address of a picture. Files on this server are stored without PUBLIC_URL, which may change, and get today's when
- * read.
+ * Address of a picture. For files on this server, it is stored without PUBLIC_URL, which may change; reading adds the
+ * current one.
  */
 export const pictureAddress = customType<{ data: string; driverData: string }>({
   dataType: () => 'text',

@@ -36,7 +36,7 @@ async function contentOf(db: Database) {
   return contents
 }
 
-test('moving to another database and back changes no record, and the server goes on', async () => {
+test('copying to another database and back changes no record, and a server works with the copy', async () => {
   const { db } = testServer
   await addSampleTeams(db)
   const teamId = await teamOf(lin, 'cash')

@@ -7,7 +7,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { openDatabase } from '.'
 import { reasonInWords } from '../exitWithReason'
 
-/** The path is longer than a socket's may be. */
+/** Longer than the path of a socket can be, to test how `lockFolder` avoids that limit. */
 const folder = join(mkdtempSync(join(tmpdir(), 'dizi-embedded-')), 'data'.repeat(50))
 afterAll(() => rmSync(dirname(folder), { recursive: true }))
 
@@ -27,7 +27,7 @@ test('each write is on the disk before it returns, and a second process can’t 
   await close()
 })
 
-test('opening a database closes its folder to other users, and a failure says why', async () => {
+test('opening a database closes its folder to other users, and an error says why it failed', async () => {
   const database = join(folder, 'database')
   chmodSync(database, 0o755)
   const write = vi.spyOn(fs, 'writeSync').mockImplementation(() => {

@@ -10,7 +10,7 @@ import { closeToOthers } from '../dataFolder'
 import { lockFolder } from './folderLock'
 import { logFailure } from '../log'
 
-/** `folder` "memory" keeps everything in memory, for tests. */
+/** Opens the embedded database in `folder`. The folder "memory" keeps everything in memory, for tests. */
 export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase> {
   const inMemory = folder === 'memory'
   if (!inMemory) mkdirSync(folder, { recursive: true })
@@ -20,7 +20,8 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
     unlock()
     throw error
   })
-  // The only connection may use more memory for sorting: large reports take a fifth less time.
+  // The embedded database has only one connection. It can use more memory for sorting, which makes large reports a
+  // fifth faster.
   await client.exec(
     `set time zone '${settings.timeZone}'; set work_mem = '16MB'; set random_page_cost = ${randomPageCost}`,
   )
@@ -71,7 +72,10 @@ async function requireAccess(folder: string) {
   }
 }
 
-/** PGlite's own error doesn't say why the database ended. PostgreSQL's last line does, or the system's error number. */
+/**
+ * Finds out why the database ended, which PGlite's own error doesn't say: from the last line that PostgreSQL printed,
+ * or from the system's error number.
+ */
 function reasonOf(error: Error & { errno?: number }, lastWords: string, path: string) {
   // ENOSPC has this number in WebAssembly.
   const noSpace = 51

@@ -15,13 +15,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /**
- * Lets only one process use a data folder: two would corrupt the embedded database. Each listens on a socket there, and
- * throws if another one answers; a file with a process id would outlive a crash.
+ * Lets only one process use a data folder: two would corrupt the embedded database. Each process listens on a socket
+ * there, and throws if another one answers. A file with a process id wouldn't do: it would stay behind after a crash.
  */
 export async function lockFolder(folder: string) {
   const sockets = join(realpathSync(folder), 'running')
   mkdirSync(sockets, { recursive: true })
-  // Fails with the folder's own path. An error from `listen` below would only name the shortcut.
+  // Throws an error with the folder's own path. An error from `listen` below would only name the shortcut.
   accessSync(sockets, constants.W_OK)
   const own = randomName()
   const lock = createServer((connection) => connection.end())
@@ -37,7 +37,8 @@ export async function lockFolder(folder: string) {
     // Listening comes before looking for others: of two processes that start together, at least one notices the other.
     await listen(lock, join(shortcut, own))
     for (const other of readdirSync(sockets).filter((name) => name !== own)) {
-      // If another account's process has crashed, we may not even connect to its socket: fail with the path.
+      // A crashed process of another account may have left a socket that this one can't access: throw an error with its
+      // path.
       if (existsSync(join(sockets, other))) accessSync(join(sockets, other), constants.W_OK)
       if (await isAnswered(join(shortcut, other))) {
         unlock()

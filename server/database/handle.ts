@@ -11,7 +11,7 @@ export interface OpenDatabase {
 export const casing = 'snake_case'
 
 /**
- * PostgreSQL's default is meant for hard disks: it would read all lines that a company ever wrote rather than look up
- * those of a month.
+ * PostgreSQL's estimate of what it costs to read a row by an index. Its default is meant for hard disks: with that, it
+ * would read all lines that a company ever wrote instead of looking up those of one month.
  */
 export const randomPageCost = 1.1

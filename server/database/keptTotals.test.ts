@@ -19,13 +19,13 @@ function random() {
 const below = (end: number) => Math.floor(random() * end)
 const anyOf = <T>(list: readonly T[]) => list[below(list.length)]
 
-/** The documents that exist so far, by the path of their kind. */
+/** The documents created so far, by the path of their endpoints, such as "/lend/lend". */
 const written: Record<string, object[]> = {}
 const outcomes: string[] = []
 
 const nextStep: Record<string, string> = { 待审批: 'approve', 待出库: 'take', 待归还: 'still' }
 
-/** Creates a document of this kind, or calls the endpoint `asked` for a random one. */
+/** Creates a document of this kind if `asked` is "create". Otherwise, calls that endpoint for a random existing one. */
 async function callFor(kind: string, asked: string, more: object = {}) {
   const documents = (written[kind] ??= [])
   const document = asked === 'create' ? {} : anyOf(documents)

@@ -4,7 +4,7 @@ import { inTransaction } from './inTransaction'
 import { namedFiles } from './namedFiles'
 import { rowsOf } from './rowsOf'
 
-/** Totals that triggers update as documents change. Each must equal its query `counted`. */
+/** Totals that triggers update as documents change. Each must equal the result of its query `counted`. */
 const keptTotals = [
   {
     table: 'stock_total',
@@ -66,7 +66,7 @@ const keptTotals = [
     keys: ['file_id'],
     sums: ['times_named'],
     counted: namedFiles,
-    // A file whose count had wrongly fallen to zero was closed: serve it again.
+    // `dropped_at` keeps a file from being served. If the file's count had wrongly fallen to zero, serve it again.
     follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
   },
 ]

@@ -5,19 +5,19 @@ import type { Database } from './handle'
 
 const rowsAtOnce = 20_000
 /**
- * Milliseconds for the first query, which is enough for most searches, and for each further one, between which other
- * calls get their turn.
+ * Time limits in milliseconds. The first query is enough for most searches. Further ones are shorter, because other
+ * calls get their turn between them.
  */
 const [atFirst, later] = [80, 20]
 
 /**
- * Searches long texts without keeping other calls waiting, and returns a condition for the rows `among` these that
- * match. `key` is the column that identifies a row.
+ * Searches long texts in several short queries, so that other calls needn't wait. `among` selects the rows to search,
+ * and `key` is their primary key. Returns a condition for those that match.
  */
 export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
   /**
-   * Returns the keys of the rows that match, and of those for which there was no time. The row `first` is always
-   * searched, or a slow one would never end.
+   * Returns the keys of the rows that match, and of those that it didn't reach in time. It always searches the row
+   * `first`, so that a single slow row can't hold up the search forever.
    */
   async function look(milliseconds: number, wanted: SQL, first = '0') {
     const isInTime = sql`clock_timestamp() < statement_timestamp() + ${milliseconds}::int * interval '1 millisecond'`

@@ -16,7 +16,7 @@ const { db } = await openTestServer()
 const folder = join(settings.dataFolder, 'migrations')
 mkdirSync(join(folder, 'meta'), { recursive: true })
 
-/** Writes these migrations into the folder: statements, by the time at which they were written. */
+/** Writes migrations into the folder. Each is given by its time, as in drizzle-kit's journal, and its statements. */
 function write(migrations: Record<number, string>) {
   const entries = Object.entries(migrations).map(([when, statements]) => {
     writeFileSync(join(folder, `m${when}.sql`), statements)
@@ -51,7 +51,7 @@ test('files that existing rows name are counted when their table gets its trigge
   expect(await db.$count(storedFile, isNotNull(storedFile.droppedAt))).toBe(0)
 })
 
-test('a recount closes a file that is no longer named, but not one that never was', async () => {
+test('a recount closes a file that no row names any more, but not one that none has named yet', async () => {
   const file = { teamId: '1', userId: '1', fileType: '', fileSize: 1 }
   await db.insert(storedFile).values([
     { ...file, fileId: 'let go', timesNamed: 1 },
@@ -78,7 +78,8 @@ test('each start puts the trigger against outdated changes on exactly the tables
 })
 
 /**
- * Existing databases have applied these migrations, so a change needs a new one. The next run of this test records it.
+ * Existing databases have already applied these migrations: write a new one instead of changing them. The next run of
+ * this test records it in the snapshot.
  */
 test('released migrations still do what they did', () => {
   const { entries } = JSON.parse(readFileSync('server/migrations/meta/_journal.json', 'utf8')) as {

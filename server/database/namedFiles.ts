@@ -7,14 +7,14 @@ import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
 import { replaceTrigger } from './triggers'
 
-/** Tables that mention files without keeping them in use. */
+/** Tables whose rows don't keep a file available, even if they name it. */
 const ignored: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
 const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.includes(table))
 
 /**
- * Creates the triggers that count in `times_named` how often the team's rows name a file. A file that nothing names any
- * more isn't served until a form takes it again (server/domain/files.ts). Returns true if rows of newly watched tables
- * have yet to be counted.
+ * Creates the triggers that count in `times_named` how often the team's rows name a file. Once no row names it, it is
+ * no longer served, unless somebody attaches it again (server/domain/files.ts). Returns true if a table has just got
+ * its trigger: its existing rows must still be counted.
  */
 export async function countNamedFiles(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
@@ -37,9 +37,9 @@ export async function countNamedFiles(db: Database) {
 const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
 
 /**
- * Rewriting a document's lines drops its files and names them again, so `close_file` runs at the end of the
- * transaction. The settings force the use of indexes, even by plans that were made while tables were small; applying
- * them takes time, so `count_file_names` first sorts out rows without files.
+ * `close_file` only runs at the end of the transaction, because saving a document deletes its lines, which name files,
+ * and inserts them again. The `enable_…` settings make PostgreSQL use indexes even in plans from when the tables were
+ * small. They take time to apply, so `count_file_names` first leaves out rows without files.
  */
 const functions = [
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
@@ -66,7 +66,7 @@ const functions = [
   end $$`,
 ]
 
-/** Query for `times_named` of all files, counted from all rows. */
+/** Query that counts how often all rows name each file. The column `times_named` must equal it. */
 export const namedFiles = sql`
   select file_id, count(*) as times_named from stored_file join (${sql.join(
     naming.map(

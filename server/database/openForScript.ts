@@ -2,13 +2,16 @@ import { existsSync, statSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { openDatabase, type DatabaseLocation } from '.'
 
-/** Opens the records for a command that somebody runs beside the server. */
+/** Opens the database for a script that somebody runs, such as `npm run recount`. */
 export function openForScript(location: Required<DatabaseLocation>) {
   if (!location.url && process.getuid?.() === 0) becomeOwnerOf(join(location.folder, 'database'))
   return openDatabase(location)
 }
 
-/** Files that root leaves in a service's database would lock the service out. */
+/**
+ * Gives up root's rights for those of the folder's owner. Files that belonged to root would keep the server out of its
+ * own database.
+ */
 function becomeOwnerOf(path: string) {
   if (!existsSync(path)) return becomeOwnerOf(dirname(path))
   const { uid, gid } = statSync(path)

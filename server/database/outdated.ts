@@ -16,20 +16,23 @@ import { replaceTrigger } from './triggers'
 
 /**
  * Error code of the trigger that refuses to change a row if others have written it since the caller loaded it; see
- * server/README.md, "Optimistic locking". The caller's state is "750:755:750,753:760": the oldest open transaction, the
- * next new one, all open ones, and the caller's own later ones.
+ * server/README.md, "Optimistic locking". The caller's state, such as "750:755:750,753:760", consists of transaction
+ * ids: the oldest open one, the next new one, all open ones, and the caller's own later ones.
  */
 export const outdatedCode = 'DZ001'
 
 /**
- * Tables without the check: people's own marks, traces of reading, and files, which change together with the records
- * that name them.
+ * Tables without this check: people's own likes, favorites and reminders, records of who has read something, and files,
+ * which change together with the rows that name them.
  */
 const unwatched: readonly PgTable[] = [
   ...[storedFile, like, noticeReading, accessLog, reminder, reportReader, crmFocus, apprFavorForm],
   ...[cabinetFavorite, cabinetLog, cabinetLink],
 ]
-/** Also `acctTotal`: closing a month depends on all vouchers, and a deleted one has left no row to compare. */
+/**
+ * Tables in which the trigger checks each change. `acctTotal` is among them because closing a month depends on all
+ * vouchers, and a deleted voucher has left no row to check.
+ */
 const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table)), acctTotal]
 
 /** Creates the trigger on all `watched` tables. Runs at every start, so that changes to that list take effect. */
@@ -45,9 +48,9 @@ export async function watchRows(db: Database) {
 }
 
 /**
- * A row's `xmin` is only half of the id of the transaction that wrote it: `writer` is the whole. Changes by other
- * triggers, such as to totals, aren't checked; ids are searched as text, because splitting the lists for each row would
- * be much slower.
+ * `xmin` is only the lower half of the id of the transaction that wrote a row; `writer` is the whole id. Changes by
+ * other triggers, such as to totals, aren't checked. Ids are searched as text, because splitting the lists for each row
+ * would be much slower.
  */
 const refuseOutdated = `
   create or replace function refuse_outdated() returns trigger language plpgsql as $$

@@ -3,8 +3,8 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Database } from './handle'
 
 /**
- * Condition for the rows of one page: of those that match, in this order. `limit` and `offset` on a query with joins would
- * join all rows of the earlier pages as well, only to drop them.
+ * Condition for the rows of one page, for queries with joins. With `limit` and `offset` instead, the database would
+ * also join all rows of the earlier pages, only to drop them.
  */
 export function isOnPage(
   db: Database,
@@ -20,6 +20,6 @@ export function isOnPage(
     .orderBy(...order)
     .limit(rows)
     .offset((page - 1) * rows)
-  // Planning `in (…)` together with the joins takes the database twice as long as planning an array.
+  // PostgreSQL takes twice as long to plan the whole query with `in (…)`.
   return sql`${key} = any(array(${keys}))`
 }

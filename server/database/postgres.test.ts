@@ -7,7 +7,7 @@ const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
 afterEach(() => void vi.restoreAllMocks())
 
-test.skipIf(!inject('samples').postgres)('lost connections fail their own calls and nothing else', async () => {
+test.skipIf(!inject('samples').postgres)('a lost connection only fails the call that was using it', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const teamId = await teamOf(lin, 'cash')
   const write = (acName: string) => lin('/cash/ac/create', { teamId, acName }).then(({ state }) => state)

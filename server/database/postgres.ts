@@ -9,8 +9,8 @@ const deadlock = '40P01'
 export async function openPostgres(url: string): Promise<OpenDatabase> {
   const options = `-c TimeZone=${settings.timeZone} -c random_page_cost=${randomPageCost}`
   const pool = new pg.Pool({ connectionString: url, max: 20, options })
-  // A lost connection fails the call that was using it, and is replaced. Without a listener on both,
-  // it would end the process.
+  // A lost connection should only fail the call that was using it; the pool then opens another one. Without these two
+  // error listeners, it would end the process.
   pool.on('connect', (client) => client.on('error', ({ message }) => logFailure('database connection lost', message)))
   pool.on('error', () => {})
 

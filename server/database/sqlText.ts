@@ -4,8 +4,8 @@ import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
 import { parsePhone } from '../../rules/phones'
 
 /**
- * Condition: one of the texts contains `part`, in capitals or not. Finds phone numbers however they were copied;
- * undefined if `part` is empty.
+ * Condition: one of the texts contains `part`, in upper or lower case. Also finds phone numbers if `part` was copied
+ * with invisible characters. Undefined if `part` is empty.
  */
 export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
   if (!part) return
@@ -28,7 +28,7 @@ export function orEmpty(value: SQLWrapper): SQL<string> {
 export const listedText = (text: SQLWrapper, rows: number) =>
   sql<string>`left(${text}, ${Math.floor(1_000_000 / rows)}::int)`
 
-/** Numbers without zeros at their end: "12.5", as pages show quantities and prices. */
+/** A number as text, without zeros at its end: "12.5", as pages show quantities and prices. */
 export const plainNumber = (value: unknown) => sql<string>`trim_scale(${value})::text`
 export const moneyText = (value: unknown) => sql<string>`round(${value}, 2)::text`
 

@@ -10,7 +10,7 @@ interface Message {
   ToUserName: string
   /** The person's open id in that mini program. */
   FromUserName: string
-  /** In seconds. */
+  /** Unix time, in seconds. */
   CreateTime: number
   MsgId: string
   MsgType: string
@@ -40,7 +40,7 @@ export function customerService(db: Database) {
     await next()
   })
 
-  /** WeChat checks this server like this when its address is entered there. */
+  /** When somebody enters this address at WeChat, WeChat checks it by a request that must return `echostr`. */
   service.get('/wechat/messages', (context) => context.text(context.req.query('echostr') ?? ''))
 
   service.post('/wechat/messages', async (context) => {
@@ -49,7 +49,7 @@ export function customerService(db: Database) {
     const projectId = miniPrograms[message.ToUserName]
     if (content && projectId) {
       const at = dayjs.unix(message.CreateTime).format('YYYY-MM-DD HH:mm:ss')
-      // WeChat sends a message again if our reply was lost.
+      // WeChat sends a message again if our reply was lost: store it only once.
       await db
         .insert(serviceMessage)
         .values({ messageId: message.MsgId, userOpenId: message.FromUserName, projectId, content, at })

@@ -19,7 +19,7 @@ export interface Place {
 }
 
 interface Surroundings {
-  /** The nearest first. */
+  /** Places nearby, the nearest first. */
   pois: Place[]
   formatted_addresses?: { recommend?: string }
   address_component?: { province?: string; city?: string; district?: string }
@@ -69,6 +69,6 @@ function sampleSurroundings({ latitude, longitude }: Position, page: number): Su
   }
 }
 
-/** Address pattern for the map's pictures; "" if there are none, and pages show no map. */
+/** Address pattern of the map's tiles. Without a tile server it is "", and pages show no map. */
 export const tileAddress = (isLocal: boolean) =>
   settings.maps.tileAddress || (isLocal && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')

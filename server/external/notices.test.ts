@@ -19,7 +19,7 @@ async function reached() {
   return message.people.map(({ weChatId }) => weChatId).sort()
 }
 
-test('a notice goes to each person’s own WeChat id, and on a public server to no sample people', async () => {
+test('a notice goes to each person’s WeChat id, but on a public server not to sample people', async () => {
   expect(await reached()).toEqual(['lin', 'sun', 'zhou'])
   await db.update(accountLogin).set({ subject: 'real' }).where(eq(accountLogin.userId, people[2]!))
   settings.publicUrl = 'https://dizi.example'

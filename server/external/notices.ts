@@ -15,8 +15,8 @@ export interface Notice {
 export const canNotify = () => !!settings.notices.address || mayStandIn()
 
 /**
- * Leaves out sample people on a public server: visitors may have bound their own phone number to one, and would get the
- * notices of a real team.
+ * On a public server, notices don't go to sample people: a visitor may have bound their own phone number to one, and
+ * would get the notices of a real team.
  */
 const hasOwnPhone = () => (settings.publicUrl ? not(isSamplePerson(account.userId)) : undefined)
 

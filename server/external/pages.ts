@@ -3,7 +3,10 @@ import { html } from 'hono/html'
 import { samplePeople } from '../demo/shared/people'
 import { codeOfSamplePerson, maySignInAsSample, sentMessages, standInsOnly } from './standIns'
 
-/** Pages of the stand-ins: choose a sample person to sign in as, and read what would have been sent. */
+/**
+ * Pages that simulate external services: /outside/wechat signs in as a sample person, /outside lists messages and
+ * printed notes that would have been sent.
+ */
 export const standInPages = new Hono()
 standInPages.use('/outside/*', standInsOnly)
 

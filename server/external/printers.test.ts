@@ -6,7 +6,7 @@ import { afterAll, beforeEach, expect, test } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer, teamOf } from '../testing/server'
 
-/** The genuine messages that reached the gateway, and the HTTP status with which it replies. */
+/** The messages with a valid signature that have reached the gateway, and the HTTP status with which it replies. */
 let received: Record<string, string>[]
 let answer: number
 const gateway = createServer(async (request, response) => {

@@ -6,8 +6,9 @@ export interface Gateway {
 }
 
 /**
- * Posts JSON to a gateway that the settings name. `x-dizi-signature` is the HMAC-SHA256, in hexadecimal, of
- * the seconds in `x-dizi-time`, a dot and the body; a gateway refuses old times, and so repeated messages.
+ * Posts JSON to one of the gateways in the settings. `x-dizi-signature` is the HMAC-SHA256, in hexadecimal, of the
+ * seconds in `x-dizi-time`, a dot and the body. The time lets a gateway refuse a message that somebody has copied and
+ * sends again.
  */
 export async function postSigned({ address, secret }: Gateway, message: object) {
   const body = JSON.stringify(message)

@@ -5,8 +5,9 @@ import { settings } from '../settings'
 import type { WeChatPerson } from './wechat'
 
 /**
- * True if stand-ins may replace external services, so that everything can be tried on one machine. They let anybody
- * sign in as anybody: never on a server with a public address or with WeChat, and only for requests from this machine.
+ * True if this server may simulate external services ("stand-ins"), so that everything can be tried on one machine.
+ * Stand-ins let anybody sign in as anybody: they are off on servers with a public address or with WeChat, and only
+ * answer requests from this machine.
  */
 export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appId && !settings.wechat.phone.appId
 
@@ -38,10 +39,10 @@ export interface SentThing {
   kind: string
   to: string
   text: string
-  /** Where a printed document opens. */
+  /** Address at which the printed document opens. */
   address?: string
 }
-/** The newest come first. */
+/** What would have been sent, the newest first. */
 export const sentMessages: SentThing[] = []
 
 export function standInFor(kind: string, to: string, text: string, address?: string) {

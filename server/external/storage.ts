@@ -24,16 +24,18 @@ export const largestFile = 200_000_000
 export const isStoredHere = () => !settings.storage.host
 
 /**
- * Phones send their files straight to the storage, with a form that this server signs for one file of one size.
- * The storage is an object storage host of the OSS kind or, when none is set, this server's own disk,
- * which takes the same form.
+ * Phones upload files directly to the storage, with a form that this server signs for one file of a given size. The
+ * storage is an OSS host or, if none is set, this server's own disk, for which the same form works.
  */
 const storageAddress = () => settings.storage.host || `${settings.publicUrl}/files`
 
 /** Address of a file, which anybody who knows it can open. `smallPicture` returns the address of its thumbnail. */
 export const fileAddress = (teamId: string, fileId: string) => `${storageAddress()}/${teamId}/${fileId}`
 
-/** `formFields` is the whole upload form except the file. Older phones build it from the other fields. */
+/**
+ * Signs the upload of one file. `formFields` is the whole upload form except the file; older versions of the app build
+ * it from the other fields.
+ */
 export function signUpload(teamId: string, fileId: string, fileSize: number) {
   const key = `${teamId}/${fileId}`
   const conditions = [
@@ -119,7 +121,7 @@ function readPolicy({ policy = '', signature = '', key }: Record<string, string 
 
 const folder = () => join(settings.dataFolder, 'files')
 
-/** Replaces object storage by this server's disk: accepts signed uploads, and serves the files. */
+/** Serves files from this server's disk and accepts signed uploads, in place of object storage. */
 export function diskStorage(db: Database) {
   const storage = new Hono()
 
@@ -128,11 +130,11 @@ export function diskStorage(db: Database) {
     return context.body(null, status)
   })
 
-  // Object storage that redirects older phones to this server may write "@" as "%40".
+  // Some requests come by a redirect from object storage, which may write "@" as "%40".
   storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?((@|%40)!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
     const [fileId = '', isSmall] = name.split('@!')
-    // The app may only know the file's id, and then asks this server for files in object storage, too.
+    // Pages that only know a file's id ask this server, even if the file is in object storage.
     if (!isStoredHere()) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : smallPicture(address))
@@ -258,7 +260,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
       .where(eq(storedFile.fileId, fileId))
     return 200
   } catch (error) {
-    // A later try of the same upload has deleted this one's file.
+    // The file is gone, because a later try of the same upload has deleted it.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
     if (content.errored) throw error
     logFailure('an uploaded file could not be stored', error)
@@ -312,7 +314,10 @@ async function write(path: string, content: Readable, promised: number) {
   }
 }
 
-/** Deletes the files of earlier tries. Those tries notice it and stop, even on another server. */
+/**
+ * Deletes the incomplete files of earlier tries of the same upload. Those tries notice it and stop, even on another
+ * server.
+ */
 async function endEarlierTries(latest: string) {
   const folder = dirname(latest)
   const tries = (await readdir(folder)).filter((name) => name.startsWith(`${parse(latest).name}.`)).sort()

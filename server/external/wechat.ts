@@ -17,7 +17,7 @@ export interface WeChatPerson {
 
 export interface WeChatProof {
   code: string
-  /** Where the code comes from. */
+  /** Where the person signs in: in the phone app or on the website. */
   via: 'phone' | 'web'
   appOpenId: string
   unionid: string
@@ -103,7 +103,7 @@ function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeCha
   logFailure('WeChat refused', { message: `${call}: ${reason}`, code: errcode })
 }
 
-/** WeChat's picture of a code that opens the members' shop of this team. */
+/** Gets a picture of the WeChat code that opens this team's member shop. */
 export async function shopCode(teamId: string) {
   const { appId, secret } = settings.wechat.shop
   if (!appId || !secret) refuse('会员店铺是一个微信小程序，这里还没有接入，无法生成店铺二维码')

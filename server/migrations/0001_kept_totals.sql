@@ -1,8 +1,9 @@
 -- Totals that triggers update as documents change, so that lists needn't add up a company's whole past.
 -- server/database/keptTotals.ts defines what each must equal; `npm run recount` corrects wrong ones.
 
--- From now on, each change to the table `source` also updates the table `total`. `moves` selects what the rows of
--- `changed` add to it: its `keys` first, then its other columns. Another call replaces the former `moves`.
+-- From now on, each change to the table `source` also updates the table `total`. `moves` is a query on the changed
+-- rows, which it finds as `changed`: it returns the `keys` of a total, then the amounts to add. Calling this again
+-- replaces the former `moves`.
 CREATE PROCEDURE keep_total(total text, keys text[], source text, moves text) LANGUAGE plpgsql AS $procedure$
 DECLARE
   sums text[] := ARRAY(SELECT attname FROM pg_attribute
@@ -24,8 +25,8 @@ BEGIN
     ('UPDATE', 'OLD TABLE AS removed NEW TABLE AS added', plus || ' UNION ALL ' || minus)
   LOOP
     name := concat_ws('_', total, source, lower(event));
-    -- Updating totals in the order of their keys avoids deadlocks. The settings force the use of indexes, even by plans
-    -- that were made while tables were small and that last as long as the connection.
+    -- Updating totals in the order of their keys avoids deadlocks. The `enable_…` settings make PostgreSQL use indexes
+    -- even in plans from when the tables were small, which last as long as the connection.
     EXECUTE format('CREATE OR REPLACE FUNCTION %I() RETURNS trigger LANGUAGE plpgsql
       SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS $function$ BEGIN
         INSERT INTO %I AS total (%s)', name, total, key_columns || ', ' || sum_columns)
@@ -85,7 +86,8 @@ BEGIN
 END $do$;
 --> statement-breakpoint
 
--- Number and total amount of documents. An application's copies count once it is handed in.
+-- Number and total amount of documents. The kind `flow_copy` counts the applications of which a person gets a copy,
+-- without drafts.
 CALL keep_total('document_total', '{team_id,kind,owner_id}', 'crm_act',
   $$ SELECT team_id, 'crm_act', editor_id, 1, 0 FROM changed $$);
 --> statement-breakpoint
@@ -143,7 +145,8 @@ CREATE TRIGGER stock_note_amount_delete AFTER DELETE ON stock_note_line REFERENC
   FOR EACH STATEMENT EXECUTE FUNCTION stock_note_amount();
 --> statement-breakpoint
 
--- Each lead and customer has a row with its latest follow-up, which is empty before the first.
+-- Each lead and customer has a row in `crm_latest_act` with its latest follow-up. The row is empty before the first
+-- one.
 CREATE FUNCTION note_record() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
   INSERT INTO crm_latest_act (cus_id, team_id) SELECT cus_id, team_id FROM changed;
   RETURN NULL;

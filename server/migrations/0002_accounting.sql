@@ -20,8 +20,8 @@ CREATE TRIGGER acct_deleted_balance AFTER DELETE ON acct_line REFERENCING OLD TA
 
 -- Debit and credit of each account by month, including the accounts below it; all ledgers and reports are built on
 -- this. Months before `first` are added up in a row with the period ''. `carried` is the part of debit minus credit
--- that comes from carrying forward profit and loss. With an `entry_type`, rows are also split by auxiliary items of
--- that kind: only the lines know them.
+-- that comes from carrying forward profit and loss. With the `entry_type` 项目, 部门 or 职员, rows are also split by project,
+-- department or employee: these come from the vouchers' lines, because `acct_total` doesn't have them.
 CREATE FUNCTION acct_balances(team bigint, first text, last text, entry_type text DEFAULT '')
 RETURNS TABLE (ac_id text, entry_id bigint, period text, debit numeric, credit numeric, carried numeric)
 LANGUAGE sql STABLE AS $$

@@ -1,4 +1,5 @@
--- Removes this server's address from those of its own pictures; see `pictureAddress` in server/database/columns.ts.
+-- Removes the server's name from the stored addresses of its own pictures; see `pictureAddress` in
+-- server/database/columns.ts.
 UPDATE account SET
   avatar_url = regexp_replace(avatar_url, '^https?://[^/]+', ''),
   small_avatar_url = regexp_replace(small_avatar_url, '^https?://[^/]+', '')

@@ -4,10 +4,12 @@ import sharp from 'sharp'
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer'
 
 const program = createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_writer.wasm')
-// Left to itself, the package would fetch it from elsewhere.
+// By default, the package would download its WebAssembly program from the internet.
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(program)).buffer } })
 
-/** Bars hold plain letters and digits, and no more of them than a phone can read; a QR code holds any text. */
+/**
+ * True for texts that a phone can read from a bar code: up to 24 plain letters and digits. All others become a QR code.
+ */
 const fitsBars = /^[\x20-\x7e]{1,24}$/
 
 export const barCodePicture = (text: string) => (fitsBars.test(text) ? draw(text, 'Code128', 4) : qrCodePicture(text))

@@ -1,22 +1,28 @@
 import { open } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
 
-/** How JPEG, PNG and GIF begin. */
+/** The first bytes of JPEG, PNG and GIF files. */
 const plain = /^(\xff\xd8\xff|\x89PNG|GIF8)/
 
-/** As many as the best phones take. A tiny file may say that it holds far more, and each takes up to six bytes. */
+/**
+ * Pictures with more pixels are refused. Only the best phones reach this number, but a tiny file may claim to have far
+ * more, and each pixel needs up to six bytes of memory.
+ */
 const maxPixels = 51_000_000
-/** What the app makes of a photo before it sends it has fewer. */
+/**
+ * Pictures with more pixels count as large. Photos have fewer, because the app makes them smaller before sending them.
+ */
 const manyPixels = 6_000_000
 
 const earlier: Record<'small' | 'large', Promise<unknown>> = { small: Promise.resolve(), large: Promise.resolve() }
 
 /**
- * Draws with a picture that came from outside, turned upright. For the memory's sake large ones wait for each other; small
- * ones never wait for them.
+ * Opens a picture that somebody has uploaded, turns it upright and passes it to `draw`. To save memory, large pictures
+ * wait for each other; small ones never wait for large ones.
  */
 export async function drawOneByOne<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
-  // Whatever a file calls itself: other formats can name further files to read.
+  // Accept only plain pictures, judged by their content and not by the file's name: other formats can make the server
+  // read further files.
   if (!plain.test(await beginningOf(source))) throw new Error('not a plain picture')
   const { default: sharp } = await import('sharp')
   const { width, height } = await sharp(source).metadata()
@@ -33,6 +39,6 @@ async function beginningOf(source: string | Buffer) {
   return buffer.toString('latin1')
 }
 
-/** Makes another picture of one that came from outside. */
+/** Changes a picture that somebody has uploaded, and returns the new one. */
 export const redraw = (source: Buffer, change: (picture: Sharp) => Sharp) =>
   drawOneByOne(source, (picture) => change(picture).toBuffer())

@@ -7,12 +7,15 @@ const sideways = 77
 const smallestScale = 0.8
 
 export const padding = 0.4
-/** Widths up to which a column isn't broken into lines. Numbers never are: the longest has 20 digits and signs. */
+/**
+ * The width that a column gets at least, unless its content is narrower. Numbers must fit into one line: the longest
+ * has 20 digits and signs.
+ */
 const unbroken = { title: 4, text: 5, number: 12 }
 
 const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => total + number, 0)
 
-/** About as wide as in the usual fonts, which differ from one browser to the next. */
+/** Estimates the width of a letter. Fonts differ from one browser to the next. */
 const widthOfLetter = (letter: string) => (/[,. ]/.test(letter) ? 0.3 : letter < '\u2e80' ? 0.6 : 1)
 const widthOf = (text: string) => sum([...text].map(widthOfLetter))
 

@@ -64,8 +64,8 @@ function numberPages(paper: PDFKit.PDFDocument, { title, head }: FilledNote) {
 }
 
 /**
- * Allows line breaks after every ten letters of a long text without blanks: the package would need seconds to fit it
- * into lines.
+ * Allows line breaks after every ten letters of a long text without blanks. Otherwise, pdfkit would need seconds to fit
+ * it into lines.
  */
 const breakable = (text: string) =>
   text.replace(/(?:(?!\p{sc=Han}{2})[^ \n]){100,}/gu, (word) => word.replace(/.{10}/gu, '$&\u200b'))
@@ -93,7 +93,7 @@ function halve(text: string) {
   return [letters.slice(0, middle).join(''), letters.slice(middle).join('')]
 }
 
-/** Drawn by hand: the package's own tables cut off text that fills its cell. */
+/** Draws each cell itself, because pdfkit's own tables cut off text that fills its cell. */
 async function drawTable(
   paper: PDFKit.PDFDocument,
   { titles, lines, numbers }: FilledNote,

@@ -43,11 +43,11 @@ export interface SampleTeam {
   projectId: ProjectId
   id: string
   /**
-   * Id of a second record in every table, which can be deleted because no other record names it, and of a member with no
-   * part in any record.
+   * Id of a second record in every table, for calls that delete one, and of a second member, who has no part in any
+   * record.
    */
   other: string
-  /** Value of all texts that mean nothing to the server. */
+  /** Value of all texts whose content doesn't matter. */
   text: string
   /** If set, each text field of a body gets a text of its own. Maps these texts to the names of their fields. */
   written?: Map<string, string>
@@ -141,15 +141,15 @@ const samples = ['a', 1, '1', 'Y', day, `${day} 09:30`, '2026-01', '202601', '20
 const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
 
 /**
- * Optional fields that are always sent. With `platform`, printed notes come as HTML, which tests can search; `key`
- * admits the inventory program.
+ * Optional fields that tests always send. With `platform`, printed notes come as HTML, in which tests can search for
+ * texts; `key` is that of the external inventory program.
  */
 const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
 
 /** True for text fields that hold a record's id. `fieldId` and the like name no record. */
 const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFormId|wifi.*)$/i.test(name)
 
-/** True for text fields that name an entry of one of the team's lists. */
+/** True for text fields that must contain an entry of one of the team's lists, such as a role or a tag. */
 const namesEntry = (name: string) => /^(coName|cusStatus|groupName|level|recStatus|role|tag)$/.test(name)
 
 /** Returns a value that the field accepts: an id if possible, otherwise undefined if the field is optional. */
@@ -169,7 +169,7 @@ export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
   return [...telling, undefined, ...samples, ...otherSamples, ...parts].find(takes)
 }
 
-/** Candidates for the value of a field, found from its type. */
+/** Possible values of a field, found from its type. */
 function within(name: string, part: any, team: SampleTeam): unknown[] {
   if (typeof part !== 'object') return [part]
   if (part.type === 'object') return [bodyOf(part.entries, team)]
@@ -223,7 +223,8 @@ const settingsOf = ({ projectId, id }: SampleTeam) => ({
     Object.entries(newTeamSettings(products[projectId]!)).map(([name, value]) => [name, value === 'N' ? 'Y' : value]),
   ),
   ...(projectId === 'acct' && { startPeriod: '202512', nowPeriod: '202601' }),
-  // Any team will do: each has rows in all tables.
+  // CRM settings refer to teams of other products. Here they refer to the CRM team itself, which has rows in all
+  // tables.
   ...(projectId === 'crm' && { jxcTeamId: id, workreptTeamId: id }),
 })
 
@@ -296,7 +297,7 @@ const balanced = ({ id, other }: SampleTeam): Needs => ({
   },
 })
 
-/** Needs of endpoints that refuse the usual body, by their path in endpoints.txt. */
+/** For endpoints that refuse the usual body: what they need, by their path in endpoints.txt. */
 const special: Record<string, (team: SampleTeam) => Needs> = {
   '/[goods]/prod/getInfoByBarcode': ({ id }) => ({ body: { barcode: id } }),
   '/[goods]/prod/getInfoByProdNo': ({ id }) => ({ body: { prodNo: id } }),

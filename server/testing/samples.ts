@@ -10,13 +10,19 @@ declare module 'vitest' {
     samples: {
       folder: string
       day: string
-      /** The PostgreSQL server with a database "samples"; without one, the folder holds the embedded database. */
+      /**
+       * Address of the PostgreSQL server, whose database "samples" holds the sample company. If undefined, `folder`
+       * holds it in the embedded database.
+       */
       postgres?: string
     }
   }
 }
 
-/** A data folder for one test server. It is empty after midnight, since the samples are dated around their first day. */
+/**
+ * Creates a data folder for one test server, with a copy of the sample company. After midnight it stays empty, so that
+ * the server creates the company anew: its records are dated relative to that day.
+ */
 export function copySamples() {
   const samples = inject('samples')
   const folder = mkdtempSync(join(tmpdir(), 'dizi-test-'))

@@ -21,8 +21,8 @@ const clauseAt = (statement: string, index: number) =>
   /.*\b(set|select|from|where|when|returning)\b/is.exec(statement.slice(0, index))?.[1]?.toLowerCase()
 
 /**
- * Fails the test file if one of its statements compares a column with itself, which is true for every row. Drizzle drops
- * the tables' names of columns that stand directly in the `sql` of a selected field.
+ * Fails the test file if one of its statements compares a column with itself, which is true for every row. This happens
+ * because Drizzle leaves out the table's name for columns in the `sql` of a selected field.
  */
 export function refuseSelfComparisons() {
   found.clear()

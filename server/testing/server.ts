@@ -71,7 +71,10 @@ export async function teamOf(caller: Caller, projectId: string): Promise<string>
   return teams.find((team: { projectId: string }) => team.projectId === projectId).teamId
 }
 
-/** A server for all tests of a file, with a team of the sample company and everybody signed in. 林小满 owns the team. */
+/**
+ * Opens a server for all tests of a file, signs the sample people in, and finds the sample company's team of this
+ * product. Its administrator is 林小满 (`lin`).
+ */
 export async function openSampleTeam(projectId: string) {
   const testServer = await openTestServer()
   const { signIn } = testServer

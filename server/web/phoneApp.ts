@@ -7,7 +7,7 @@ import { settings } from '../settings'
 /** Files that the phone app and the phones' operating systems ask for: updates, and which links open in the app. */
 export const phoneApp = new Hono()
 
-// `npm run publish-update` puts both files there.
+// A file of the app's newest update, which `npm run publish-update` has put there.
 const published = (name: string) =>
   serveStatic({
     path: join(settings.dataFolder, 'appUpgrade', name),
@@ -18,7 +18,9 @@ phoneApp.get('/appUpgrade/appVersion.txt', published('appVersion.txt'), (context
 
 const { id, appleTeamId, androidCertificates } = settings.phoneApp
 
-/** Shared pages open in the app if it is installed. Addresses under /app/ lead back to it from WeChat. */
+/**
+ * Tells iPhones which links open in the app: those to shared pages, and those under /app/, which lead back from WeChat.
+ */
 phoneApp.get('/.well-known/apple-app-site-association', (context) => {
   if (!appleTeamId) return context.notFound()
   const components = [{ '/': '/office/home/main' }, { '/': '/app/*' }]

@@ -6,7 +6,8 @@ test.each([
   ['form_icon/1.png', 200],
   [`form_icon/${formSign(6)}.png`, 200],
   ['cash_share.jpg@!wh200', 200],
-  // Finished pictures stay in memory by name: with endless names for a picture, anybody could fill it.
+  // Finished pictures are cached by name. If other names for them were accepted, such as 01 for 1, anybody could fill
+  // the memory.
   ['form_icon/01.png', 404],
   ['form_icon/99.png', 404],
   ['nothing_share.png', 404],

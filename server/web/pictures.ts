@@ -84,7 +84,10 @@ const ownPictures: Record<string, () => string> = {
   },
 }
 
-/** Lists use these signs in turn, so that neighbours look different. */
+/**
+ * Signs of the pictures /lanhe/form_icon/0.png, 1.png and so on. Lists use them in turn, so that neighbours look
+ * different.
+ */
 const entrySigns: Sign[] = [
   'mdiFileDocument',
   'mdiAccount',
@@ -128,7 +131,7 @@ const entrySigns: Sign[] = [
   'mdiFileChart',
   'mdiMapMarker',
   'mdiTrophy',
-  // Seven for forms that teams design: rules/formSign.ts.
+  // Seven signs for the forms that teams design; see rules/formSign.ts.
   'mdiFileDocumentOutline',
   'mdiClipboardTextOutline',
   'mdiNoteTextOutline',

@@ -43,7 +43,8 @@ export function sharedFiles(db: Database) {
 
   pages.get('/shared/file', async (context) => {
     const linkId = context.req.query('linkId') ?? ''
-    // The signed address has expired. The page gives a new one, after the password if there is one.
+    // If the signed address has expired, go back to the page. It creates a new one, after asking for the password if
+    // there is one.
     if (verifySignedAddress(context.req.url) !== linkId)
       return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
     const shared = await findShared(db, linkId)
