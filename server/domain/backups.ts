@@ -16,7 +16,7 @@ import { withoutPersonal } from './filing/folders'
 
 const folderOf = (teamId: string) => join(settings.dataFolder, 'backups', teamId)
 
-/** Lists the backups by the names of their files, the newest first. */
+/** Finds the team's backups by their file names, the newest first. */
 export async function listBackups(teamId: string) {
   const names = await readdir(folderOf(teamId)).catch(() => [])
   return names
@@ -31,7 +31,7 @@ export async function listBackups(teamId: string) {
 
 const maxKept = 30
 const rowsAtOnce = 1000
-/** Few, because some rows are a megabyte long. */
+/** How many complete rows to read at once: few, because a row can be a megabyte long. */
 const fullRowsAtOnce = 50
 
 let latest: Promise<unknown> = Promise.resolve()
@@ -56,7 +56,7 @@ async function write(inDatabase: InDatabase, team: Team) {
     await rm(unfinished, { force: true })
   }
   for (const { fileName } of (await listBackups(team.teamId)).slice(maxKept)) {
-    // Another server may have cleared up at the same moment.
+    // `force`, because another server may have deleted the same old backup at the same moment.
     await rm(join(folder, fileName), { force: true })
   }
 }
@@ -66,7 +66,10 @@ function fileNameOf({ teamName }: Team) {
   return `${day}_${time.replaceAll(':', '')}_${teamName.replace(/[^\p{L}\p{N}]+/gu, '')}.zip`
 }
 
-/** Compressing this many bytes takes a few milliseconds. */
+/**
+ * How many bytes to compress at once. This takes a few milliseconds, during which the server can't answer other
+ * requests.
+ */
 const bytesAtOnce = 100_000
 
 async function* archiveOf(inDatabase: InDatabase, teamId: string) {
@@ -94,9 +97,9 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
 }
 
 /**
- * Yields the team's rows of a table as CSV, with a byte order mark so that spreadsheets read Chinese correctly. Null is
- * empty, an empty text is "". The rows aren't read in one transaction, because the embedded database would serve nobody
- * else until its end: a row that changes meanwhile may be in the backup as it was or as it is.
+ * Yields the team's rows of a table as CSV, with a byte order mark so that spreadsheets read Chinese correctly. Null
+ * becomes an empty cell, an empty text becomes "". Reads without a transaction, during which the embedded database
+ * would serve nobody else. So if a row changes meanwhile, the backup has either its old or its new state.
  */
 async function* csvOf(inDatabase: InDatabase, table: PgTable, ofTeam: SQL) {
   const columns = Object.entries(getTableColumns(table))

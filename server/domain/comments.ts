@@ -16,23 +16,26 @@ import { teamMember } from '../tables/teams'
 
 /** How many comments on a document one call returns. */
 const maxComments = 100
-/** Enough for `maxComments` comments of the greatest length, with their other fields. */
+/**
+ * Limit for the comments in one reply: enough for `maxComments` comments of the greatest length, with their other
+ * fields.
+ */
 export const maxBytes = maxComments * 16_000
 /** Size of a comment in bytes: its text, and about 1000 for its other fields. */
 export const bytesOf = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
-/** How many comments the database looks at to fill a long list. */
+/** How many comments the database reads at most to find the newest ones for a list of documents. */
 const maxLookedAt = 20_000
 
-/** For calls that return the comments on one document: with `beforeReplyId`, they return those before this comment. */
+/** For endpoints that return the comments on one document: `beforeReplyId` asks for those older than this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
 
-/** The text, or its beginning if a list has no room for more. */
+/** SQL for a text, shortened to 200 characters if `isFull`. */
 export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
- * The newest comments on each of these documents, oldest first. A list shares `maxBytes` among its documents. If they
- * are used up, a document still shows its newest comment, shortened.
+ * The newest comments on each of these documents, oldest first. All documents together get at most `maxBytes` of
+ * comments. Once these are used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
   if (!docIds.length) return []
@@ -55,7 +58,7 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
       ...written,
       hasOlder,
       fileUrl: fileId && fileAddress(teamId, fileId),
-      // Products have different words for the author.
+      // The author's id and name, under each of the names by which the products' pages read them.
       replyUserId: userId,
       replyUserName: userName,
       replyerId: userId,
@@ -91,7 +94,7 @@ function newestOn(docIds: readonly string[], beforeReplyId?: string) {
 
 export type CommentRecord = Awaited<ReturnType<typeof commentsOn>>[number]
 
-/** Each document with its newest comments as `replyList`, by one query. */
+/** Adds to each document its newest comments, as `replyList`. Needs one query for all documents. */
 export async function withComments<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],
@@ -105,7 +108,7 @@ export async function withComments<Key extends string, Row extends Record<Key, s
   return rows.map((row) => ({ ...row, replyList: commentsOf(row[key]) }))
 }
 
-/** Each document with those who like it, and whether this person does, by one query. */
+/** Adds to each document who likes it, and whether this user does. Needs one query for all documents. */
 export async function withLikes<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],
@@ -128,13 +131,13 @@ export async function withLikes<Key extends string, Row extends Record<Key, stri
   })
 }
 
-/** For documents that are being deleted. */
+/** Deletes the comments and likes of documents that are being deleted. */
 export async function removeReactions(db: Database, ...docIds: string[]) {
   await db.delete(comment).where(inArray(comment.docId, docIds))
   await db.delete(like).where(inArray(like.docId, docIds))
 }
 
-/** The text isn't trimmed, because a mention begins and ends with a blank. */
+/** The text isn't trimmed, because the app puts blanks around a mention: " @张三 ". */
 export const commentContent = {
   detail: v.pipe(v.string('请输入评论内容'), v.maxLength(5000, '评论不能超过5000个字')),
   fileId: fields.text('附件'),
@@ -193,7 +196,10 @@ async function peopleMentioned(db: Database, { team, member, kind, document }: C
   return [...userIds]
 }
 
-/** A name may contain blanks, and begin with the name of somebody else: the longest one that matches counts. */
+/**
+ * Finds the names that follow an "@". A name may contain blanks and begin with somebody else's name ("Ann Lee", "Ann"):
+ * the longest match counts.
+ */
 function namesAfterAt(detail: string, known: readonly string[]) {
   const longestFirst = [...known].sort((one, other) => other.length - one.length)
   const mentions = detail.split('@').slice(1)

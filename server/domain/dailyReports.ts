@@ -18,7 +18,10 @@ type Reader = typeof reportReader.$inferSelect
 /** Used as `userId` of a reader, this means the whole team. */
 export const wholeTeam = '0'
 
-/** Reports contain only what is entered after they were switched on. Switching them on again changes nothing. */
+/**
+ * Switches daily reports on or off. Reports contain only what is entered after they were switched on; switching them on
+ * again changes nothing.
+ */
 export const switchReports = (db: Database, teamId: string, userId: string, isOn: YesNo) =>
   isOn === 'Y'
     ? db.insert(reportReader).values({ teamId, userId }).onConflictDoNothing()
@@ -28,14 +31,14 @@ const rowOf = ({ teamId, userId }: Pick<Reader, 'teamId' | 'userId'>) =>
   and(eq(reportReader.teamId, teamId), eq(reportReader.userId, userId))
 
 /**
- * Records bear the moment at which their saving began. Reports stop this many minutes before now, or they would miss
- * what is still being saved.
+ * A record's time of creation is when its transaction began, so it may appear only later. Reports therefore end this
+ * many minutes before now: otherwise, they would miss records that are still being saved.
  */
 const minutesToSave = 5
 
 /**
- * Sends a report to every reader for whom an evening has come since their last one. It covers everything entered since
- * then, whatever its date.
+ * Sends each reader one report an evening. It covers everything that was entered since their last report, whatever date
+ * it has.
  */
 export async function sendDailyReports(db: Database, at = now()) {
   const until = dayjs(at).subtract(minutesToSave, 'minute').format('YYYY-MM-DD HH:mm:ss')
@@ -66,7 +69,7 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
   try {
     await send?.()
   } catch (error) {
-    // The next run sends the report again.
+    // Restores the former time, so that the next run sends the report again.
     await setReportedUntil(db, until, since)
     throw error
   }

@@ -6,7 +6,9 @@ import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
 import { randomSecretId } from '../randomIds'
 
-/** The fields of a form as its designer sends them. `rest` describes what only this product's fields have. */
+/**
+ * Schema for the fields of a form, as the form designer sends them. `rest` adds what only one product's fields have.
+ */
 export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEntries = {}>(
   types: readonly Type[],
   rest = {} as Rest,

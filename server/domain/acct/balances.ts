@@ -6,7 +6,7 @@ import { chartOrder, ifCanVoucher } from './books'
 
 type EntryType = '项目' | '部门' | '职员'
 
-/** All reports rest on this one function of the database; server/migrations/0002_accounting.sql says what it returns. */
+/** Calls `acct_balances`, the SQL function behind all accounting reports; see server/migrations/0002_accounting.sql. */
 export const balancesOf = (teamId: string, first: string, last: string, entryType: EntryType | '' = '') =>
   sql`acct_balances(${teamId}::bigint, ${first}, ${last}, ${entryType}) balance`
 
@@ -16,7 +16,7 @@ const net = sql`balance.debit - balance.credit`
 const isBefore = sql`balance.period = ''`
 const isWithin = sql`balance.period <> ''`
 
-/** Balances of each account, including those below it, as debit minus credit. */
+/** Balances of each account, including its sub-accounts, as debit minus credit. */
 export const accountBalances = (db: Database, teamId: string, first: string, last: string, isWanted?: SQL) =>
   db
     .select({
@@ -30,7 +30,7 @@ export const accountBalances = (db: Database, teamId: string, first: string, las
       debit: total(sql`balance.debit`, isWithin),
       credit: total(sql`balance.credit`, isWithin),
       closing: total(net, sql`true`),
-      /** Income minus expense, before they were carried forward. */
+      /** Income minus expense, as if nothing had been carried forward to the year's profit. */
       profit: total(sql`balance.carried - balance.debit + balance.credit`, isWithin),
     })
     .from(acctAccount)

@@ -8,13 +8,13 @@ import { accountTypes, acctAccount } from '../../tables/acct'
 import { team as teams } from '../../tables/teams'
 import { changeSettings } from '../teamRecord'
 
-/** A period is a month such as "202601". */
+/** The accounting period of a date: its month, such as "202601". */
 export const periodOf = (date: string) => formatDate(date, 'YYYYMM')
 export const firstDayOf = (period: string) => `${period.slice(0, 4)}-${period.slice(4)}-01`
 
 /**
- * Returns the books' first and current month, and locks the books until the call has ended. So no voucher number is
- * given twice, no voucher gets into a month that is being closed, or onto an account that is being divided.
+ * Returns the books' first and current month, and locks the books until the transaction ends. This keeps voucher
+ * numbers unique, and keeps other calls from closing a month or adding a sub-account while a voucher is being saved.
  */
 export async function lockBooks(db: Database, teamId: string) {
   const [team] = await db.select({ settings: teams.settings }).from(teams).where(eq(teams.teamId, teamId)).for('update')
@@ -39,13 +39,13 @@ export const period = v.pipe(
   v.check(isPeriod, '请选择期间'),
 )
 
-/** The number of an account, by which calls name it. */
+/** An account number such as "1001": requests refer to accounts by number. */
 export const accountNumber = v.pipe(v.string('请选择会计科目'), v.regex(/^\d{1,18}$/, '请选择会计科目'))
 
-/** The number of an account, or "" for none. */
+/** An account number, or "" for none. */
 export const optionalAccount = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
 
-/** An amount in a voucher line. Below zero, it cancels an earlier entry on the same side. */
+/** The debit or credit amount of a voucher line. A negative amount cancels an earlier entry on the same side. */
 export const bookedAmount = (label: string) =>
   v.optional(
     v.pipe(
@@ -56,27 +56,27 @@ export const bookedAmount = (label: string) =>
     '0',
   )
 
-/** For filters: "" finds all. */
+/** Filter by account type: "" stands for all types. */
 export const accountType = v.optional(v.picklist([...accountTypes, ''], '请选择科目类别'), '')
 
-/** The kinds of auxiliary items that voucher lines name beside an account. */
+/** What a voucher line can refer to besides its account: a project, a department or an employee. */
 export const entryType = v.picklist(['项目', '部门', '职员'], '请选择核算项目类别')
 
 export const accountOf = (teamId: string, acId: string) =>
   and(eq(acctAccount.teamId, teamId), eq(acctAccount.acId, acId))
 
-/** Whether this is the number of an account or of one below it. */
+/** Condition that an account number is `acId` or one of its sub-accounts. */
 export const isWithinAccount = (number: SQLWrapper, teamId: string, acId: string) =>
   sql`${number} in (select ac_id from acct_account account
     where account.team_id = ${teamId} and ${acId} = any(string_to_array(account.path, '-')))`
 
-/** "N" for an account that is divided into others: vouchers name those. */
+/** "N" for an account that has sub-accounts: vouchers can only use the sub-accounts. */
 export const ifCanVoucher = sql<'Y' | 'N'>`case when exists (
   select from acct_account below where below.team_id = acct_account.team_id and below.p_id = acct_account.ac_id
 ) then 'N' else 'Y' end`
 
-/** Sorts accounts as in the chart, each before those below it. */
+/** Sorts accounts as a tree: each account comes before its sub-accounts. */
 export const chartOrder = sql`string_to_array(${acctAccount.path}, '-')::bigint[]`
 
-/** Turns zero into "": a line has an amount on one side only. */
+/** Turns zero into "": a voucher line has either a debit or a credit amount, and the other one stays blank. */
 export const amountOrEmpty = (amount: unknown) => sql<Money | ''>`coalesce(nullif(${amount}, 0)::text, '')`

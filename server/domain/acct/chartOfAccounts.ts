@@ -3,7 +3,7 @@ import { accountTypes, acctAccount, type AccountType } from '../../tables/acct'
 
 type Account = typeof acctAccount.$inferInsert
 
-/** The first level, as small companies in China keep it. */
+/** First-level accounts of the Chinese accounting standard for small companies. */
 const firstLevel: Record<AccountType, Record<string, string>> = {
   资产: {
     1001: '库存现金',
@@ -101,9 +101,9 @@ const secondLevel: Record<string, readonly string[]> = {
   5603: ['利息费用', '手续费', '汇兑损益', '利息收入'],
 }
 
-/** The year's profit, to which each month's is carried. */
+/** The account "本年利润" (profit of the year), to which each month's profit is carried forward. */
 export const profitOfYear = '3103'
-/** Where profit and loss end up: the year's profit, and what is done with it. */
+/** First-level accounts for profit that has been carried forward: the year's profit, and its distribution. */
 export const retainedProfit = [profitOfYear, '3104']
 
 const creditAssets = ['1407', '1602', '1622', '1702']
@@ -114,7 +114,7 @@ const usualSide = (type: AccountType, acId: string) => {
   return isCredit ? -1 : 1
 }
 
-/** The accounts of the first level from which teams choose theirs. */
+/** First-level accounts that a team can add to its books. */
 export const systemAccounts = accountTypes.flatMap((type) =>
   Object.entries(firstLevel[type]).map(([acId, acName]) => ({ acId, acName, type, dc: usualSide(type, acId) })),
 )
@@ -130,7 +130,7 @@ export const firstLevelAccount = (teamId: string, { acId, acName, type, dc }: (t
   dc,
 })
 
-/** The new account's number is that of the account above, followed by `selfId`. */
+/** A new sub-account. Its number is that of the account above, followed by `selfId`. */
 export const accountBelow = (above: Account, selfId: string, selfName: string) => ({
   teamId: above.teamId,
   acId: above.acId + selfId,

@@ -12,13 +12,16 @@ import { addVoucher, isZero, nextVoucherNo } from './vouchers'
 
 const profitAndLoss = eq(acctAccount.type, '损益')
 
-/** Income minus expense that no voucher has carried to the year's profit yet. */
+/** Income minus expense, up to the end of this month, that no voucher has carried forward to the year's profit yet. */
 export async function profitToCarry(db: Database, teamId: string, period: string) {
   const accounts = await accountBalances(db, teamId, period, period, and(profitAndLoss, eq(acctAccount.pId, '')))
   return sumMoney(accounts.map(({ closing }) => negate(closing)))
 }
 
-/** Empties the accounts of profit and loss into the year's profit, by a voucher on the month's last day. */
+/**
+ * Carries the month's profit forward: a voucher on the month's last day empties all income and expense accounts into
+ * the year's profit.
+ */
 export async function carryProfit(db: Database, teamId: string, period: string, creatorId: string) {
   const accounts = await accountBalances(db, teamId, period, period, profitAndLoss)
   const filled = accounts.filter(({ ifCanVoucher, closing }) => ifCanVoucher === 'Y' && !isZero(closing))
@@ -31,7 +34,7 @@ export async function carryProfit(db: Database, teamId: string, period: string, 
   return addVoucher(db, { teamId, vDate, vNo, flag: 'carry', creatorId }, [...emptied, ...carried])
 }
 
-/** Amounts below zero are credit. */
+/** A voucher line for this amount: a positive amount is a debit, a negative one a credit. */
 const lineOf = (acId: string, amount: Money) => ({
   acId,
   debit: compare(amount, '0') > 0 ? amount : '0',

@@ -8,13 +8,13 @@ type Balance = Pick<Awaited<ReturnType<typeof accountBalances>>[number], 'acId' 
 
 interface Item {
   name: string
-  /** First-level accounts whose balances it adds up. */
+  /** First-level accounts whose balances this item adds up. */
   of: readonly string[]
-  /** Adds only balances on the item's own side: a customer's advance payment is a debt, not a negative receivable. */
+  /** Leaves out negative balances: a customer's advance payment counts as a debt, not as a negative receivable. */
   isOneSided?: true
-  /** Only explains the line below, and isn't part of the total. */
+  /** Left out of the total, because a line below it already contains this amount. */
   isNote?: true
-  /** Shown as a deduction, without a minus. */
+  /** A deduction: its amount is shown without a minus sign. */
   isLess?: true
 }
 

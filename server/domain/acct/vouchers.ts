@@ -23,7 +23,7 @@ type Voucher = Pick<typeof acctVoucher.$inferSelect, 'vId' | 'teamId' | 'period'
 
 export const isZero = (amount: Money) => compare(amount, '0') === 0
 
-/** The next number in the month of this date. */
+/** The next free voucher number in the month of this date. */
 export async function nextVoucherNo(db: Database, teamId: string, vDate: string) {
   const [last] = await db
     .select({ vNo: sql<number>`coalesce(max(${acctVoucher.vNo}), 0)::int` })
@@ -70,7 +70,7 @@ function carriesProfit(accounts: readonly Account[]) {
   )
 }
 
-/** Ends the call if a line is wrong. Returns the accounts of the lines. */
+/** Refuses invalid voucher lines. Returns the accounts that the lines use. */
 async function checkLines(db: Database, teamId: string, lines: readonly VoucherLine[]) {
   if (!lines.length) refuse('请添加分录', 'itemList')
   const accounts = await db
@@ -125,7 +125,7 @@ async function checkItems(db: Database, teamId: string, lines: readonly VoucherL
         ),
       ),
     )
-    // Locked, so that nobody deletes an item before the voucher is written.
+    // Locks the projects, departments and employees, so that nobody deletes one before the voucher is saved.
     .for('share')
   const isThere = ([entryType, entryId]: [string, string | undefined]) =>
     items.some((item) => item.entryId === entryId && item.details.entryType === entryType)

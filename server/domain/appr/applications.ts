@@ -30,12 +30,12 @@ import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
 import { copiesOf, flows, flowsOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
 
-/** Fields that the form of an application sends. */
+/** Fields that the page for filling in an application sends. */
 export const applicationContent = {
   formId: fields.optionalId,
   subject: fields.text('主题'),
   mainList: fieldValues,
-  /** The values of all rows of the table. `itemId` is the row's number, from 1. */
+  /** Values of the form's table, with all rows in one list. `itemId` is the number of the row, from 1. */
   itemList: v.optional(
     v.pipe(
       v.array(v.object({ itemId: fields.wholeNumber('明细行', 1, 1000), ...fieldValue }), '明细表不正确'),
@@ -49,7 +49,7 @@ export const applicationContent = {
   stepNames: fields.text('步骤名称', 5000),
   fileList,
   wxFormId: fields.text('表单编号'),
-  /** Version of the form whose options the page offered. By default, the current one. */
+  /** Version of the form from which the page took the names of options. By default, the current one. */
   optionVersionId: fields.optionalId,
 }
 type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
@@ -80,7 +80,7 @@ const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
   return { subject, main: asValues(mainList), items, fileList }
 }
 
-/** Saves what the applicant has filled in. Options get the names that they have in the form today. */
+/** Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved. */
 export async function writeOwnContent(
   db: Database,
   team: Team,
@@ -103,7 +103,7 @@ export async function writeOwnContent(
 export const correctContent = (db: Database, team: Team, application: Application, sent: Sent) =>
   writeContent(db, team, application, contentOf(sent), {})
 
-/** Updates the names of options in a draft or returned application, and checks it as if it had just been filled in. */
+/** Gives renamed options in a draft or returned application their new names, and checks it like a new application. */
 export async function renewContent(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
@@ -114,8 +114,8 @@ export async function renewContent(db: Database, team: Team, application: Applic
 }
 
 /**
- * Ends the call if a field on which the form's rules depend isn't filled in as required today: otherwise the wrong
- * people would decide. `way` is the part of the message that says how to fill in a field that was added since.
+ * Refuses an application without a valid value for a field by which the form chooses approvers: the wrong people would
+ * decide. `way` tells the person how to fill in a field that was added to the form later.
  */
 async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & HeldValues, way: string) {
   const missing = await findMissing(db, form, application)
@@ -123,14 +123,17 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
   const { mainList } = await fieldsOf(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
   for (const field of mainList.filter(isRuled(form))) {
-    // New applications begin with an option selected: there is none only if the field was added later.
+    // New applications start with an option selected. So it is missing only if the field was added to the form later.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
     const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
     if (problem) refuse(problem, field.fieldId)
   }
 }
 
-/** Returns a field on which the form's rules depend and which the application lacks. */
+/**
+ * Returns a field by which the form chooses approvers, but which was added to the form after this application was
+ * begun.
+ */
 async function findMissing(db: Database, form: ApprovalForm, application: Versions & HeldValues) {
   const { mainList } = await fieldsOf(db, form.versionId)
   const held = await fieldsOfApplication(db, application)
@@ -143,8 +146,9 @@ const isRuled =
     ruleList.some((rule) => rule.fieldId === fieldId)
 
 /**
- * Content of a draft or returned application for its applicant to edit, with today's names of options. If the form's
- * rules depend on a field that the application lacks, the content includes all fields that were added to the form.
+ * Content of a draft or returned application for its applicant to edit, with the current names of options. If the
+ * application lacks a field by which the form chooses approvers, the content gets all fields that were added to the
+ * form later.
  */
 export async function contentToday(db: Database, form: ApprovalForm, application: Application) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
@@ -167,7 +171,7 @@ async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
 
-/** The approvers and the recipients of copies that the form prescribes, whatever the applicant sends. */
+/** Approvers and recipients of copies, if the form prescribes them: the applicant can't choose others then. */
 export async function fixedPeople(
   db: Database,
   member: Member,
@@ -182,8 +186,9 @@ export async function fixedPeople(
 }
 
 /**
- * Steps and copies of an application; `next` has those that it would get if its applicant handed it in now. A draft
- * shows only these, because the form may prescribe other people than when the draft was saved.
+ * The approval steps of an application and the recipients of copies. For a draft or returned application, `next`
+ * previews those that it would get if it were handed in now. A draft shows only this preview, because the form may
+ * prescribe other people than when the draft was saved.
  */
 export async function progressOf(
   db: Database,
@@ -197,7 +202,7 @@ export async function progressOf(
   const next = isWithApplicant(applyStatus) ? await nextProgress(db, team, form, application, saved) : undefined
   return { ...((applyStatus === '草稿' && next) || saved), next }
 }
-/** Result of steps that nobody has taken yet. */
+/** Shown as the result of a step on which nobody has decided yet. */
 const notTaken = '审批中'
 
 interface Progress {
@@ -294,8 +299,8 @@ interface Checks {
   isDraft?: boolean
   isOwn?: boolean
   /**
-   * Whether the page says which version of the form was filled in. Only then may it send values of fields that have
-   * been removed since: readers don't see them, so from any other page they would be lost unnoticed.
+   * False if the page doesn't say which version of the form was filled in. Then, values for fields that the form no
+   * longer has are refused: nobody would ever see them.
    */
   namesVersion?: boolean
 }
@@ -335,7 +340,7 @@ async function checkContent(
 }
 
 export const applicationFilter = {
-  /** A part of the subject, or of the form's name. */
+  /** Part of an application's subject, or of its form's name. */
   keyword: fields.text('关键字'),
   applyerId: fields.optionalId,
   formId: fields.optionalId,
@@ -346,7 +351,10 @@ export const applicationFilter = {
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
 
-/** A page of the team's applications, the latest first, with the number of all. `of` limits them to one person. */
+/**
+ * A page of the team's applications, the latest first, and the number of all. `of` selects those of one applicant,
+ * approver or recipient of copies.
+ */
 export async function listApplications(
   db: Database,
   { teamId }: Team,
@@ -377,7 +385,7 @@ export async function listApplications(
       currentApproverName: flow.approverName,
     })
     .from(flow)
-    // Every application has both. But with left joins, the database skips these tables when it only counts.
+    // Every application has a row in both tables. But with left joins, the database can skip them when it only counts.
     .leftJoin(apprApply, eq(apprApply.applyId, flow.docId))
     .leftJoin(apprForm, eq(apprForm.formId, apprApply.formId))
     .where(matches)
@@ -394,7 +402,10 @@ interface Part {
   userId: string
 }
 
-/** Counts without reading each application. Returns undefined for the few that wait for this person's decision. */
+/**
+ * Counts all applications without reading each of them. Returns undefined for those that wait for one person's
+ * decision: they are so few that the caller can simply count them.
+ */
 async function countAll(db: Database, teamId: string, of?: Part) {
   const isOwner = of && eq(documentTotal.ownerId, of.userId)
   if (!of || of.part === 'applicant') return (await totalOf(db, { teamId }, 'flow', isOwner)).qty

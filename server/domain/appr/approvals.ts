@@ -18,7 +18,7 @@ import { teamMember } from '../../tables/teams'
 
 export type ApprovalForm = typeof apprForm.$inferSelect
 
-/** The form of an application, deleted or not. */
+/** Finds the form of an application, even if the form has been deleted since. */
 export async function formOf(db: Database, formId: string) {
   const [form] = await db.select().from(apprForm).where(eq(apprForm.formId, formId))
   return form ?? refuseGone()
@@ -29,7 +29,10 @@ export async function fieldsOf(db: Database, versionId: string) {
   return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
 }
 
-/** The fields of an application: those of the version with which it was begun, and newer ones for which it has values. */
+/**
+ * The fields of an application: those that its form had when the application was begun, and later ones for which it has
+ * values.
+ */
 export async function fieldsOfApplication(
   db: Database,
   { versionId, optionVersionId, main, items }: Versions & HeldValues,
@@ -53,7 +56,9 @@ export interface HeldValues {
   items: readonly Values[]
 }
 
-/** Options that were renamed after version `since` of the form, or ever, the earliest first. */
+/**
+ * Renamed options of a form, the earliest renaming first: all, or only those renamed after version `since` of the form.
+ */
 export async function renamedSince(db: Database, { teamId, formId }: ApprovalForm, since = '0') {
   const { versionId, renamedOptions } = apprFormVersion
   const isOfForm = and(eq(apprFormVersion.teamId, teamId), eq(apprFormVersion.formId, formId))
@@ -84,7 +89,10 @@ export async function saveVersion(db: Database, version: typeof apprFormVersion.
   await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))
 }
 
-/** Chooses approvers and recipients of copies by the values typed so far, whose options must have today's names. */
+/**
+ * Chooses approvers and recipients of copies by the form's rules and the values typed so far. Options among these
+ * values must have their current names.
+ */
 export async function peopleFor(
   db: Database,
   member: Member,
@@ -97,7 +105,8 @@ export async function peopleFor(
   const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
     approvers: approvers.map((approver) => ({ ...approver, userId: actualUserId(approver.userId) })),
-    // "0" stands for a missing supervisor. Their copy is left out, but their step stays, so that handing in is refused.
+    // "0" stands for the applicant's supervisor if there is none. "0" gets no copy. But its approval step stays, so
+    // that the application can't be handed in.
     ccerIds: ccerIds.map(actualUserId).filter((userId) => userId !== '0'),
   }
 }
@@ -108,7 +117,7 @@ async function findSupervisor(db: Database, { teamId, supervisorUserId }: Member
   return (await db.$count(teamMember, isActive)) ? supervisorUserId : undefined
 }
 
-/** Gives each approver a step name. The names are sent joined by commas. */
+/** Gives each approver the name of their step. Requests send these names as one text, joined by commas. */
 export function withStepNames(approverIds: readonly string[], stepNames: string): RuledApprover[] {
   const names = stepNames.split(',')
   return approverIds.map((userId, index) => ({ userId, stepName: names[index]?.trim() || '审批人' }))
@@ -127,5 +136,8 @@ export async function peopleByIds(db: Database, { teamId }: Team, userIds: reado
     people.find((person) => person.userId === userId) ?? { userId, userName: '上级主管', avatarUrl: '' }
 }
 
-/** The dictionary of a team's groups of forms. Forms keep the group's name. */
+/**
+ * Name of the list that holds a team's groups of forms; see domain/dictionary.ts. Forms store their group's name, not
+ * its id.
+ */
 export const formGroups = 'appr/formgroup'

@@ -43,7 +43,7 @@ export async function findRenamed(
     const options = new Set([
       ...(await heldByApplications(db, form, names, list.renamings)),
       ...heldByRules(ruleList, list.fieldId),
-      // Applications may still hold these options under even earlier names.
+      // New names from earlier renamings: applications may still hold these options under even older names.
       ...newNamesIn(renamedBefore, list.fieldId),
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })

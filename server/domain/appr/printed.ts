@@ -16,7 +16,7 @@ import { flows } from '../flow/reading'
 
 const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
 
-/** An application on paper: what was filled in, and who has decided what. */
+/** An application for printing: what was filled in, and who has decided what. */
 export async function applicationNote(
   db: Database,
   team: Team,
@@ -69,7 +69,7 @@ const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Rea
     .filter(({ fieldType }) => fieldType === '文件框')
     .map(({ fieldId, fieldName }) => ({ label: fieldName, fileId: values[fieldId] ?? '', height: 300 }))
 
-/** About a hundred photos: the document is built in the server's memory. */
+/** Limit for the pictures of one document, about a hundred photos: the server builds the document in memory. */
 const maxBytes = 25_000_000
 
 /** Reads and shrinks the pictures among these files. Skips other files and those that can't be read. */
@@ -101,7 +101,7 @@ const valuesOf = (fields: readonly ApprovalField[], values: Readonly<Record<stri
     return [fieldName, fieldType === '文件框' && value ? '见附件' : value]
   })
 
-/** Two fields or steps may have the same name: the second one becomes "审批人2". */
+/** Turns a list into an object. If two fields or steps have the same name, the second becomes "审批人2". */
 function facts(list: readonly Fact[]): Facts {
   const byLabel: Record<string, string> = {}
   for (const [label, value] of list) {

@@ -22,7 +22,7 @@ import { flows } from '../flow/reading'
 
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
 
-/** First and last day of an application, each with a part of the day such as "am". */
+/** The period of an application, such as a leave: its first and last day, each with a part of the day such as "am". */
 export const spanFields = {
   startDate: fields.date('开始日期'),
   startAmPm: slot,
@@ -58,7 +58,10 @@ export const applicationFilter = {
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
 
-/** A page of the team's applications that match `includes`: first those that wait for `userId`, then the latest. */
+/**
+ * A page of the team's applications that match `includes`: first those that wait for this user's decision, then the
+ * latest.
+ */
 export async function listBuka(
   db: Database,
   team: Team,

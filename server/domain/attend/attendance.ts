@@ -20,7 +20,7 @@ import { teamMember } from '../../tables/teams'
 import { daysOffIn } from './daysOff'
 import { settingsOf, timeAt } from '../teamRecord'
 
-/** The times at which the team clocks in and out, and its current working day and time. */
+/** The times at which the team's members have to clock in and out, and the team's current working day and time. */
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as Times
   const slots = slotsOf(settings)
@@ -32,7 +32,7 @@ const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: mi
 interface Wanted {
   startDate: string
   endDate: string
-  /** By default, all members. */
+  /** Limits the result to this member. */
   userId?: string
 }
 
@@ -46,8 +46,8 @@ export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
   summedDays(db, team, wanted, (days) => ({ days }))
 
 /**
- * Returns `sumUp` of each member's days. Only one member's days are in memory at a time: a large team's whole month
- * would keep the server busy with freeing memory.
+ * Calls `sumUp` with each member's days and returns the results. Only one member's days are in memory at a time: for a
+ * large team's whole month, garbage collection would slow down the server.
  */
 export async function summedDays<Sum extends object>(
   db: Database,
@@ -126,8 +126,8 @@ const approvedIn = (db: Database, teamId: string, { startDate, endDate, userId }
     .orderBy(asc(attendBuka.bukaId))
 
 /**
- * Returns a function that finds a member's clockings, as one list per day from `startDate` on. The database sends them
- * as one text per member: as thousands of rows, a large team's month would take ten times as long.
+ * Returns a function that finds when a member clocked in and out, as one list per day from `startDate` on. The database
+ * returns one JSON text per member: a large team's month as thousands of rows would take ten times as long.
  */
 async function clocksIn(db: Database, teamId: string, { startDate, endDate, userId }: Wanted) {
   const { userId: ofUser, recDate, place, minute, due } = attendClock

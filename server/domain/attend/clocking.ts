@@ -9,16 +9,19 @@ import { scheduleOf } from './attendance'
 import { settingsOf } from '../teamRecord'
 
 export type Way = 'in' | 'out'
-/** Which pair of clockings: "" is the day's first, "2" the afternoon's in teams that clock four times a day. */
+/** The shift for which somebody clocks in or out: "" is the first of the day, "2" the second in teams that have two. */
 export type Pair = '' | '2'
 
 export const slotOf = (slots: readonly Slot[], way: Way, pair: Pair) =>
   slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
 
-/** Distance in metres from which people can still clock in: phones don't know their position any better. */
+/**
+ * Distance in metres from the team's clocking points at which people can still clock in, because phones may misjudge
+ * their position by this much.
+ */
 const tolerance = 500
 
-/** Ends the call unless the team lets people clock from here. */
+/** Refuses people who are too far from the team's clocking points. */
 export function requireNear({ settings, gpsList }: Team, here: Position) {
   if (settings.pointType === 'none') return
   if (settings.pointType !== 'GPS') refuseMethod()
@@ -34,7 +37,10 @@ export function requireWifi({ settings }: Team, name: string) {
 
 const refuseMethod = () => refuse('打卡方式已更改，请返回后重新打卡')
 
-/** Clocks a member in or out at the server's time. The first time in counts, and the last time out. */
+/**
+ * Clocks a member in or out at the server's time. If they do so repeatedly, the first clock-in and the last clock-out
+ * count.
+ */
 export async function clock(
   db: Database,
   { team, member }: Membership,

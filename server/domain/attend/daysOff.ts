@@ -14,7 +14,8 @@ export function usualDaysOff(year: number) {
 
 function findDaysOff(year: number) {
   const [first, last] = [`${year}-01-01`, `${year}-12-31`]
-  // Working weekends are announced late in the year before. Until then, the holidays named by law count.
+  // The government announces holidays and working weekends late in the year before. Until then, weekends and the
+  // holidays fixed by law are days off.
   const isAnnounced = chineseDays.getHolidaysInRange(first, last, false).length > 0
   const holidays = isAnnounced ? [] : lawfulHolidays(year)
   const isOff = (date: string) =>
@@ -34,7 +35,7 @@ function lawfulHolidays(year: number) {
   ]
 }
 
-/** The days off of some years, as "YYYY-MM-DD". */
+/** The team's days off in these years, as "YYYY-MM-DD". */
 export async function daysOffIn(db: Database, teamId: string, years: readonly number[]) {
   const changed = await db
     .select()

@@ -13,7 +13,10 @@ type Group = typeof checkGroup.$inferSelect
 const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
 export { pointColumns }
 
-/** Adds points and members to each group, in the order in which they were chosen, without deleted or former ones. */
+/**
+ * Adds to each group its inspection points and its members, in the order in which they were chosen. Deleted points and
+ * former members are left out.
+ */
 export async function wholeGroups(db: Database, groups: readonly Group[]) {
   const points = await db
     .select({

@@ -10,10 +10,10 @@ import { isOpen } from './owners'
 import { visibleTo } from './records'
 import { settingsOf } from '../teamRecord'
 
-/** Time limits for the records in a status, saved with the team's statuses. */
+/** Time limits for leads and customers in one status, saved with this status. */
 export interface ProcessRule {
   ifEnableSaleProcess: 'Y' | 'N'
-  /** Days after which a sale should have gone on to another status. */
+  /** Days after which a lead or customer should have moved on to another status. */
   alertDay: string
   /** Days without any progress after which a record should go back into the public pool. */
   setPublicDay: string
@@ -29,7 +29,7 @@ const alerts = {
     reason: (status: string, days: number, allowed: number) => `已在“${status}”${days}天，规定${allowed}天内推进`,
   },
   pool: {
-    /** Day of the record's latest progress. */
+    /** Day of the latest progress: a new status, a new salesperson or a follow-up. */
     since: sql`greatest(${crmRecord.statusSince}, ${crmRecord.ownedSince}, ${crmLatestAct.lastActDate})`,
     allowed: daysIn('setPublicDay'),
     reason: (_status: string, days: number, allowed: number) => `已${days}天没有进展，满${allowed}天应丢入公海`,
@@ -37,7 +37,10 @@ const alerts = {
 }
 export type AlertKind = keyof typeof alerts
 
-/** Condition for records that have reached their limit or soon will: one salesperson's, or all that the member sees. */
+/**
+ * Condition for leads and customers whose time limit has expired or soon will: those of one salesperson, or all that
+ * the member sees.
+ */
 function dueFor(membership: Membership, kind: AlertKind, salesId?: string): SQL | undefined {
   const { team } = membership
   const settings = settingsOf(team)
@@ -69,7 +72,7 @@ export async function countAlerts(db: Database, membership: Membership, kind: Al
   return counted!.qty
 }
 
-/** The most overdue first. */
+/** A page of the leads and customers whose time limit has expired or soon will, the most overdue first. */
 export async function pageOfAlerts(
   db: Database,
   membership: Membership,

@@ -9,7 +9,7 @@ import { visibleTo } from './records'
 const monthAndDay = (day: dayjs.Dayjs) => (day.month() + 1) * 100 + day.date()
 const isLeapYear = (day: dayjs.Dayjs) => dayjs(`${day.year()}-02-28`).add(1, 'day').month() === 1
 
-/** Birthdays in a period, as numbers such as 228. Outside leap years, the 29th of February counts as the 28th. */
+/** The days of a period as numbers: 228 is 28 February. Outside leap years, 29 February counts as the 28th. */
 function birthdaysFrom(first: string, last: string) {
   const birthdays: number[] = []
   for (let day = dayjs(first); !day.isAfter(last); day = day.add(1, 'day')) {
@@ -19,7 +19,7 @@ function birthdaysFrom(first: string, last: string) {
   return birthdays
 }
 
-/** The customers whom the member sees and whose birthday is on one of these days. */
+/** Condition for the customers whom the member sees and whose birthday is on one of these days. */
 export const haveBirthday = (membership: Membership, first = today(), last = first) =>
   and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), visibleTo(membership))
 

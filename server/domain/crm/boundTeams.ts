@@ -11,7 +11,10 @@ import { team as teams } from '../../tables/teams'
 import { newCode, tryCode } from '../mobileProof'
 import { changeSettings } from '../teamRecord'
 
-/** Finds the other team. The message doesn't say whether its id or the number is wrong, or ids could be guessed. */
+/**
+ * Finds the team to bind by its id and its administrator's phone number. The message doesn't say which of the two is
+ * wrong: otherwise, people could guess ids.
+ */
 async function findOther(db: Database, userId: string, { projectId, teamId, mobile }: Other) {
   const [other] = await db
     .select({ teamId: teams.teamId, teamName: teams.teamName })
@@ -36,7 +39,10 @@ interface Other {
 }
 const purposeOf = ({ teamId }: Other) => `bind ${teamId}`
 
-/** Asks the administrator of another team, by a text message, to let their team be bound. */
+/**
+ * Sends a code by text message to the administrator of another team. They pass it on if they agree to have their team
+ * bound to the caller's.
+ */
 export async function sendBindingCode(inDatabase: InDatabase, call: Call, other: Other) {
   const { code, teamName } = await inDatabase(async (db) => {
     const { teamName } = await findOther(db, call.userId!, other)

@@ -48,7 +48,10 @@ export interface DealFilters {
   salesId?: string
 }
 
-/** Deals of members whose work the caller sees. With a `cusId` that the caller sees, all deals with this customer. */
+/**
+ * Condition for the deals that match and that the caller may see: those of members whose work they see, and with a
+ * visible customer's `cusId` all deals with this customer.
+ */
 export const dealsMatching = (membership: Membership, asked: DealFilters) =>
   and(
     eq(crmDeal.teamId, membership.team.teamId),
@@ -168,7 +171,9 @@ export async function removeDeal(db: Database, { recId }: Deal) {
   await db.delete(crmDeal).where(eq(crmDeal.recId, recId))
 }
 
-/** Ends the call if the goods are in any deal. The caller must have locked their row. */
+/**
+ * Refuses to delete goods that are in a deal. The caller must have locked the goods, so that no new deal can use them.
+ */
 export async function requireUnsold(
   db: Database,
   { prodId, prodName }: Pick<typeof goods.$inferSelect, 'prodId' | 'prodName'>,

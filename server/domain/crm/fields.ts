@@ -38,7 +38,7 @@ export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind
 
 const flags = { cus: crmField.ifCus, lead: crmField.ifLead }
 
-/** The team's own fields in their order: all of them, or those that are on for one kind of record. */
+/** The team's own fields in their order: all of them, or those that are switched on for leads or for customers. */
 export const customFields = (db: Database, teamId: string, kind?: RecordKind) =>
   db
     .select({
@@ -92,7 +92,8 @@ export async function saveFields(
   kind: RecordKind,
   { shown, required, definitions, loaded, nameAnswers }: FieldChoice,
 ) {
-  // A field that a colleague has removed stays removed, unless the page knew that (it isn't in `loaded`) and sends it.
+  // A field that a colleague has removed stays removed. But if the page was loaded after the removal (`loaded` lacks
+  // the field) and still sends the field, the person wants it back.
   const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
   const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
   const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))

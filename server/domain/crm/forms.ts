@@ -90,7 +90,10 @@ interface Form extends Partial<{ [Name in keyof typeof content]: v.InferOutput<(
 /** Names by which forms send a field, if they differ from its id. */
 const sentAs: Partial<Record<SystemFieldId, keyof Form>> = { birthdate: 'birthDate' }
 
-/** Ends the call if a name is missing in the team's list. Callers leave out names that the record had before. */
+/**
+ * Refuses names that are missing in the team's list, such as a deleted tag. `names` must not include those that the
+ * record had before: it may keep them.
+ */
 async function requireListed(
   db: Database,
   { teamId }: Team,
@@ -171,8 +174,8 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
 const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
 
 /**
- * Returns the sent values that other leads (or customers) already have, never any further values of these: otherwise,
- * people could find out a customer's number by guessing the name.
+ * Returns those of the sent values that another lead (or customer) already has. Never returns other values of that
+ * record: otherwise, people could find out a customer's phone number by entering the name.
  */
 export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
   const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
@@ -254,7 +257,7 @@ export async function updateRecord(db: Database, team: Team, record: CrmRecord, 
     .update(crmRecord)
     .set({ ...row, ...(isMoved && { statusSince: sql`current_date` }) })
     .where(eq(crmRecord.cusId, record.cusId))
-  // A record leaves the pool by being claimed or assigned, and in no other way.
+  // Records in the public pool get a salesperson only by being claimed or assigned, not by this form.
   if (form.salesId && record.ifPublic === 'N') await giveRecords(db, team, [record], form.salesId)
   return saved<Outcome>({ cusId: record.cusId })
 }

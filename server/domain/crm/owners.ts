@@ -27,14 +27,14 @@ export const mayClaimFreely = (team: Team, kind: RecordKind) => settingsOf(team)
 
 const idsOf = (records: readonly Pick<CrmRecord, 'cusId'>[]) => records.map(({ cusId }) => cusId)
 
-/** Marks the current salespeople's claims on these records as ended. */
+/** Ends the current entry in each record's history of salespeople, and notes why. */
 const endClaims = (db: Database, cusIds: string[], finishStatus: string, finishReason = '') =>
   db
     .update(crmClaim)
     .set({ finishStatus, finishReason, finishDate: sql`localtimestamp` })
     .where(and(inArray(crmClaim.cusId, cusIds), eq(crmClaim.finishStatus, '')))
 
-/** Makes an active member the salesperson of records that the caller has locked. */
+/** Makes an active member the salesperson of these records. The caller must have locked them. */
 export async function giveRecords(db: Database, team: Team, records: readonly CrmRecord[], salesId: string) {
   const given = idsOf(records.filter((record) => record.salesId !== salesId))
   if (!given.length) return
@@ -50,7 +50,7 @@ export async function giveRecords(db: Database, team: Team, records: readonly Cr
 export const addClaims = (db: Database, { teamId }: Team, cusIds: readonly string[], salesId: string) =>
   db.insert(crmClaim).values(cusIds.map((cusId) => ({ teamId, cusId, salesId })))
 
-/** Puts records that the caller has locked back into the public pool, with the reason. */
+/** Returns records to the public pool, and notes why. The caller must have locked them. */
 export async function releaseRecords(db: Database, team: Team, records: readonly CrmRecord[], reason: string) {
   for (const kind of new Set(records.map(kindOf))) requirePool(team, kind)
   const released = idsOf(records.filter(({ ifPublic }) => ifPublic === 'N'))

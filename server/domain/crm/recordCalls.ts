@@ -83,7 +83,7 @@ export const recordCalls = (kind: RecordKind) => ({
   ),
 })
 
-/** Ends the call unless the caller may add customers to this agent of the team. */
+/** Refuses the call unless the caller is a supervisor and the agent belongs to the team. */
 async function requireAgent(db: Database, membership: Membership, agentId: string) {
   if (!isSupervisor(membership)) refuseAccess()
   const isThere = and(eq(crmAgent.agentId, agentId), eq(crmAgent.teamId, membership.team.teamId))

@@ -19,7 +19,7 @@ import { crmLatestAct, crmTotal } from '../../tables/totals'
 
 export type CrmRecord = typeof crmRecord.$inferSelect
 
-/** Where records lie: with their salespeople, or in the public pool. */
+/** Leads and customers either belong to a salesperson who has claimed them, or are in the public pool. */
 export type RecordScope = 'claim' | 'public'
 
 /**
@@ -74,7 +74,7 @@ export const recordsEditor = narrowed(
   ({ records, ...membership }) => records.every((record) => mayEdit(membership, record)),
 )
 
-/** For forms on which the lead or customer is chosen. */
+/** Guard for forms in which people choose a lead or customer: if none is chosen, the message asks for it. */
 export const chosenRecord = {
   ...recordGuard(crmRecord, 'cusId'),
   fields: { cusId: fields.chosenId('请选择客户') },
@@ -101,7 +101,8 @@ const selectRecords = (db: Database, { member }: Pick<Membership, 'member'>) => 
       tag: sql<string>`array_to_string(${tags}, ',')`,
       salesName: orEmpty(teamMember.userName),
       agentName: orEmpty(crmAgent.agentName),
-      // Outsiders who filled in an invitation are not members.
+      // The creator may be somebody from outside the team who filled in an invitation: they only have the name of their
+      // account.
       creatorName: sql<string>`coalesce(${creatorMember.userName}, ${creatorAccount.userName}, '')`,
       ifFocus: sql<'Y' | 'N'>`case when ${crmFocus.userId} is null then 'N' else 'Y' end`,
     })
@@ -174,7 +175,7 @@ export const recordFilters = {
   customFieldFilter: fieldFilters(fields.id),
   /** Only records with a position on the map. */
   ifLocated: fields.yesNoOrBoth,
-  /** Only records near a position: in the square around the circle with the radius `metres`. */
+  /** Only records near a position, in a square that reaches `metres` to each side. */
   around: v.optional(
     v.object({
       gpsJd: fields.degrees('经度', 180),
@@ -186,7 +187,7 @@ export const recordFilters = {
     TextFilter,
     typeof searched
   >),
-  /** Pages show the parts of a region with blanks between them: these are ignored. */
+  /** Blanks and commas are ignored: pages put blanks between the parts of a region, records commas. */
   region: v.pipe(
     searched,
     v.transform((typed) => typed.replace(/[\s,，]/g, '')),
@@ -199,7 +200,10 @@ export const recordSorting = {
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
 
-/** The records of this kind, or of both, that the member sees and that match. */
+/**
+ * Condition for the records that match the filters and that the member sees: customers (`ifCus` "Y"), leads ("N"), or
+ * both.
+ */
 export const recordsMatching = (
   membership: Membership,
   ifCus: 'Y' | 'N' | undefined,
@@ -242,7 +246,9 @@ const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
     ),
   )
 
-/** Slightly less than the real length, so that the search leaves out nobody at the edge. */
+/**
+ * Metres in one degree of latitude: slightly less than in reality, so that the search leaves out nobody at the edge.
+ */
 const metresOfDegree = 111_000
 
 export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: number; metres: number }) {
@@ -253,7 +259,7 @@ export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: numbe
   )
 }
 
-/** Records without any follow-up are sorted as if theirs were the oldest. */
+/** Sorts leads and customers. By last follow-up, records without any count as the oldest. */
 const sorted = (sort: string, order: string) => {
   const towards = order === 'asc' ? asc : desc
   if (sort !== 'lastActDate') return [towards(crmRecord.createDate), towards(crmRecord.cusId)]

@@ -10,7 +10,7 @@ import { team as teams, teamMember } from '../../tables/teams'
 import { logFailure } from '../../log'
 import { isInTeam } from '../members'
 
-/** When reminders are due, with the order in which people look at them. */
+/** Groups reminders by the day on which they are due, each group with its own order. */
 const whens = {
   today: {
     matches: sql`${reminder.remindDate} >= current_date and ${reminder.remindDate} < current_date + 1`,
@@ -21,7 +21,7 @@ const whens = {
 }
 export type When = keyof typeof whens
 
-/** `docType` is what the document is now, because leads become customers. */
+/** `docType` is determined anew: the lead to which a reminder belongs may have become a customer. */
 export const selectReminders = (db: Database, matches: SQL | undefined) =>
   db
     .select({
@@ -61,7 +61,7 @@ export const pageOfReminders = (db: Database, membership: Membership, when: When
 export const countTodays = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
-/** Column values with which a reminder is sent at its time, even if it was sent or tried before. */
+/** Column values for a reminder whose time was changed: it is sent again, even if it was sent or tried before. */
 export const notYetSent = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
 
 const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`)
@@ -83,14 +83,19 @@ export async function sendReminders(db: Database) {
   for (const notice of notices) await sendNotice(db, notice).catch((error) => logFailure('reminder not sent', error))
 }
 
-/** The id of a reminder of today, or null for one of earlier days: those share a notice. */
+/**
+ * Column by which reminders are grouped into notices: each of today's has a notice of its own, those of earlier days
+ * share one (null).
+ */
 const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
 
-/** Whether the last try is so long ago that no server can still be waiting for the gateway's reply. */
+/** Whether the last attempt to send a notice is so long ago that no server can still be waiting for the reply. */
 const mayRetry = (lastTriedAt: SQLWrapper) =>
   sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
-/** Drops due reminders that are finished, were tried for a whole day, or belong to a team that the person has left. */
+/**
+ * Gives up due reminders that are finished, were tried for a whole day, or belong to a team that the person has left.
+ */
 async function dropReminders(db: Database) {
   const membership = db
     .select({ userId: teamMember.userId })
@@ -133,7 +138,8 @@ async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNo
   await db
     .update(reminder)
     .set({ ifNoticed: 'Y' })
-    // A reminder that was moved while it was being sent is sent again at its new time.
+    // If a reminder's time was changed while it was being sent, `lastTriedAt` is null again: it is sent anew at that
+    // time.
     .where(and(inArray(reminder.remindId, remindIds), isNotNull(reminder.lastTriedAt)))
 }
 

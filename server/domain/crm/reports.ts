@@ -17,7 +17,7 @@ import { actsMatching } from './acts'
 import { dealsMatching, dealTotals } from './deals'
 import { isOfVisibleMember, visibleTo } from './records'
 
-/** A number that measures a member's work, in one column of a report such as a month. */
+/** One cell of a report: a number that measures a member's work, and its column, such as a month. */
 interface Figure {
   userId: string
   column: string
@@ -99,11 +99,14 @@ async function countEntries(db: Database, membership: Membership, days: Days, is
     .groupBy(sql`1`, sql`2`)
 }
 
-/** Follow-ups by the day of the contact, even if they were entered later. */
+/** Condition for follow-ups by the day of the contact, even if they were entered later. */
 const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, salesId?: string) =>
   and(actsMatching(membership, { salesId }), between(crmAct.actDate, startDate, endDate))
 
-/** Counts the work on these days, by one member or by all whose work the caller sees. */
+/**
+ * Counts new customers, new leads, follow-ups and deals on these days, by one member or by all whose work the caller
+ * sees.
+ */
 export async function workIn(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
   return {
     ...(await countNew(db, membership, onDays(days), userId)),
@@ -120,7 +123,10 @@ async function countNew(db: Database, membership: Membership, matches: TimeFilte
   return { customers: qtyOf('Y'), leads: qtyOf('N') }
 }
 
-/** Counts the work that was entered in this time, whatever its date, by all whose work the member sees. */
+/**
+ * Counts the customers, leads, follow-ups and deals that were entered in this time, whatever date they have. Includes
+ * all members whose work this member sees.
+ */
 export const newWork = async (db: Database, membership: Membership, entered: Entered) => ({
   ...(await countNew(db, membership, (time) => isBetween(time, entered))),
   acts: await db.$count(crmAct, and(actsMatching(membership, {}), isBetween(crmAct.createDate, entered))),
