@@ -80,7 +80,7 @@ test('only the administrator makes and sees backups', async () => {
   }
 })
 
-test('every table belongs to a team, or to none on purpose', () => {
+test('backups include every table, except these, whose rows belong to no team', () => {
   expect(tablesWithoutTeam.sort()).toEqual([
     'account',
     'account_login',

@@ -138,7 +138,7 @@ test.each([
   },
 )
 
-test('documents that are named by recId alone can be hidden from members, commented on and liked', async () => {
+test('documents whose requests send only a recId can be commented on, liked and hidden from members', async () => {
   const teamId = await teamOf(lin, 'cash')
   const rec = documentKind(cashRecord, 'recId', {
     page: () => '/cash/rec/info_in',

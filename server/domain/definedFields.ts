@@ -56,7 +56,7 @@ export const fieldValues = v.optional(
 
 const longestRecord = 50_000
 
-/** Ends the call if the values of a record are together too long for lists and searches. */
+/** Refuses the call if the values of a record are together too long for lists and searches. */
 export function requireReadable(values: Readonly<Record<string, string>>) {
   if (Object.values(values).join('').length > longestRecord) refuse(`填写的内容总共不能超过${longestRecord}个字`)
 }

@@ -41,7 +41,8 @@ test('renaming a unit changes the goods of its team only; goods keep the name of
 
 test('if several people add the same name at once, it is added once', async () => {
   const teamId = await teamOf(owner, 'stock')
-  // The first round opens the database's connections, which would otherwise arrive one after the other.
+  // In the first round, connections to the database are still being opened, so the calls arrive one by one. Only the
+  // later rounds test simultaneous calls.
   for (const unit of ['箩', '筐', '篓']) {
     const adding = Array.from({ length: 8 }, () => owner('/stock/unit/create', { teamId, unit }))
     const made = (await Promise.all(adding)).filter(({ state }) => state === 'success')

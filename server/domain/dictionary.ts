@@ -12,7 +12,10 @@ import { removeFromRecords, renameInRecords } from './keptNames'
 
 type TextField = v.GenericSchema<any, string>
 
-/** Each list has its own words for the same things: `acId` and `acName`; `statusId`, `status` and `sysStatus`. */
+/**
+ * Settings of one list. They also say how its requests call an entry's id, name and other fields, such as `acId` and
+ * `acName`.
+ */
 type DictionarySettings<Id extends string, Name extends string, Detail extends string> = {
   /** Path of the list's endpoints without the leading slash, such as "cash/ac". */
   list: string
@@ -23,7 +26,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
   /** The word for an entry in messages. */
   noun: string
   changedBy: TeamGuard
-  /** Who may add entries, if more people than `changedBy`. */
+  /** Who may add entries. By default, those who may change them (`changedBy`). */
   addedBy?: TeamGuard
   /** By default, the oldest entry comes first. */
   order?: SQL
@@ -35,7 +38,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
   | {
       /** Columns that hold an entry's name, not its id; see keptNames.ts. */
       keptIn: readonly PgColumn[]
-      /** Records hold several names, which are sent joined by commas: a name can't contain a comma. */
+      /** The columns hold several names, which requests send joined by commas. So a name can't contain a comma. */
       areJoined?: true
     }
 )

@@ -7,17 +7,20 @@ import { plainNumber } from '../database/sqlText'
 import { groupBy } from '../groupBy'
 import { joinParts } from './longLists'
 
-/** For lists of documents with their lines. */
+/** Paging for lists of documents that include their lines. */
 export const documentPaging = {
   ...fields.paging,
-  /** How many lines of each document to return. Older versions of the app leave it out, get all and count them. */
+  /**
+   * How many lines of each document to return. Older versions of the app leave this out: they get all lines, and count
+   * them themselves.
+   */
   lines: v.optional(fields.wholeNumber('行数', 0, 100)),
 }
 export type DocumentPaging = v.InferOutput<v.ObjectSchema<typeof documentPaging, undefined>>
 
 interface LinesOf<Id extends string, Line> {
   table: PgTable & Record<Id | 'position' | 'qty', PgColumn>
-  /** The column that names the document, in `table` and in what `read` returns. */
+  /** Name of the column with the document's id, in `table` and in the lines that `read` returns. */
   id: Id
   /** Returns lines in the order in which they stand in their documents. */
   read(db: Database, matches: SQL): Promise<Line[]>
@@ -25,14 +28,14 @@ interface LinesOf<Id extends string, Line> {
 
 interface Counted {
   recordId: string
-  /** Number of all its lines. */
+  /** Number of all lines of the document. */
   lineQty: number
-  /** Number of all its goods, with each line rounded as `countGoods` does. */
+  /** Total quantity of goods in the document. Each line is rounded as in `countGoods`. */
   goodsQty: string
 }
 
 const documentsAtOnce = 20
-/** No document has more. */
+/** How many lines one query reads at most. No document has more. */
 const linesAtOnce = 1000
 
 /** Adds the first `maxLines` lines to each document, and how many lines and goods it has in all. */

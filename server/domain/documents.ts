@@ -26,7 +26,7 @@ export interface FoundDocument extends Membership {
   document: unknown
 }
 
-/** Whether the member may see what was commented on. */
+/** Whether the member may see the document to which a comment belongs. */
 export async function seesDocument(
   db: Database,
   membership: Membership,

@@ -142,7 +142,7 @@ test('an upload that breaks off leaves nothing behind', async () => {
 
 // An unhandled error would end the server. Here, it fails the test run.
 test.each(['/files', '/center/login/getWays'])(
-  'a form for %s that ends in the middle of its file does not end the server',
+  'a form sent to %s that breaks off in the middle of its file does not crash the server',
   async (path) => {
     const headers = { 'content-type': 'multipart/form-data; boundary=b' }
     const body = '--b\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\nhalf'
@@ -160,7 +160,7 @@ async function beginSending(signed: Signed, content: string, more: (stream: Read
   return post(new ReadableStream({ start, pull: more }), { 'content-type': request.headers.get('content-type')! })
 }
 
-test('the server stops reading an upload that is larger than signed for', async () => {
+test('the server stops reading an upload that is larger than its signature allows', async () => {
   const { obj } = await sign('a.txt', 'x')
   let sent = 0
   const endless = beginSending(obj, 'x'.repeat(1000), (stream) => {
@@ -204,7 +204,7 @@ test('only members get signatures, and only for files that are not empty', async
   expect((await lin('/ossUpload/getSignature', { ...asked, fileSize: 0 })).msg).toBe('文件是空的，无法上传')
 })
 
-test("a record takes its own team's files in their order, and no others", async () => {
+test('a record accepts only files of its own team, and keeps their order', async () => {
   const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31' }
   const files = [await upload('b.pdf', 'b'), await upload('a.png', 'a')]
   const fileList = files.map(({ fileId, fileType }) => ({ fileId, fileName: `文件${fileType}` }))
@@ -227,7 +227,7 @@ test("a record takes its own team's files in their order, and no others", async 
   }
 })
 
-describe('a file whose last record is gone', () => {
+describe('a file whose last record was deleted', () => {
   const save = async (file: Signed, detail = '') => {
     const fileList = [{ fileId: file.fileId, fileName: '小票' }]
     const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31', detail, fileList }

@@ -6,7 +6,7 @@ import { fileAddress, isStoredHere, removeFile } from '../external/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
 
-/** A file as pages show it and as documents keep it. */
+/** A file that is attached to a record, with the address from which pages load it. */
 export interface FileRecord {
   fileId: string
   fileName: string
@@ -46,8 +46,8 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
 }
 
 /**
- * Ends the call unless all these files were uploaded for this team. Locks them, so that `deleteUnusedFiles` waits, and
- * makes dropped ones available again.
+ * Refuses the call unless all these files were uploaded for this team. Locks them, so that `deleteUnusedFiles` waits.
+ * Files that no record used any more are served again.
  */
 export async function requireFiles(db: Database, teamId: string, fileIds: readonly string[]) {
   const wanted = [...new Set(fileIds)]
@@ -86,7 +86,7 @@ export async function openPictures(db: Database, teamId: string, html: string) {
   }
 }
 
-/** Each record with its `fileList`, however many records there are, by one query. */
+/** Adds to each record its attached files, as `fileList`. Needs one query for all records. */
 export async function withFiles<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],
@@ -118,7 +118,7 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
   }))
 }
 
-/** How long an uploaded file waits for its form to be saved, and a dropped one for another form that attaches it. */
+/** For how many days an unused file is kept: since its upload, or since the last record that used it dropped it. */
 const daysToWait = 30
 
 /** Deletes files that no record has used for `daysToWait`. */

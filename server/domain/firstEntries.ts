@@ -2,13 +2,13 @@ import type { Database } from '../database'
 import { dictionaryEntry } from '../tables/dictionary'
 
 interface FirstEntries {
-  /** The path of the list's endpoints. */
+  /** Path of the list's endpoints, such as "cash/ac"; see dictionary.ts. */
   list: string
   details?: Record<string, string>
   names: readonly string[]
 }
 
-/** Fills the lists of a new team, so that its first record can be written at once. */
+/** Fills a new team's lists, such as units of goods, so that members can write records at once. */
 export const addFirstEntries = (db: Database, teamId: string, lists: readonly FirstEntries[]) =>
   db
     .insert(dictionaryEntry)

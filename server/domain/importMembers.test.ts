@@ -52,7 +52,7 @@ test('a colleague from another team can be imported', async () => {
   expect((await sun('/cash/team/getInfo', { teamId: cash })).obj).toMatchObject({ ifValue: 'Y', role: '查阅员' })
 })
 
-test('a customer team can choose salespeople from the inventory team that it is linked to', async () => {
+test('a CRM team can choose salespeople from the inventory team to which it is bound', async () => {
   const crm = await teamOf(lin, 'crm')
   const salespeople = async () => (await lin('/crm/cus/getJxcSalesList', { teamId: crm })).obj
   expect(await salespeople()).toEqual([])

@@ -4,10 +4,13 @@ import type { Renaming } from '../../rules/definedFields'
 import { withoutOutdatedCheck } from '../calls/outdated'
 import type { Database } from '../database'
 
-/** A column that holds an entry's name in place of its id; an array holds several. Its table needs a `teamId`. */
+/**
+ * A column that stores the name of a list entry, such as a unit, instead of its id. An array column stores several
+ * names. The table must have a `teamId`.
+ */
 type NameColumn = PgColumn
 
-/** Replaces an entry's name by its new one in all of the team's records that hold it. */
+/** After a list entry was renamed, replaces its old name in all records of the team. */
 export async function renameInRecords(
   db: Database,
   columns: readonly NameColumn[],
@@ -27,7 +30,7 @@ export async function renameInRecords(
 export const namesIn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
-/** Returns those former names that the wanted records still hold. */
+/** Returns those old names from `renamings` that the wanted records still contain. */
 export async function namesHeld(
   db: Database,
   table: PgTable,
@@ -44,7 +47,10 @@ export async function namesHeld(
   return new Set(held.map(({ name }) => name))
 }
 
-/** Replaces renamed names in a column that `namesIn` can read. */
+/**
+ * Replaces old names by new ones in a column with names joined by commas or, with a `fieldId`, in one field of a JSON
+ * column.
+ */
 export async function renameInTexts(
   db: Database,
   column: PgColumn,
@@ -67,7 +73,10 @@ export async function renameInTexts(
   )
 }
 
-/** Removes a name from columns that hold several. Columns with a single name keep it: goods would lose their unit. */
+/**
+ * After a list entry was deleted, removes its name from columns that hold several. Columns with a single name keep it:
+ * otherwise, goods would lose their unit.
+ */
 export async function removeFromRecords(
   db: Database,
   columns: readonly NameColumn[],

@@ -1,12 +1,12 @@
 import { setImmediate } from 'node:timers/promises'
 import { refuse } from '../calls/refusal'
 
-/** Far more than anybody reads, and little enough for the server's memory. */
+/** Limit for the texts in one list: far more than anybody reads, and little enough for the server's memory. */
 const maxCharacters = 5_000_000
 
 /**
- * Joins the parts in which a long list is read, and ends the call when the texts of its rows get too long. Between two
- * parts other calls have their turn: the embedded database runs within this process and would keep them waiting.
+ * Joins the parts in which a long list is read. Refuses the call if the texts of all rows get too long. Between two
+ * parts, the server can handle other requests: the embedded database runs in this process and would keep them waiting.
  */
 export async function joinParts<Row extends object>(
   parts: AsyncIterable<readonly Row[]>,

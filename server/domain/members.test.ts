@@ -17,7 +17,10 @@ const sun = await testServer.signIn('sun')
 const newcomer = await testServer.signIn('new')
 await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
 
-/** Endpoints only for the administrator. Those in neither list are for every member, and for nobody else. */
+/**
+ * Endpoints that only the administrator may call. Endpoints that are in neither of these two lists are for all members
+ * of the team, and for nobody else.
+ */
 const forTheAdministrator = [
   ...['team/changeadmin', 'team/changecharge', 'team/changenormal', 'team/setunvalue', 'team/updateteamname'],
   ...['user/approve', 'user/reject', 'user/setunvalue', 'user/setvalue', 'user/updateusername', 'user/updategroupname'],
@@ -70,7 +73,7 @@ test('endpoints about teams and members admit only people who may call them', as
   expect(found).toEqual(expected)
 })
 
-/** A value for each field by which some product's setting is changed. */
+/** A valid value for each field by which a product's settings are changed. */
 const settingValues = Object.fromEntries(
   Object.values(products)
     .flatMap((product) => Object.values(settingChanges(product)))
@@ -225,7 +228,7 @@ test('former members get no notices or flowers, and no patrols or reports are ex
   expect(await findZhou()).toEqual({ mentioned: 0, unread: 0, flower: 'error', onPatrol: 0, owing: 1 })
 })
 
-test('granted rights count at once, also for supervisors of the accounts, who don’t have all rights', async () => {
+test('newly granted permissions count at once; in accounting teams, supervisors have only those that they were granted', async () => {
   const stock = await teamOf(lin, 'stock')
   const permitActIdList = 'prod_read,prod_add,drop_table'
   await lin('/stock/user/updatePermitActIdList', { teamId: stock, userId: sun.userId, permitActIdList })
@@ -241,7 +244,7 @@ test('granted rights count at once, also for supervisors of the accounts, who do
   expect((await zhao('/acct/my/getPermitAct', { teamId: acct })).obj).toEqual({ settle: true })
 })
 
-test('an administrator who hands over the accounts keeps all rights, as a supervisor', async () => {
+test('an administrator who hands over an accounting team becomes a supervisor with all permissions', async () => {
   const teamId = await teamOf(lin, 'acct')
   const rights = async () => (await lin('/acct/my/getPermitAct', { teamId })).obj
   const before = await rights()

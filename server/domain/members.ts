@@ -14,7 +14,7 @@ import { team as teams, teamApply, teamMember } from '../tables/teams'
 
 const supervisor = alias(teamMember, 'supervisor')
 
-/** The team's members as rosters and pickers list them; add a `where` and an order. */
+/** Selects members with the columns that member lists and pickers show. Callers add a `where` and an order. */
 export const selectMembers = (db: Database) =>
   db
     .select({
@@ -94,7 +94,7 @@ export const isInTeam = (teamId: string | PgColumn) => and(eq(teamMember.teamId,
 export const memberRow = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
 
-/** Changes an active member's row; ends the call when there is none. */
+/** Changes the row of an active member. Refuses the call if this isn't one. */
 export async function updateMember(
   db: Database,
   team: Team,
@@ -109,7 +109,7 @@ export async function updateMember(
   if (!changed.length) refuse('该用户已不是团队成员')
 }
 
-/** Ends the call unless this is an active member. Locks the row, so that nobody removes the member meanwhile. */
+/** Refuses the call unless this is an active member. Locks the row, so that nobody removes the member meanwhile. */
 export async function requireMember(db: Database, team: Team, userId: string) {
   const [member] = await db
     .select({ userId: teamMember.userId })
@@ -119,7 +119,7 @@ export async function requireMember(db: Database, team: Team, userId: string) {
   if (!member) refuse('该用户已不是团队成员')
 }
 
-/** Ends the call if one of these is a sample person and the team belongs to real people. */
+/** Refuses to add people of the sample company to a team of real people. */
 export async function refuseSamplePeople(db: Database, team: Team, userIds: readonly string[]) {
   const isRefused = not(mayReach(account.userId, sql`${team.adminId}`))
   if (await db.$count(account, and(inArray(account.userId, [...userIds]), isRefused))) {
@@ -150,7 +150,9 @@ interface NewMember {
   groupName?: string
 }
 
-/** Adds a member, or a former member again, with the rights of a new one. Active members stay as they are. */
+/**
+ * Adds a member. A former member gets the rights of a new one, not the earlier ones. Active members stay as they are.
+ */
 export const addMember = (db: Database, team: Team, one: NewMember) => addMembers(db, team, [one])
 
 export async function addMembers(db: Database, team: Team, people: readonly NewMember[]) {
@@ -178,7 +180,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
   await settleApplications(db, team.teamId, userIds)
 }
 
-/** Marks applications of people who have joined in another way as approved, including rejected ones. */
+/** Marks the applications of people who have become members in another way as approved, even rejected ones. */
 export const settleApplications = (db: Database, teamId: string, userIds: string[]) =>
   db
     .update(teamApply)
@@ -188,7 +190,8 @@ export const settleApplications = (db: Database, teamId: string, userIds: string
 /** Ends a membership. The row stays, so that records keep the name of who wrote them. */
 export async function endMembership(db: Database, team: Team, userId: string, outBy: 'self' | 'administrator') {
   await updateMember(db, team, userId, { ifValue: 'N', outBy, leftAndBack: leftAndBackToday(team) })
-  // Read only now: the member may have become the administrator while this call waited for the row.
+  // Reads the administrator only after the update: this member may have become the administrator while the update
+  // waited for a lock.
   const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
   if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')
 }

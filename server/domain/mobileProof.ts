@@ -5,7 +5,10 @@ import { refuse } from '../calls/refusal'
 import { smsCode } from '../tables/people'
 
 const secondsBetweenCodes = 10
-/** How many codes a day; an address may be shared by a whole office. */
+/**
+ * How many codes may be sent a day: to a phone number, for a user, and for an IP address, which a whole office may
+ * share.
+ */
 const limits = [
   { by: 'mobile', max: 10, refusal: '这个号码今天收到的验证码太多了，请明天再试' },
   { by: 'userId', max: 20, refusal: '您今天获取的验证码太多了，请明天再试' },
@@ -16,7 +19,10 @@ const triesForACode = 5
 
 const hash = (mobile: string, code: string) => createHash('sha256').update(`${mobile} ${code}`).digest('hex')
 
-/** Creates a code for this person and number. With a purpose, such as binding a team, it is valid for nothing else. */
+/**
+ * Creates a code by which this person can prove that the phone number is theirs. With a purpose, such as binding a
+ * team, the code is valid for nothing else.
+ */
 export async function newCode(
   db: Database,
   { userId, address }: { userId: string; address: string },

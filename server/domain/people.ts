@@ -20,7 +20,10 @@ export function initialsOf(name: string) {
     .toUpperCase()
 }
 
-/** Returns the person's account. Either of WeChat's ids finds it, so that phone and website share one account. */
+/**
+ * Finds or creates the person's account. Either of WeChat's two ids finds it, so that phone and website share one
+ * account.
+ */
 export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, invitedBy?: string) {
   const logins = [
     ...(person.unionId ? [{ provider: 'wechat-union', subject: person.unionId }] : []),

@@ -7,8 +7,8 @@ import type { Database } from '../database'
 import { namesHeld, namesIn, renameInTexts } from './keptNames'
 
 /**
- * The person's answers to the questions that an earlier try returned, each with the question's text. Older apps, which
- * can't ask, send none: then nothing is renamed.
+ * If names in a list were replaced, the server asks whether each was renamed. These are the person's answers, each with
+ * the question's text. Older apps can't ask and send none: then records keep the old names.
  */
 export const nameAnswers = v.optional(
   v.pipe(
@@ -18,7 +18,10 @@ export const nameAnswers = v.optional(
 )
 export type Answers = v.InferOutput<typeof nameAnswers>
 
-/** Names that were replaced in a list. Only the person knows whether each was renamed or is something else now. */
+/**
+ * Names in a list that were replaced by others. Only the person who edited the list knows whether a new name means the
+ * same as the old one.
+ */
 export interface ReplacedNames {
   /** Name of the list for the question, such as a field's name. */
   title: string

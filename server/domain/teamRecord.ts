@@ -17,7 +17,7 @@ export const settingsOf = ({ projectId, settings }: Pick<Team, 'projectId' | 'se
   ...settings,
 })
 
-/** The server's time as clocks show it where the team is: attendance teams have a time zone of their own. */
+/** Converts a time of the server to the team's time zone. Only attendance teams have one of their own. */
 export function timeAt(team: Pick<Team, 'projectId' | 'settings'>, time = now()) {
   const { timeZone } = settingsOf(team)
   if (timeZone === undefined) return time

@@ -306,8 +306,8 @@ interface Checks {
 }
 
 /**
- * Ends the call if a value is missing or doesn't fit its field. A draft may lack values. Options that the form no
- * longer offers are refused only when the applicant hands the application in.
+ * Refuses values that don't fit their field, and missing ones unless this is a draft. Options that the form no longer
+ * offers are refused only when the applicant hands the application in.
  */
 async function checkContent(
   db: Database,

@@ -18,7 +18,7 @@ export const kindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCu
 /** Whether the team has a public pool for this kind of record. */
 export const isOpen = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
 
-/** Ends the call if the public pool is switched off: nobody would see a record in it. */
+/** Refuses the call if the public pool is switched off: nobody would see a record in it. */
 export function requirePool(team: Team, kind: RecordKind) {
   if (!isOpen(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
 }

@@ -17,10 +17,16 @@ import { orEmpty } from '../../database/sqlText'
 
 export type Item = typeof cabinetItem.$inferSelect
 
-/** "manage" changes the root itself and everything in it. */
+/**
+ * What a member may do in a root: a top folder with permissions that apply to all its content. "manage" also allows
+ * changing the root itself.
+ */
 export type CabinetRight = 'download' | 'upload' | 'manage'
 
-/** Condition for roots in which a person has the right. A personal root is for its owner only, not for supervisors. */
+/**
+ * Condition for roots (top folders) in which a person has this right. Only its owner has rights in a personal root,
+ * supervisors have none.
+ */
 function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: boolean | SQL) {
   const { rootType, ownerId, readerIds, editorIds } = cabinetRoot
   const named = (userIds: PgColumn) => sql`${userIds} ?| array['all', ${userId}::text]`
@@ -28,7 +34,7 @@ function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: bo
   return or(eq(ownerId, userId), and(eq(rootType, 'share'), or(sql`${isSupervisor}`, isNamed)))!
 }
 
-/** The team's roots in which this member has the right. */
+/** Condition for the team's roots (top folders) in which this member has the right. */
 export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
@@ -91,7 +97,7 @@ const items = { table: cabinetItem, column: cabinetItem.itemId }
 const folders = { ...items, only: { kind: 'folder' } }
 const files = { ...items, only: { kind: 'file' } }
 
-/** For calls about a root itself. */
+/** Guard for endpoints that read or change a root (top folder) itself, not its content. */
 export const rootManager = guardOf('rootId', 'manager of the root', roots, async (db, membership, rootId) => {
   const { team } = membership
   const [root] = await db
@@ -105,11 +111,11 @@ export const rootManager = guardOf('rootId', 'manager of the root', roots, async
 
 export interface FolderLocation {
   rootId: string
-  /** Equals `rootId` at the top of the root. */
+  /** The same as `rootId` for the top level of the root. */
   folderId: string
 }
 
-/** Finds a root or a folder in it. Ends the call unless the member has one of these rights there. */
+/** Finds a root (top folder) or a folder in it. Refuses members who have none of these rights there. */
 export async function findFolder(
   db: Database,
   membership: Membership,
@@ -131,7 +137,7 @@ export async function findFolder(
   return { rootId: root.rootId, folderId }
 }
 
-/** For calls about the content of a root or folder. One of the rights is enough. */
+/** Guard for endpoints about the content of a root or folder. The member needs at least one of these rights there. */
 export const folderGuard = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
   guardOf(sentAs, `member who may ${rights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
     place: await findFolder(db, membership, folderId, ...rights),
@@ -214,7 +220,7 @@ export async function listItems(
     .where(
       and(isWanted, or(rootsWith('download', membership), and(eq(kind, 'folder'), rootsWith('upload', membership)))),
     )
-    // Folders by their names, then files, the newest on top.
+    // Folders come first, sorted by name; then files, the newest first.
     .orderBy(sql`${kind} desc, case ${kind} when 'folder' then ${itemName} end, ${createDate} desc, ${itemId}`)
     .limit(rows)
     .offset((page - 1) * rows)
@@ -227,7 +233,7 @@ export async function listItems(
   }))
 }
 
-/** The ids of a root or folder and of all that is below it. */
+/** SQL for the ids of a root or folder and of everything in it. */
 export const subtreeOf = (folderId: string) => sql`(
   with recursive below (item_id) as (
     select ${folderId}::text
@@ -246,11 +252,14 @@ export async function deleteTree(db: Database, teamId: string, itemId: string) {
   for (const table of [cabinetFavorite, cabinetLog, cabinetLink]) await db.delete(table).where(isGone(table.fileId))
 }
 
-/** Remembers what was done with a file. */
+/** Adds to a file's log who did what with it. */
 export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string | null, actType: string) =>
   db.insert(cabinetLog).values({ teamId, fileId: itemId, userId, actType })
 
-/** Condition for the rows that backups contain: none that would reveal a personal file. */
+/**
+ * Condition for the rows of a table that backups contain. It leaves out personal files and everything that refers to
+ * them.
+ */
 export function withoutPersonal(table: PgTable) {
   const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`
   const personalItems = sql`(select ${cabinetItem.itemId} from ${cabinetItem} where ${cabinetItem.rootId} in ${personalRoots})`

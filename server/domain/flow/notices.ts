@@ -7,7 +7,8 @@ import { flows } from './reading'
 
 /**
  * Prepares a notice about an application that was just handed in or decided on: to the next approver if there is one,
- * else to the applicant. Nobody is notified of a draft: only its applicant saves it, and callers get no notices.
+ * else to the applicant. Nobody is notified of a draft: only its applicant saves it, and people aren't notified of
+ * their own actions.
  */
 export async function noticeOfFlow(
   db: Database,

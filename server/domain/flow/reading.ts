@@ -62,7 +62,8 @@ const formerMembers = (userId: string) => sql`select ${teamMember.userId} from $
 export const hasReached = (userId: string) =>
   and(
     isNotNull(flowStep.openedAt),
-    // The condition below implies this one, but only with this one can the database use the index on approvers.
+    // The condition below is stricter and would be enough. But only this one lets the database use the index on
+    // approvers.
     sql`${flowStep.approverId} = any(array(select ${userId}::bigint union all ${formerMembers(userId)}))`,
     or(
       eq(flowStep.approverId, userId),
@@ -73,7 +74,10 @@ export const hasReached = (userId: string) =>
     ),
   )
 
-/** Conditions on an application's id, by the member's part: applicant, next approver, any approver, or copied. */
+/**
+ * Conditions for applications in which a member has a certain part: applicant, next approver, any approver, or
+ * recipient of a copy.
+ */
 export const flowsOf = {
   applicant: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
@@ -83,7 +87,7 @@ export const flowsOf = {
       where ${hasReached(userId)} and ${flowStep.actedAt} is null))`,
   approver: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flowStep.docId} from ${flowStep} where ${hasReached(userId)})`,
-  /** Only the applicant sees a draft, even if it was handed in before. */
+  /** Leaves out drafts: only the applicant sees them, even if they were handed in before. */
   copied: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} join ${flowCopy} on ${flowCopy.docId} = ${flow.docId}
       where ${eq(flowCopy.userId, userId)} and ${flow.applyStatus} <> '草稿')`,
@@ -108,7 +112,10 @@ async function hasPart(db: Database, docId: string, userId: string, ...parts: ('
 export const mayReadFlow = async (db: Database, membership: Membership, docId: string) =>
   isSupervisor(membership) || hasPart(db, docId, membership.member.userId, 'applicant', 'approver', 'copied')
 
-/** Ends the call with a message if this person was to decide on, or to read, an application that was recalled. */
+/**
+ * If the applicant has recalled the application, tells this to its approvers and recipients of copies: they may no
+ * longer open it.
+ */
 async function refuseRecalled(db: Database, docId: string, userId: string) {
   const isAsked = or(
     sql`${flow.docId} in (select ${flowStep.docId} from ${flowStep} where ${eq(flowStep.approverId, userId)})`,
@@ -148,13 +155,16 @@ export function flowGuards<F extends Fields, Applied>(
   }
 }
 
-/** Steps with a decision, for reports. Forwarding isn't one. */
+/** Condition for steps with a decision, which reports count. Forwarding a step isn't a decision. */
 export const isDecision = inArray(flowStep.result, Object.values(decisions))
 
 /** The remark on an open step whose approver has left the team. */
 export const inPlaceOfFormer = (administratorName: string) => `已不是团队成员，由管理员“${administratorName}”代为审批`
 
-/** The current steps in order. `waiting` is the product's word for the result of a step that nobody has decided yet. */
+/**
+ * The current approval steps in order. `waiting` is the product's word for the result of a step that nobody has decided
+ * yet.
+ */
 export async function stepsOf(db: Database, docId: string, waiting: string) {
   const flow = flows(db)
   const steps = await db
@@ -187,7 +197,9 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
   }))
 }
 
-/** A step as `stepsOf` gives it, of an approver who would be asked if the application were handed in now. */
+/**
+ * A step that an application would get if it were handed in now, with the same fields as the real steps from `stepsOf`.
+ */
 export const previewedStep = (
   { userId, userName, avatarUrl }: { userId: string; userName: string; avatarUrl: string | null },
   stepName: string,

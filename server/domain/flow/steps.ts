@@ -36,8 +36,8 @@ type Step = typeof flowStep.$inferSelect
 const now = sql`localtimestamp`
 
 /**
- * Saves approvers and copies of an application that is new or back with its applicant, and hands it in unless
- * `isDraft`. Approvers or copies that are left out stay as they were.
+ * Saves who approves an application and who gets a copy, and hands it in unless `isDraft`. The application must be new,
+ * a draft or returned. If `approvers` or `copyTo` is left out, it stays as it was.
  */
 export async function planFlow(
   db: Database,
@@ -72,7 +72,10 @@ export async function recallFlow(db: Database, membership: Membership, docId: st
   await addSystemComment(db, membership, docId, '撤回了申请')
 }
 
-/** Sent with a decision. `stepId` is the step that the approver saw: a second tap can't decide on the next one. */
+/**
+ * What an approver sends with a decision. `stepId` is the step that they saw, so that a second tap can't decide the
+ * next step, too.
+ */
 export interface DecisionInput {
   stepId?: string
   remark: string
@@ -110,7 +113,7 @@ export async function forwardStep(
   await openNext(db, docId)
 }
 
-/** Lets the current approver change who gets a copy, and who decides after the steps already decided. */
+/** Lets the current approver change who gets a copy, and who decides on the steps that are still undecided. */
 export async function changeFlow(
   db: Database,
   membership: Membership,
@@ -148,7 +151,10 @@ export async function removeFlow(db: Database, membership: Membership, docId: st
   await removeReactions(db, docId)
 }
 
-/** Locks the application. Ends the call unless this member may do this in its present state. */
+/**
+ * Locks the application and returns its open step. Refuses the call if the application's status doesn't allow this
+ * member to do `act`.
+ */
 async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAction, seenStepId?: string) {
   const { userId } = membership.member
   await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
@@ -179,8 +185,8 @@ function refuseLate(applyStatus: string, about: Refusal['about'] = {}): never {
 const requireStep = async (...asked: Parameters<typeof requireAct>) => (await requireAct(...asked))!
 
 /**
- * Returns the open step as the caller's own. If its approver has left the team, it is first forwarded to the
- * administrator, so that the history shows who decided.
+ * Returns the open step, with the caller as its approver. If the step belongs to somebody who has left the team, it is
+ * first forwarded to the caller, who is the administrator: so the history shows who decided.
  */
 async function takeStep(db: Database, membership: Membership, docId: string, act: FlowAction, seenStepId?: string) {
   const open = await requireStep(db, membership, docId, act, seenStepId)
@@ -200,7 +206,7 @@ const currentSteps = (db: Database, docId: string) =>
     .where(isCurrent(docId))
     .orderBy(...stepOrder)
 
-/** Approvers for starting the approval again, without those who forwarded their step. */
+/** Whom to ask if the approval starts again: the approvers of the current steps, except those who forwarded theirs. */
 async function approversOf(db: Database, docId: string) {
   const steps = (await currentSteps(db, docId)).filter(({ result }) => result !== '转交')
   return steps.map(({ approverId, stepName }) => ({ userId: approverId, stepName }))
@@ -244,7 +250,7 @@ async function writeCopies(db: Database, { team: { teamId } }: Membership, docId
   }
 }
 
-/** Ends the call unless all of them are, or were, in the team. */
+/** Refuses the call unless all these people are, or were, members of the team. */
 export async function requirePastOrPresentMembers(db: Database, teamId: string, userIds: readonly string[]) {
   const wanted = new Set(userIds.filter((userId) => userId !== '0'))
   const isWanted = and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...wanted]))
@@ -261,7 +267,7 @@ async function handIn(db: Database, membership: Membership, docId: string, isFix
   await addSystemComment(db, membership, docId, '提交了申请')
 }
 
-/** Ends the call if nobody could decide on one of the remaining steps. */
+/** Refuses the call if nobody could decide on one of the remaining steps. */
 async function requireApprovers(db: Database, docId: string, isFixed = false) {
   const ahead = await db
     .select({ step: flowStep, userName: teamMember.userName, ifValue: teamMember.ifValue })
@@ -295,6 +301,6 @@ async function openNext(db: Database, docId: string) {
     .where(eq(flow.docId, docId))
 }
 
-/** Logs as a comment what the steps don't show. */
+/** Logs an event that the approval steps don't show, such as a recall, as a comment on the application. */
 export const addSystemComment = (db: Database, { team, member }: Membership, docId: string, detail: string) =>
   db.insert(comment).values({ teamId: team.teamId, docType: 'apply', docId, userId: member.userId, detail, ifSys: 'Y' })

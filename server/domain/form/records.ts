@@ -68,7 +68,7 @@ const searched = fields.text('搜索内容')
 /** Filter for the records of a form, for lists, reports and notices. */
 export const recordFilter = {
   creatorUserId: fields.optionalId,
-  /** A part of the name. */
+  /** Part of the name of the person who filled in the form. */
   creatorUserName: searched,
   recStatus: searched,
   customFieldFilter: fieldFilters(v.pipe(v.string(), v.maxLength(64))),
@@ -105,7 +105,7 @@ function answersMatching(form: CustomForm, visitor: Visitor, { customFieldFilter
   return and(
     ...customFieldFilter.map(({ fieldId, value }) => {
       const field = seen.find((one) => one.fieldId === fieldId)
-      // A colleague may have removed the field since the filter was opened.
+      // Finds nothing if a colleague has removed the field since this page was opened.
       return value ? (field ? holds(field, value) : sql`false`) : undefined
     }),
   )

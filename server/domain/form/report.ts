@@ -11,7 +11,10 @@ interface Section {
   data: { text: string; value: number; rate: number }[]
 }
 
-/** Counts how often each status and option was chosen in these records, and adds up their numbers. */
+/**
+ * Summarizes these records: counts how often each status and option was chosen, and adds up the fields that contain
+ * numbers.
+ */
 export async function summarizeRecords(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
   /** Counts the records by a field's text. One query per field is much faster than one for all fields. */
   const countBy = (text: SQL) =>
@@ -36,7 +39,7 @@ export async function summarizeRecords(db: Database, form: CustomForm, fields: r
       const [total] = await db
         .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
         .from(counted)
-        // The field may have been a text field before.
+        // Skips texts that aren't numbers: the field may have been a text field before.
         .where(sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`)
       totals.push({ text: fieldName, value: total!.value, rate: 0 })
     }
@@ -44,7 +47,10 @@ export async function summarizeRecords(db: Database, form: CustomForm, fields: r
   return totals.length ? [...sections, { id: 'sum', name: '合计', data: totals }] : sections
 }
 
-/** Counts each option, including those that nobody chose, and after them former options. */
+/**
+ * Counts how often each option was chosen, including those that nobody chose. Options that the field no longer has come
+ * last.
+ */
 function section(id: string, name: string, options: string, counted: readonly { text: string; times: number }[]) {
   const timesOf = new Map(options.split(',').map((option) => [option, 0]))
   for (const { text, times } of counted) {

@@ -10,7 +10,7 @@ import { openSampleTeams } from '../../testing/server'
 
 const db = await openSampleTeams()
 
-/** The price of all goods, and the value of a hundred in stock. */
+/** The price that this test gives all goods, and the value of a hundred of them in stock. */
 const [price, worth] = ['31.4159', '3141.59']
 
 /** The reply that an ordinary member with these permissions gets, or "" if the call is refused. */

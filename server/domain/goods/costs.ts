@@ -3,8 +3,8 @@ import { permitsOf } from '../../calls/permits'
 import type { Membership } from '../../calls/guards'
 
 /**
- * Fields with the cost or value of goods, each with the permissions of which a member needs one to see it. Members who
- * read notes or edit goods see prices there anyway. Products and fields that aren't listed hide nothing.
+ * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list: those who
+ * read notes or edit goods see prices there anyway. Fields and products that aren't listed here hide nothing.
  */
 const shownTo: Readonly<Record<ProjectId, Partial<Record<CostField, readonly string[]>>>> = {
   stock: {

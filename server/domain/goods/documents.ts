@@ -34,15 +34,15 @@ export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDat
     cusId ? eq(table.cusId, cusId) : undefined,
   )
 
-/** Joins the team member who looks after a customer, or made a document. */
+/** Join condition for the salesperson of a customer or a document. */
 export const isSalesOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>
   and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
 
-/** Columns that a line shows of its goods. */
+/** Columns of the goods that are shown in a document's line. */
 export const goodsOfLine = {
   teamId: goods.teamId,
   prodId: goods.prodId,
-  // Products have two names for the code that a scanner reads.
+  // The same code under two names: some products read `barcode`, others `prodNo`.
   barcode: goods.code,
   prodNo: goods.code,
   prodName: goods.prodName,

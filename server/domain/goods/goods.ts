@@ -49,7 +49,7 @@ export const selectGoods = (db: Database, matches: SQL | undefined) =>
     .select({
       prodId: goods.prodId,
       teamId: goods.teamId,
-      // Products have two names for the code that a scanner reads.
+      // The same code under two names: some products read `barcode`, others `prodNo`.
       barcode: goods.code,
       prodNo: goods.code,
       prodName: goods.prodName,
@@ -78,7 +78,10 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
   imgFileUrl: row.imgFileId && fileAddress(row.teamId, row.imgFileId),
 })
 
-/** Adds stock, prices for levels and pictures to goods, and removes costs that the member may not see. */
+/**
+ * Adds to goods their stock, their price for each level of members and their picture. Removes costs that this member
+ * may not see.
+ */
 async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {
   const { team } = membership
   const rows = await withLevelPrices(db, team, await withStock(db, team.teamId, found))

@@ -14,7 +14,7 @@ export type LevelPrices = { [name: `${string}_price`]: string }
 export const levelPrices = (prices: readonly (readonly [levelId: string, price: string])[]) =>
   Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices
 
-/** The prices that were set for these goods alone. */
+/** Prices for levels of members that were set for these goods. Other prices follow from the level's discount. */
 export const ownPrices = (db: Database, prodIds: readonly string[]) =>
   db
     .select()

@@ -53,7 +53,7 @@ export const withDirectionFields = <D extends Direction, Note extends Pick<NoteR
   return { ...note, ...Object.fromEntries(inWords) } as Named<D, Note>
 }
 
-/** The endpoints about the notes by which goods come in, or leave. */
+/** Returns the endpoints for stock notes of one direction: goods that come in ("in") or leave ("out"). */
 export function noteEndpoints<D extends Direction>(direction: D) {
   const [noteId, noteDate, noteType] = [`${direction}Id`, `${direction}Date`, `${direction}Type`]
   const typeField: Record<string, ReturnType<typeof fields.text>> = { [noteType]: fields.text('类型', 20) }

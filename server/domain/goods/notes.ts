@@ -49,7 +49,7 @@ type Note = typeof stockNote.$inferSelect
 
 /**
  * Returns a question if the stock of goods has changed since they were counted: somebody may have recorded the same
- * difference already. Locks the goods until the call has ended.
+ * difference already. Locks the goods until the transaction ends.
  */
 export async function askIfStockChanged(db: Database, team: Team, { itemList }: NoteBody) {
   if (!itemList.some(({ bookQty }) => bookQty)) return undefined
@@ -220,7 +220,7 @@ export async function readNoteByGuid(db: Database, teamId: string, guid: string)
 }
 
 export const noteFilters = {
-  /** Part of a partner's name, a number or the name of goods. */
+  /** Part of a partner's name, of a note's number or of the name of goods. */
   q: fields.text('搜索内容'),
   prodId: fields.optionalId,
   ...documentPaging,
@@ -255,7 +255,7 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
         .from(stockNote)
         .where(matches)
     : [await totalOf(db, { teamId }, `stock_${direction}`)]
-  // Products have two words for the total.
+  // The same total under two names: products differ in which one they read.
   return { list, amount: totals!.amount, amt: totals!.amount }
 }
 

@@ -25,9 +25,9 @@ type Figures = Record<(typeof figures)[number], string>
 const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? plainNumber(value) : moneyText(value))
 
 /**
- * Opening stock, incoming and outgoing goods and closing stock of a period, for each of the goods that match, with
- * totals. Stock is valued at the average price of everything that had come in. The value of outgoing goods is the
- * difference, so that every row adds up.
+ * For each of the goods that match: opening stock, incoming goods, outgoing goods and closing stock of a period, with
+ * totals. Stock is valued at the average price of everything that had come in until then. The value of outgoing goods
+ * is the difference, so that every row adds up.
  */
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
   const { page, rows } = wanted
@@ -60,9 +60,9 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
 }
 
 /**
- * Figures of a period for the goods `wanted`, for one of them, or for all that ever moved. Computed backwards from
- * today's totals, so that only the moves since the period began are read, not a company's whole past. `union all` puts
- * goods, totals and moves into one list: with joins, the database might compute all sums again for each of the goods.
+ * Stock figures of a period: for the goods that match `wanted`, for `prodId`, or for all. Starts from today's totals
+ * and subtracts what has moved since the period began, so that a company's whole past needn't be read. Uses `union
+ * all`, because with joins the database might compute all sums again for each of the goods.
  */
 function movedIn(
   db: Database,
@@ -71,7 +71,7 @@ function movedIn(
   wanted?: SQL,
 ) {
   const { recDate } = stockMove
-  // Without a first day, the period begins after the opening stock.
+  // Without `startDate`, the period begins right after the opening stock was entered.
   const isSinceStart = startDate ? gte(recDate, startDate) : gt(recDate, openingDate)
   const isAfterEnd = endDate ? gt(recDate, endDate) : sql`false`
   const isAsked = (table: typeof stockTotal | typeof stockMove) =>
@@ -121,7 +121,9 @@ function movedIn(
     .as('moved')
 }
 
-/** The moves of all goods or of one, newest first, with how much came in and left in all. */
+/**
+ * Lists stock movements of all goods or of one, newest first, with the total quantity and value that came in and left.
+ */
 export async function stockMoves(db: Database, team: Team, wanted: Period & Paging & { prodId?: string }) {
   const { teamId } = team
   const { startDate, endDate, prodId, page, rows } = wanted
@@ -132,7 +134,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
     startDate ? gte(recDate, startDate) : undefined,
     endDate ? lte(recDate, endDate) : undefined,
   )
-  // Only the moves on the page get names.
+  // Selects the movements of this page first, so that only these are joined with the names of goods and partners.
   const move = db
     .select()
     .from(stockMove)
@@ -150,7 +152,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
       recType: move.recType,
       recId: orEmpty(move.recId),
       recDate: move.recDate,
-      // Pages have two names for the date.
+      // The same date under a second name, which some clients read.
       docDate: move.recDate,
       refName: sql<string>`coalesce(${partner.refName}, ${customer.cusName}, '')`,
       qty: plainNumber(sql`abs(${move.qty})`),
@@ -162,7 +164,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
     .leftJoin(customer, eq(customer.cusId, sale.cusId))
     .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
   const moved = movedIn(db, team, wanted)
-  // Without a first day, the opening stock counts as incoming.
+  // Without `startDate`, the opening stock counts as incoming.
   const cameIn = (inside: SQLWrapper, atFirst: SQLWrapper) =>
     sql`coalesce(sum(${startDate ? inside : sql`${inside} + ${atFirst}`}), 0)`
   const [totals] = await db

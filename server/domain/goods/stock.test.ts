@@ -257,7 +257,7 @@ test('supervisors can create goods, ordinary members can’t', async () => {
   const [vip, lend, crm] = await Promise.all(['vip', 'lend', 'crm'].map((projectId) => teamOf(lin, projectId)))
   const create = (caller: Caller, prefix: string, team: string) =>
     caller(`${prefix}/prod/create`, { teamId: team, prodName: '投影仪', price: '' }).then(({ state }) => state)
-  // Zhao is "主管", Sun an ordinary member.
+  // Zhao is a supervisor ("主管"), Sun an ordinary member.
   expect([await create(zhao, '/lend', lend), await create(sun, '/lend', lend)]).toEqual(['success', 'noPermit'])
   expect([await create(zhao, '/vip', vip), await create(sun, '/vip', vip)]).toEqual(['success', 'noPermit'])
   expect([await create(zhao, '/crm', crm), await create(sun, '/crm', crm)]).toEqual(['success', 'noPermit'])

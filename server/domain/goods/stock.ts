@@ -12,22 +12,22 @@ import { lend, lendLine } from '../../tables/lend'
 import { stockTotal } from '../../tables/totals'
 import { settingsOf } from '../teamRecord'
 
-/** Joins goods with their stock; goods that never moved have no row there. */
+/** Join condition for the stock of goods. Goods that never moved have no row in `stockTotal`. */
 export const isStockOfGoods = and(eq(stockTotal.teamId, goods.teamId), eq(stockTotal.prodId, goods.prodId))
 
 /** The average price of all that has come in, at which stock is valued. */
 export const averagePrice = sql<string>`coalesce(${stockTotal.inAmount} / nullif(${stockTotal.inQty}, 0), 0)`
 
 /**
- * Value of a quantity of goods at the average price of all that had come in. Multiplies before it divides: a rounded
- * price such as 10 / 3 could make the value wrong by a cent.
+ * Value of a quantity of goods, at the average price of everything that had come in. Multiplies before it divides: a
+ * rounded price such as 10 / 3 could make the value wrong by a cent.
  */
 export const valueOf = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
   sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
 
 export const stockValue = valueOf(stockTotal)
 
-/** Ends the call if an amount is too large for its column, which can only be a typing error. */
+/** Refuses the call if an amount is too large for its column, which can only be a typing error. */
 export function refuseHuge(...amounts: string[]) {
   if (amounts.some((amount) => compare(amount, '1000000000000') >= 0)) refuse('金额太大，请检查数量和单价')
 }
@@ -68,7 +68,7 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
   return new Map(found.map(({ prodId, ...stock }) => [prodId, stock]))
 }
 
-/** Locks goods until the call has ended. Ends the call if one of them isn't the team's. */
+/** Locks these goods until the transaction ends. Refuses the call if one of them doesn't belong to the team. */
 export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: readonly string[]) {
   const prodIds = [...new Set(ids)]
   if (!prodIds.length) return []
@@ -83,7 +83,7 @@ export async function lockGoods(db: Database, { teamId, projectId }: Team, ids: 
   return locked
 }
 
-/** Ends the call if one of the goods is disabled: a form that was opened earlier may still offer it. */
+/** Refuses the call if one of the goods is disabled: a form that was opened earlier may still offer it. */
 export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
   const isDisabled = and(inArray(goods.prodId, [...prodIds]), eq(goods.ifValue, 'N'))
   const [disabled] = await db.select({ prodName: goods.prodName }).from(goods).where(isDisabled).limit(1)
@@ -94,8 +94,8 @@ export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
  * Locks these goods and runs `change`, which changes their stock. Every such change must go through here, even if it
  * only adds stock: otherwise, two could end in a deadlock.
  *
- * Unless the team allows negative stock, the call ends if the stock would fall below zero: now or, if the change
- * concerns `firstDay`, on any day since.
+ * Unless the team allows negative stock, refuses the call if the stock would fall below zero: now or, with `firstDay`,
+ * on that day or any day since.
  */
 export async function changeStock<T>(
   db: Database,
@@ -126,7 +126,10 @@ export async function changeStock<T>(
   return result
 }
 
-/** Returns a function that finds stock: now or, with `since`, after that day and each later one with moves. */
+/**
+ * Returns a function that finds the stock of goods: only today's or, with `since`, the stock at the end of that day and
+ * of each later day on which it changed.
+ */
 async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
   const now = await stockByGoods(db, teamId, prodIds)
   const { prodId, recDate, qty } = stockMove

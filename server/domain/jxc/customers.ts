@@ -10,7 +10,10 @@ import { visibleTo } from '../crm/records'
 import { isInTeam } from '../members'
 import { contains, orEmpty } from '../../database/sqlText'
 
-/** The inventory team that a CRM team is bound to, while it exists. A sample company's CRM reads no real inventory. */
+/**
+ * The inventory team to which a CRM team is bound, or undefined. A CRM team of the sample company can't read the
+ * inventory of real companies.
+ */
 export async function boundInventory(db: Database, { adminId, settings }: Team) {
   const jxcTeamId = String(settings.jxcTeamId ?? '')
   if (!jxcTeamId) return undefined
@@ -81,8 +84,9 @@ export const dropForeignLinks = (db: Database, { teamId }: Team, inventoryTeamId
     )
 
 /**
- * Ends the call unless the inventory team has this customer and the member may link another one to it: the link opens
- * its orders, which may be a colleague's.
+ * Refuses the call unless the inventory team has this customer and the member may link a CRM record to it. If the
+ * customer is linked already, the member must be allowed to see one of the linked records: the link shows the
+ * customer's orders.
  */
 export async function requireInventoryCustomer(db: Database, membership: Membership, cusId: string) {
   const { team } = membership
@@ -90,7 +94,7 @@ export async function requireInventoryCustomer(db: Database, membership: Members
     eq(inventoryCustomer.cusId, cusId),
     eq(inventoryCustomer.teamId, await requireInventory(db, team)),
   )
-  // Locks the customer: of two simultaneous calls, the second sees what the first has linked.
+  // Locks the customer, so that of two simultaneous calls the second one sees the link that the first has made.
   const [found] = await db.select().from(inventoryCustomer).where(isThere).for('update')
   if (!found) refuse('进销存中没有这个客户')
   const isLinked = and(eq(crmRecord.teamId, team.teamId), eq(crmRecord.jxcCusId, cusId))

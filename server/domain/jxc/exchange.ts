@@ -26,7 +26,7 @@ export const listOf = <Entry extends v.GenericSchema>(label: string, entry: Entr
 
 const customerNamed = {
   cusNo: fields.requiredText('客户编号', 50),
-  /** Needed for a customer who isn't there yet. */
+  /** Required if no customer has this number yet: a new one is added then. */
   cusName: fields.text('客户名称', 100),
 }
 
@@ -61,7 +61,10 @@ export const sentQuotation = v.object({
   branchName: fields.text('店铺', 50),
   vatRate: v.optional(required('税率'), '0'),
   remark: fields.text('备注', 5000),
-  /** If left out, a changed quotation needs approval again, and an unchanged one stays as it is. */
+  /**
+   * Whether the quotation is approved. If this is left out, a changed quotation needs approval again, and an unchanged
+   * one stays as it is.
+   */
   ifApprove: v.optional(fields.yesNo),
   userName: fields.text('制单人', 50),
   itemList: v.pipe(listOf('商品', sentQuotationLine), v.nonEmpty('请传入商品')),
@@ -74,13 +77,16 @@ export async function requireInventoryTeam(db: Database, teamId: string) {
   if (!(await db.$count(teams, inventoryTeam(teamId)))) refuse('没有这个进销存团队')
 }
 
-/** Locks the team until the call has ended: otherwise, two simultaneous calls could add the same customer twice. */
+/** Locks the team until the transaction ends: otherwise, two simultaneous calls could add the same customer twice. */
 export async function lockInventory(db: Database, teamId: string) {
   await db.select({ teamId: teams.teamId }).from(teams).where(inventoryTeam(teamId)).for('update')
   await requireInventoryTeam(db, teamId)
 }
 
-/** Saves permissions, and adds people who have never been members. Only people can let former members in again. */
+/**
+ * Saves the permissions of members, and adds people who have never been in the team. Former members stay out: only
+ * people can let them in again, not other programs.
+ */
 export async function saveMembers(
   db: Database,
   team: Team,
@@ -99,7 +105,9 @@ export async function saveMembers(
     .where(isNamed)
 }
 
-/** Replaces the levels of customers, in this order. Customers whose level is removed have none. */
+/**
+ * Replaces the team's list of customer levels, in this order. Customers whose level is removed are left without one.
+ */
 export async function replaceLevels(db: Database, teamId: string, names: readonly string[]) {
   const ofTeam = eq(inventoryLevel.teamId, teamId)
   const isOver = and(ofTeam, notInArray(inventoryLevel.levelName, [...names]))

@@ -22,9 +22,12 @@ export async function noticeOfRequest(db: Database, membership: Membership, lend
   return noticeTo(db, await otherMembers(db, membership, [lendUserId]), { text, page })
 }
 
-/** "电钻2把、砂纸10张", and for a long request "等5种物品" after the first three. */
+/**
+ * The goods of a request in words, such as "电钻2把、砂纸10张". Of more than three, it names the first three and adds "等5种物品"
+ * (5 kinds of goods in all).
+ */
 function namesOf(lines: Awaited<ReturnType<typeof linesOf>>) {
-  // Approvers set goods to 0 that they don't give out.
+  // Approvers set the quantity to 0 if they don't give out the goods.
   const given = lines.filter(({ lendQty }) => lendQty !== '0')
   const first = given.slice(0, 3).map(({ prodName, lendQty, unit }) => prodName + formatStock(lendQty) + unit)
   return first.join('、') + (given.length > 3 ? `等${given.length}种物品` : '')

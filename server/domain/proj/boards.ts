@@ -19,12 +19,15 @@ export async function deleteTasks(db: Database, which: SQL) {
 interface Copying {
   from: Project
   to: Project
-  /** Gets the copied tasks whose owner isn't taken along. */
+  /** Becomes the owner of copied tasks that don't keep their former owner. */
   copierId: string
   withPeople: boolean
 }
 
-/** Copies a project's board into a new one, with all tasks open. `withPeople` keeps people who may open the new one. */
+/**
+ * Copies a project's divisions and tasks into a new project, with all tasks open. With `withPeople`, tasks keep their
+ * owner and members if these may open the new project.
+ */
 export async function copyBoard(db: Database, { from, to, copierId, withPeople }: Copying) {
   const { teamId, projectId } = to
   const divisions = await db

@@ -132,12 +132,12 @@ export const billEditor = narrowed(
   },
 )
 
-/** Ends the call unless all of these are in the team. */
+/** Refuses the call unless all these people are members of the team. */
 export async function requireMembers(db: Database, teamId: string, userIds: readonly string[]) {
   if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
 }
 
-/** Ends the call unless all these people are in the team and may open the project. */
+/** Refuses the call unless all these people are in the team and may open the project. */
 export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   await requireMembers(db, teamId, userIds)
   const found = (await findProject(db, projectId))!

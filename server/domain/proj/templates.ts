@@ -3,7 +3,7 @@ import { projectDivision, projectTask } from '../../tables/proj'
 import type { Project } from './projects'
 
 interface ProjectTemplate extends Project {
-  /** The tasks of each division. */
+  /** The names of tasks, by the name of their division. */
   board: Readonly<Record<string, readonly string[]>>
 }
 

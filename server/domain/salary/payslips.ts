@@ -3,12 +3,14 @@ import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { payroll, type payslip } from '../../tables/salary'
 
-/** The upload time of a payroll if another one in the list has the same name, such as "12月工资" each year. */
+/**
+ * The upload time of a payroll whose name occurs several times in the list, such as "12月工资" each year. Null for others.
+ */
 export const dateAmongNamesakes = sql<
   string | null
 >`case when count(*) over (partition by ${payroll.payName}) > 1 then ${payroll.createDate}::text end`
 
-/** A slip with all columns of its sheet, as text that keeps their order. */
+/** A payslip with all columns of its sheet. `data` is JSON text, which keeps their order. */
 export async function wholeSlip(db: Database, { payId, data, ...slip }: typeof payslip.$inferSelect) {
   const [sheet] = await db.select().from(payroll).where(eq(payroll.payId, payId))
   if (!sheet) refuseGone()

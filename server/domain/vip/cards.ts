@@ -9,18 +9,18 @@ import { goods } from '../../tables/goods'
 import { customer, timesMove } from '../../tables/vip'
 import { goodsOfLine } from '../goods/documents'
 
-/** The balance of a customer's card, for queries of customers. */
+/** Column for queries of customers: the balance of a customer's prepaid card. */
 export const balAmt = moneyText(
   sql`(select coalesce(sum(amount), 0) from card_move where card_move.cus_id = ${customer.cusId})`,
 )
-/** The number of prepaid services that a customer has left, for queries of customers. */
+/** Column for queries of customers: how many prepaid services a customer has left. */
 export const balTimes = plainNumber(
   sql`(select coalesce(sum(qty), 0) from times_move where times_move.cus_id = ${customer.cusId})`,
 )
 
 /**
- * Locks the cards of this member and runs `change`, which may lower their balance. Ends the call if the balance falls
- * below zero: by a sale, or because a charge is reduced or deleted after it was spent.
+ * Locks the prepaid cards of this member and runs `change`, which may lower their balance. Refuses the call if the
+ * balance falls below zero: because of a sale, or because a charge was reduced or deleted after it had been spent.
  */
 export async function changeCards<T>(
   db: Database,
@@ -40,7 +40,7 @@ export async function changeCards<T>(
   return result
 }
 
-/** Ends the call unless each service is bought or used a whole number of times. */
+/** Refuses the call unless each service is bought or used a whole number of times. */
 export function requireWholeTimes(itemList: readonly { qty: string }[]) {
   const index = itemList.findIndex(({ qty }) => compare(round(qty, 0), qty))
   if (index >= 0) refuse(`第${index + 1}行服务的次数必须是整数`)

@@ -20,7 +20,7 @@ import { goodsOfLine, isSalesOf } from '../goods/documents'
 
 type Charge = typeof charge.$inferSelect
 
-/** Fields of the form for a charge, new or existing. */
+/** Fields of the form for a charge: a customer pays in advance, either money onto a card or for services. */
 export const chargeContent = {
   chargeAmt: fields.amountOrNone('充值金额'),
   recAmt: fields.amountOrNone('实收金额'),

@@ -171,7 +171,8 @@ export async function takingsOf(db: Database, { teamId }: Team, entered: Entered
   const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
   const received = sumMoney([
     await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // Repayments count when they were entered, not with their sale.
+    // `recAmt` of a sale includes later repayments. They are subtracted here, because repayments count by when they
+    // were entered: the next query adds them.
     await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
       join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
     await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}

@@ -117,14 +117,14 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
 }
 
 /**
- * Takes a correction of a sale's cash out of its latest repayments, so that a payment entered by mistake vanishes from
- * the day on which it was entered.
+ * If the cash received for a sale is corrected, corrects its latest repayments, too. So a payment that was entered by
+ * mistake vanishes from the day on which it was entered.
  */
 async function correctRepayments(db: Database, saleId: string, correction: Money) {
   const isOfSale = eq(repayment.saleId, saleId)
   const latestFirst = await db.select().from(repayment).where(isOfSale).orderBy(desc(repayment.repaymentId))
   for (const { repaymentId, recAmt } of latestFirst) {
-    // A negative correction takes back payments, a positive one refunds.
+    // A negative correction reduces payments, a positive one reduces refunds.
     if (compare(recAmt, '0') !== -compare(correction, '0')) continue
     const isThis = eq(repayment.repaymentId, repaymentId)
     const rest = add(recAmt, correction)
@@ -153,7 +153,10 @@ export const leavingOn = (prodId: string | PgColumn, day: string) =>
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
-/** Computes all amounts of a sale from the typed ones. Ends the call if they can't be right. */
+/**
+ * Computes all amounts of a sale from those that were typed. Refuses impossible ones, such as a discount above the
+ * total.
+ */
 function computeAmounts(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizType' | 'wxPayAmt'>) {
   const { itemList, freightAmt, disAmt, lessChargeAmt, recAmt, ...about } = body
   const { remark, recManName, recMobile, recAddress } = about
@@ -189,7 +192,7 @@ function computeAmounts(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizTyp
   }
 }
 
-/** Whether a sale has goods that still have to be shipped, for queries of sales. */
+/** Condition for queries of sales: some of the goods still have to be shipped. */
 export const isToShip = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.if_so = 'Y' and line.sd_id is null)`
 
 const saleLines = { table: saleLine, id: 'saleId' as const, read: readLines }
@@ -242,7 +245,8 @@ export async function readSales(
     ...each,
     itemList: each.itemList.map((line) => ({
       ...line,
-      // Replaces today's price by the sale's own, so that goods keep it if they are picked again for this sale.
+      // The price from this sale replaces today's price. So goods keep it if they are removed from the sale and picked
+      // again.
       ...levelPrices(each.levelId ? [[each.levelId, line.stdPrice]] : []),
     })),
   }))
@@ -255,7 +259,7 @@ export async function readLines(db: Database, matches: SQL) {
       saleId: saleLine.saleId,
       ...goodsOfLine,
       qty: plainNumber(saleLine.qty),
-      /** How many were shipped: always all of a line, or none. */
+      /** Shipped quantity: a line is always shipped as a whole, or not at all. */
       sdQty: plainNumber(sql`case when ${saleLine.sdId} is null then 0 else ${saleLine.qty} end`),
       sdId: saleLine.sdId,
       leftOn: saleLine.leftOn,

@@ -12,7 +12,9 @@ export const touchSale = (db: Database, saleId: string) =>
 
 type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
 
-/** Ships whole lines of an order, each only once. Locks the order until the call has ended. */
+/**
+ * Ships lines of an order, always with their whole quantity and only once. Locks the order until the transaction ends.
+ */
 export async function ship(
   db: Database,
   { team, member }: Membership,

@@ -13,13 +13,13 @@ import { isInTeam } from '../members'
 type WorkReport = typeof workReport.$inferSelect
 
 export const reptType = v.picklist(reportTypes, '请选择报告类型')
-/** The reports of a type in a month ("2024年3月", for daily reports) or a year ("2024年"). */
+/** Which reports to list: those of one type, from a month ("2024年3月", for daily reports) or a year ("2024年"). */
 export const listedReports = {
   reptType,
   reptDate: v.pipe(v.string('请选择日期'), v.regex(/^\d{4}年((1[0-2]|[1-9])月)?$/, '日期不正确')),
 }
 
-/** Reports have their own names for the fields of a file. */
+/** Attached files. Requests about reports call a file's fields `id` and `name`. */
 export const fileList = v.pipe(
   v.optional(v.array(v.object({ id: v.string(), name: v.string() }), '附件不正确'), []),
   v.transform((files) => files.map(({ id, name }) => ({ fileId: id, fileName: name }))),
@@ -164,7 +164,7 @@ export const itemsOf = (db: Database, teamId: string) =>
     .where(and(eq(workReportItem.teamId, teamId), eq(workReportItem.ifValue, 'Y')))
     .orderBy(asc(workReportItem.position))
 
-/** The active members whom a report's author wants to be told of it. */
+/** The active members who are notified of a report, as its author has chosen. */
 export async function recipientsOf(db: Database, { teamId, creatorId, toUserId, copyToUserIds, push }: WorkReport) {
   if (push === 'NONE') return []
   const copyTo = push === 'TO_COPYTO' ? copyToUserIds.split(',') : []

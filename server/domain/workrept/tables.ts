@@ -9,7 +9,7 @@ import { isInPeriods, itemsOf, readBy } from './reports'
 
 interface Asked {
   reptType: ReportType
-  /** The month or year. */
+  /** The month or year to show: "2024年3月" or "2024年". */
   reptDate: string
 }
 
@@ -25,7 +25,7 @@ type Reports = Record<string, (typeof workReport.$inferSelect)['dataList'] | nul
 async function readReports(db: Database, membership: Membership, { reptType, reptDate: listed }: Asked) {
   const periods = periodsIn(reptType, listed)
   const { creatorId, reptDate, dataList } = workReport
-  // One row a member: a large team's month as thousands of rows would hold up everybody.
+  // Reads one row per member: a large team's month as thousands of rows would keep all other requests waiting.
   const found = await db
     .select({
       creatorId,
@@ -79,7 +79,7 @@ export async function tableOfValues(
       })
       const total = sum(cells.map(([, value]) => value))
       const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
-      // The order of the cells matters: rows are also read by it.
+      // Keep this order: rows are also read by position, not only by column name.
       const row = { [first]: named[first]!, [second]: named[second]!, 合计: total, ...Object.fromEntries(cells) }
       return { fieldId, row }
     })
