@@ -94,7 +94,7 @@ function newestOn(docIds: readonly string[], beforeReplyId?: string) {
 
 export type CommentRecord = Awaited<ReturnType<typeof commentsOn>>[number]
 
-/** Adds to each document its newest comments, as `replyList`. Needs one query for all documents. */
+/** Adds to each document its newest comments, as `replyList`, with one query for all documents. */
 export async function withComments<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],
@@ -108,7 +108,7 @@ export async function withComments<Key extends string, Row extends Record<Key, s
   return rows.map((row) => ({ ...row, replyList: commentsOf(row[key]) }))
 }
 
-/** Adds to each document who likes it, and whether this user does. Needs one query for all documents. */
+/** Adds to each document who likes it, and whether this user does, with one query for all documents. */
 export async function withLikes<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],

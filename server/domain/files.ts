@@ -86,7 +86,7 @@ export async function openPictures(db: Database, teamId: string, html: string) {
   }
 }
 
-/** Adds to each record its attached files, as `fileList`. Needs one query for all records. */
+/** Adds to each record its attached files, as `fileList`, with one query for all records. */
 export async function withFiles<Key extends string, Row extends Record<Key, string>>(
   db: Database,
   rows: readonly Row[],

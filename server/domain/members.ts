@@ -94,7 +94,7 @@ export const isInTeam = (teamId: string | PgColumn) => and(eq(teamMember.teamId,
 export const memberRow = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
 
-/** Changes the row of an active member. Refuses the call if this isn't one. */
+/** Changes the row of an active member. Refuses the call if this person isn't one. */
 export async function updateMember(
   db: Database,
   team: Team,

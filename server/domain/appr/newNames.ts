@@ -17,8 +17,8 @@ interface Design<Field> {
 }
 
 /**
- * Returns the renamed options that rules or unfinished applications use. If the person hasn't said yet whether an
- * option was renamed or replaced by another, returns that question.
+ * Returns which options of a form were renamed, as far as its rules or unfinished applications use them. If the person
+ * hasn't said yet whether an option was renamed or replaced by another one, returns that question.
  */
 export async function findRenamed(
   db: Database,

@@ -49,8 +49,8 @@ export interface DealFilters {
 }
 
 /**
- * Condition for the deals that match and that the caller may see: those of members whose work they see, and with a
- * visible customer's `cusId` all deals with this customer.
+ * Condition for the deals that match the filters and that the caller may see: all deals with the customer `cusId` if
+ * the caller sees this customer, otherwise those of members whose work the caller sees.
  */
 export const dealsMatching = (membership: Membership, asked: DealFilters) =>
   and(

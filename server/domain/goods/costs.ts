@@ -3,8 +3,9 @@ import { permitsOf } from '../../calls/permits'
 import type { Membership } from '../../calls/guards'
 
 /**
- * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list: those who
- * read notes or edit goods see prices there anyway. Fields and products that aren't listed here hide nothing.
+ * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list. These
+ * include permissions to read notes or edit goods, where the same prices are shown anyway. Fields and products that
+ * aren't listed here hide nothing.
  */
 const shownTo: Readonly<Record<ProjectId, Partial<Record<CostField, readonly string[]>>>> = {
   stock: {

@@ -19,7 +19,7 @@ export async function deleteTasks(db: Database, which: SQL) {
 interface Copying {
   from: Project
   to: Project
-  /** Becomes the owner of copied tasks that don't keep their former owner. */
+  /** This person becomes the owner of copied tasks that don't keep their former owner. */
   copierId: string
   withPeople: boolean
 }
