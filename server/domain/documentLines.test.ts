@@ -13,24 +13,21 @@ test.each([
   ['vip', 'sale/getListWithItem'],
   ['vip', 'charge/getListWithItem'],
   ['crm', 'bizrecord/getListWithItem'],
-])(
-  'a list with the first lines of each document also counts all its lines and goods: /%s/%s',
-  async (product, path) => {
-    const ask = async (more = {}) =>
-      (await lin(`/${product}/${path}`, { teamId: await teamOf(lin, product), rows: 1000, ...more })).obj.list
-    const whole = await ask()
-    const most = Math.max(...whole.map(({ itemList }: { itemList: object[] }) => itemList.length))
-    expect(most).toBeGreaterThan(0)
+])('lists with the first lines of documents also count all lines and goods: /%s/%s', async (product, path) => {
+  const ask = async (more = {}) =>
+    (await lin(`/${product}/${path}`, { teamId: await teamOf(lin, product), rows: 1000, ...more })).obj.list
+  const whole = await ask()
+  const most = Math.max(...whole.map(({ itemList }: { itemList: object[] }) => itemList.length))
+  expect(most).toBeGreaterThan(0)
 
-    const lines = most - 1
-    const listed = await ask({ lines })
-    expect(listed).toEqual(whole.map((each: any) => ({ ...each, itemList: each.itemList.slice(0, lines) })))
-    for (const [index, { lineQty, goodsQty }] of listed.entries()) {
-      const { itemList } = whole[index]
-      expect([lineQty, compare(goodsQty, countGoods(itemList))]).toEqual([itemList.length, 0])
-    }
-  },
-)
+  const lines = most - 1
+  const listed = await ask({ lines })
+  expect(listed).toEqual(whole.map((each: any) => ({ ...each, itemList: each.itemList.slice(0, lines) })))
+  for (const [index, { lineQty, goodsQty }] of listed.entries()) {
+    const { itemList } = whole[index]
+    expect([lineQty, compare(goodsQty, countGoods(itemList))]).toEqual([itemList.length, 0])
+  }
+})
 
 test('a list of documents with thousands of long lines opens; older apps are asked to narrow the search', async () => {
   const { db } = testServer
