@@ -7,12 +7,12 @@ import { anyone, signedIn } from '../calls/guards'
 import { signAddress } from '../calls/signedAddress'
 import { barCodePicture } from '../pictures/codes'
 
-/** The products that one can recommend, each with the words on its card. */
+/** Products that people can recommend to others, each with the title of the card that they share. */
 export const getMomentShareList = query(signedIn, {}, async () =>
   offeredProducts.map(({ projectId, title, intro }) => ({ projectId, text: `${title}：${intro}` })),
 )
 
-/** The code as a picture, to be shown to a scanner or printed. */
+/** Barcode as an image, to be scanned from the screen or printed. */
 export const getBarCode = view(anyone, { code: fields.requiredText('编码', longestCode) }, (_context, { code }) =>
   barCodePicture(code),
 )

@@ -3,7 +3,7 @@ import * as fields from '../calls/fields'
 import { signedIn } from '../calls/guards'
 import { lookAround, tileAddress } from '../external/maps'
 
-/** The places around a position, twenty a page, and what to call the position itself. */
+/** Places near a position, twenty a page, with a name for the position itself. */
 export const lookAt = outsideTransaction(
   signedIn,
   { latitude: fields.degrees('纬度', 90), longitude: fields.degrees('经度', 180), page: fields.paging.page },

@@ -23,7 +23,7 @@ const useAllowance = callerAllowance(
   '您今天上传的文件太多了，请明天再试',
 )
 
-/** Allows one file of this size to be sent to the storage. */
+/** Registers a file of this size, and returns the signature with which the app can upload it to the storage. */
 export const getSignature = command(
   signedIn,
   { teamId: fields.id, fileName: fields.text('文件名'), fileSize },

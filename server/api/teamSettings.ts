@@ -9,7 +9,10 @@ import { refuse } from '../calls/refusal'
 import { wholeTeam, switchReports } from '../domain/dailyReports'
 import { team as teams } from '../tables/teams'
 
-/** An endpoint for each name under which products/ lets a team's setting be changed. */
+/**
+ * Endpoints that change a team's settings, by path. Each product's settings are defined in products/, and
+ * `settingChanges` lists the paths.
+ */
 export const byPath: Record<string, Endpoint> = Object.fromEntries(
   Object.values(products).flatMap((product) =>
     Object.entries(settingChanges(product)).map(([name, change]) => [
@@ -33,8 +36,8 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
     const written = await db
       .update(teams)
       .set({ settings: sql`${teams.settings} || ${JSON.stringify(changed)}::jsonb` })
-      // The condition is part of the update: otherwise somebody could turn off the setting that this one needs in
-      // between.
+      // Some settings can only be on while another one is. Checking this within the update keeps others from turning
+      // that one off in between.
       .where(and(eq(teams.teamId, team.teamId), needs && sql`${teams.settings} ->> ${needs.flag} = 'Y'`))
       .returning({ teamId: teams.teamId })
     if (!written.length) refuse(needs!.message)

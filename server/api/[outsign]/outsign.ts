@@ -14,7 +14,10 @@ const filters = {
   endDate: fields.optionalDate('结束日期'),
 }
 
-/** Newest first. Members see their own sign-ins; those who lead the team see everybody's. */
+/**
+ * Check-ins of members who work outside the office, newest first. Members see their own; those who lead the team see
+ * everybody's.
+ */
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team, member }, body) => {
   const { startDate, endDate, page, rows } = body
   const signerId = body.signerId ?? (isSupervisor({ team, member }) ? undefined : member.userId)
@@ -50,7 +53,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
 const detail = fields.text('备注', 10_000)
 const coordinate = (label: string, most: 90 | 180) => v.pipe(fields.degrees(label, most), v.transform(String))
 
-/** Signs in at the position that the phone sends. The server adds the time. */
+/** Checks the caller in at the position that the phone sends. The server adds the time. */
 export const create = command(
   anyMember,
   {

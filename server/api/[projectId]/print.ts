@@ -7,7 +7,7 @@ import { anyMember } from '../../calls/guards'
 import { printDocument } from '../../external/printers'
 import { refuse } from '../../calls/refusal'
 
-/** Prints what opens under `url`, an address on this server, if the caller may open it. */
+/** Prints a document: `url` is its address on this server. Refuses documents that the caller may not open. */
 export const printToYmPrinter = outsideTransaction(
   anyMember,
   {

@@ -39,7 +39,7 @@ export const updateTeamName = overwrite(administrator, { teamName }, async ({ db
   return saved()
 })
 
-/** Dissolves the team. Its records stay, and nobody reaches them any more. */
+/** Dissolves the team. Its records are kept, but nobody can open them any more. */
 export const setUnValue = overwrite(administrator, {}, async ({ db, team }) => {
   await db.update(teams).set({ ifValue: 'N' }).where(eq(teams.teamId, team.teamId))
 })

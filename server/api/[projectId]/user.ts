@@ -72,7 +72,7 @@ export const getInfo = query(anyMember, { userId: fields.id }, async ({ db, team
   return new Answer(member, '', products[team.projectId]!.members?.flatReply ? member : {})
 })
 
-/** Pending applications for membership; none for anybody but the administrator. */
+/** Pending applications for membership. Only the administrator gets any. */
 export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, { teamId }) => {
   if (!isAdministrator(membership)) return []
   return db
@@ -162,7 +162,7 @@ export const exit = command(anyMember, {}, async ({ db, afterwards, team, member
   afterwards(await noticeOfStandIn(db, team, member.userId))
 })
 
-/** Disables a member, who then comes back only when the administrator says so. */
+/** Disables a member. Only the administrator can let that person into the team again. */
 export const setUnValue = overwrite(
   administrator,
   { userId: fields.id },
@@ -221,7 +221,7 @@ async function grant(db: Database, team: Team, userId: string, permits: string) 
   return saved()
 }
 
-/** Members of another team of the caller's, whatever its product, and whether they are in this one. */
+/** Members of another team to which the caller belongs. `ifJoin` tells whether they are in this team, too. */
 export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },

@@ -89,7 +89,7 @@ export const updateAcName = overwrite(
     if (!account.pId) refuse('一级科目不能改名')
     const acName = account.acName.slice(0, -account.selfName.length) + selfName
     await db.update(acctAccount).set({ selfName }).where(accountOf(teamId, acId))
-    // Names of subaccounts begin with the name of the account above.
+    // Names of subaccounts begin with the name of the account above: rename them, too.
     await db
       .update(acctAccount)
       .set({ acName: sql`${acName} || substr(${acctAccount.acName}, ${account.acName.length + 1})` })

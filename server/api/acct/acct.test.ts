@@ -21,7 +21,7 @@ const sale: readonly Line[] = [
   ['222101', '', '130'],
 ]
 
-test('vouchers that would spoil the books are refused', async () => {
+test('vouchers that don’t balance, use wrong accounts or belong to a closed month are refused', async () => {
   const [teamId, foreign] = [await newBooks(), await newBooks()]
   const [inMonth, before] = [monthStart(), monthStart(-1)]
   const { acId: foreignAccount } = (
@@ -141,8 +141,8 @@ test('carrying profit and loss forward by hand doesn’t change the profit state
   const left = async () => (await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt
   expect(await left()).toBe('0.00')
 
-  // Neither voucher counts as carrying profit forward: one moves an expense to another account, one pays an expense
-  // together with a dividend.
+  // Neither of the next two vouchers counts as carrying profit forward: one moves an expense to another account, one
+  // pays an expense together with a dividend.
   await book(teamId, month, [
     ['560201', '120', ''],
     ['560101', '', '120'],

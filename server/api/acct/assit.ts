@@ -3,7 +3,7 @@ import { entryType } from '../../domain/acct/books'
 import { dictionary } from '../../domain/dictionary'
 import { acctLine } from '../../tables/acct'
 
-/** The projects, departments and clerks that voucher lines name beside an account. */
+/** Endpoints for auxiliary items: the projects, departments and clerks to which voucher lines can be assigned. */
 const { getCountedList, create, rename, remove } = dictionary({
   list: 'acct/assit',
   id: 'entryId',

@@ -12,12 +12,12 @@ import { dictionaryEntry } from '../../tables/dictionary'
 
 const firstLevel = eq(acctAccount.pId, '')
 
-/** Balance sheet in rows with two lines each: an asset, and a liability or equity. */
+/** Balance sheet as a table: each row has an asset on the left, and a liability or equity on the right. */
 export const getBalancesheet = query(anyMember, { period }, async ({ db, team }, { period }) => {
   const { left, right } = balanceSheet(await accountBalances(db, team.teamId, period, period, firstLevel))
   const total = right.pop()
   return left.map(({ name, amount }, index) => {
-    // Both totals stand in the last row.
+    // The last row has the totals of both sides.
     const beside = index === left.length - 1 ? total : right[index]
     return { name1: name, amt1_2: amount, name2: beside?.name ?? '', amt2_2: beside?.amount ?? '' }
   })
@@ -35,7 +35,7 @@ const year = fields.wholeNumber('年份', 1900, 9999)
 
 const months = ['01', '02', '03', '04', '05', '06', '07', '08', '09', '10', '11', '12'] as const
 
-/** Income minus expense of the year and of each month, before it was carried forward. */
+/** Income minus expenses of the year and of each month. Vouchers that carry the profit forward don't count. */
 function monthly(sign = sql`1`) {
   const sumOf = (isWanted: string) =>
     sql<Money>`(coalesce(sum(balance.carried - balance.debit + balance.credit)
@@ -44,7 +44,10 @@ function monthly(sign = sql`1`) {
   return { total: sumOf(`<> ''`), ...(ofMonths as Record<`m${(typeof months)[number]}`, ReturnType<typeof sumOf>>) }
 }
 
-/** Income and expenses by account, both positive: the first level or below `pId`, in all or for one auxiliary item. */
+/**
+ * A year's income and expenses by account, both as positive amounts. Returns accounts of the first level or, with
+ * `pId`, those right below that account. With `entryId`, only amounts of that project, department or clerk count.
+ */
 export const getExpense = query(
   anyMember,
   {
@@ -70,14 +73,14 @@ export const getExpense = query(
         )
         .where(and(eq(acctAccount.teamId, team.teamId), eq(acctAccount.type, '损益'), eq(acctAccount.pId, pId)))
         .groupBy(acctAccount.teamId, acctAccount.acId)
-        // For an auxiliary item, leave out accounts on which it has no entries.
+        // With `entryId`, leave out accounts on which that project, department or clerk has no amounts.
         .having(entryId ? sql`count(balance.ac_id) > 0` : undefined)
         .orderBy(chartOrder)
     )
   },
 )
 
-/** Income minus expenses of each auxiliary item of a type. */
+/** Income minus expenses of each project, department or clerk: `entryType` says which of the three. */
 export const getAssitExpense = query(anyMember, { year, entryType }, ({ db, team }, { year, entryType }) => {
   const { entryId, name, teamId, list, details } = dictionaryEntry
   const profitAccounts = sql`(select ac_id from acct_account where team_id = ${team.teamId} and p_id = '' and type = '损益')`

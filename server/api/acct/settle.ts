@@ -40,7 +40,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
   ].filter(Boolean)
   if (steps.length) refuse(`请先${steps.join('，再')}`)
-  // A second tap would close the next month too, before anything is booked in it.
+  // Refuse to close a month that is empty and hasn't begun: a second tap on the button would do that.
   const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
   if (isEmpty && firstDayOf(nowPeriod) > today()) refuse('当前期间还没有开始，不用结账')
   await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
@@ -57,8 +57,8 @@ export const settleBack = command(permit('settle'), {}, async ({ db, team: { tea
 })
 
 /**
- * Writes the open month and its totals unchanged. The outdated check then refuses the call if vouchers have changed
- * since the page was loaded.
+ * Refuses the call if vouchers have changed since the page was loaded. To find out, it writes the open month and its
+ * totals unchanged; see server/README.md, "Optimistic locking".
  */
 async function refuseOutdatedBooks(db: Database, teamId: string, nowPeriod: string) {
   await openPeriod(db, teamId, nowPeriod)

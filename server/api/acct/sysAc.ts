@@ -6,7 +6,7 @@ import { systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount } from '../../tables/acct'
 import { accountType } from '../../domain/acct/books'
 
-/** Standard accounts of the first level that the team's chart doesn't have yet. */
+/** Standard accounts of the first level that the team hasn't added yet. */
 export const getListForAdd = query(
   anyMember,
   { acType: accountType, ...fields.paging },

@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import { permit } from '../../calls/guards'
 import { changeSettings } from '../../domain/teamRecord'
 
-/** An endpoint that sets whether voucher lines name auxiliary items of one type. */
+/** Creates an endpoint that sets whether voucher lines can be assigned to projects, to departments or to clerks. */
 const settingSwitch = <Flag extends string>(flag: Flag) =>
   command(
     permit('assit_admin'),

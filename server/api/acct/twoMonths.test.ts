@@ -5,10 +5,7 @@ import { systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { balanceSheet, profitStatement, type TreeNode } from '../../domain/acct/statements'
 import { openTestServer } from '../../testing/server'
 
-/*
- * Two months of a small trader. Every figure that is expected here was worked out by hand from the entries, before any
- * of this ran.
- */
+/* Two months of a small trader. All expected figures were worked out by hand from the vouchers. */
 const [first, second] = [periodOf(monthStart()), periodOf(monthStart(1))]
 
 const testServer = await openTestServer()
@@ -22,7 +19,7 @@ async function ask(path: string, body: object = {}) {
   return obj
 }
 
-/** Credit is written as a minus. */
+/** Amounts by account number: debit is positive, credit negative. */
 type Lines = Record<string, number>
 const linesOf = (lines: Lines, more = {}) =>
   Object.entries(lines).map(([acId, amount]) => ({
@@ -46,7 +43,7 @@ async function close(period: string) {
   await ask('settle/settle')
 }
 
-/** The lines with an amount, by their names. */
+/** The balance sheet as an object: the amount of each line by the line's name, without empty lines. */
 async function sheet(period: string) {
   const rows: Record<string, string>[] = await ask('report/getBalancesheet', { period })
   const lines = rows.flatMap((row) => [
@@ -91,7 +88,7 @@ const firstSheet = {
   负债和所有者权益合计: '190474.50',
 }
 
-test('two months are booked, closed, opened again and corrected, and agree to the cent', async () => {
+test('statements are right to the cent while two months are booked, closed, reopened and corrected', async () => {
   const { entryId: shop } = await ask('assit/create', { entryType: '部门', entryName: '门店' })
   const opening = { 1002: 100000, 1405: 20000, 1601: 60000, 1602: -12000, 2202: -18000, 3001: -150000 }
   await ask('acinit/update', { list: linesOf(opening) })
@@ -121,7 +118,7 @@ test('two months are booked, closed, opened again and corrected, and agree to th
   await expect(ask('settle/settle')).rejects.toThrow('未结转损益3,775.77')
   await close(first)
   await expect(ask('settle/settle')).rejects.toThrow('还没有开始')
-  // Carrying forward changes neither statement.
+  // Carrying the profit forward changes neither the profit statement nor the balance sheet.
   expect(await profits(first)).toEqual(firstProfits)
   expect(await sheet(first)).toEqual(firstSheet)
   await expect(book(monthEnd(), { 1001: 1, 1002: -1 })).rejects.toThrow('已结账')
@@ -158,7 +155,7 @@ test('two months are booked, closed, opened again and corrected, and agree to th
     '三、利润总额': '-9000.00',
     '四、净利润': '-9000.00',
   })
-  // The customer has paid 500 more than was owed: an advance, and no asset below zero.
+  // A customer has paid 500 more than was owed. This counts as an advance (预收账款), not as a negative receivable.
   expect(await sheet(second)).toEqual({
     货币资金: '138275.77',
     存货: '11000.00',
@@ -181,7 +178,7 @@ test('two months are booked, closed, opened again and corrected, and agree to th
   })
 })
 
-test('ledgers, expense reports and the tree of ratios agree', async () => {
+test('ledgers, expense reports and the tree of ratios agree with the vouchers', async () => {
   const range = { startPeriod: second, endPeriod: second }
   const bank = await ask('leger/getAcDetail', { ...range, acId: '1002' })
   expect([bank.debit, bank.credit, bank.list.length]).toEqual(['41600.00', '7798.73', 6])
@@ -213,7 +210,8 @@ test('ledgers, expense reports and the tree of ratios agree', async () => {
   const levels: TreeNode[][] = [[await ask('report/dupont', { period: first })]]
   while (levels.at(-1)!.length) levels.push(levels.at(-1)!.flatMap(({ children }) => children ?? []))
   expect(levels.map((level) => level.length)).toEqual([1, 2, 4, 7, 7, 4, 0])
-  // 3275.77 / 153275.77, 3275.77 / 189974.50, 189974.50 / 153275.77, 3275.77 / 50000, 50000 / 189974.50, 36698.73 / 189974.50
+  // The expected ratios: 3275.77/153275.77, 3275.77/189974.50, 189974.50/153275.77, 3275.77/50000, 50000/189974.50, 1,
+  // 36698.73/189974.50.
   expect(levels.slice(0, 3).flatMap((level) => level.map(({ value }) => value))).toEqual([
     '2.14%',
     '1.72%',

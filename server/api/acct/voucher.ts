@@ -68,7 +68,7 @@ const filters = {
   startPeriod: optionalPeriod,
   endPeriod: optionalPeriod,
   ifApprove: fields.yesNoOrBoth,
-  /** A part of the number or of a summary. */
+  /** Finds vouchers by a part of their number or of a line's summary. */
   detail: fields.text('关键字'),
   acId: optionalAccount,
   projectId: fields.optionalId,

@@ -12,10 +12,10 @@ async function findPerson(db: Database, userId: string) {
   return person ?? refuse('没有这个用户，请核对用户ID')
 }
 
-/** Who would own the company, so that a mistyped id shows before anything is made. */
+/** Name of a company's future owner, so that staff notice a mistyped id before they create the company. */
 export const getOwner = query(staff, { userId: fields.id }, ({ db }, { userId }) => findPerson(db, userId))
 
-/** Makes a company for a person, who can file new teams under it from then on. */
+/** Creates a company for its owner, who can add new teams to it from then on. */
 export const create = command(
   staff,
   { coName: fields.requiredText('公司名称', 50), ownerId: fields.id },

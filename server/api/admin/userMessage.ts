@@ -7,7 +7,7 @@ import { orEmpty } from '../../database/sqlText'
 import { account, accountLogin } from '../../tables/people'
 import { serviceMessage } from '../../tables/portal'
 
-/** One row for each person and product, with the last message; the latest first. */
+/** Messages to customer service: the latest one of each person about each product, newest first. */
 export const getList = query(staff, fields.paging, async ({ db }, { page, rows }) => {
   const last = db
     .selectDistinctOn([serviceMessage.userOpenId, serviceMessage.projectId])

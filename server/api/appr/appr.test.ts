@@ -65,7 +65,7 @@ const steps: Record<string, (applyId: string) => [path: string, body?: object]> 
   修改: () => ['applyApprove/update', contentFor('zhao wu')],
 }
 
-/** Takes steps such as "zhao同意"; "zhou同意!" must be refused. */
+/** Takes steps such as "zhao同意" (zhao approves). With "!" at the end, the server must refuse the step. */
 async function take(applyId: string, way: string) {
   for (const step of way.split(' ').filter(Boolean)) {
     const [, who, act, isRefused] = /^([a-z]+)(..)(!?)$/.exec(step)!
@@ -193,7 +193,7 @@ test('the administrator stands in for an approver who has left, for as long as t
   expect((await read(applyId)).approveList[0].approveRemark).toBe('已不是团队成员，由管理员“林小满”代为审批')
   expect((await allow(zhao, applyId)).state).not.toBe('success')
 
-  // A recalled application can be handed in again, though its fixed approver has left.
+  // A recalled application can be handed in again, though the approver whom the form prescribes has left.
   await sun('/appr/apply/recall', { applyId })
   expect((await sun('/appr/apply/submit', { applyId })).msg).toBe('提交成功')
   expect(sentMessages[0]).toMatchObject({
@@ -388,7 +388,7 @@ test('a rule on a renamed option also applies to applications that hold the old 
     expect((await lin('/appr/form/update', { ...changed, nameAnswers })).msg).toBe('保存成功')
   }
   await update('日常,外出', '差旅', true)
-  // No application holds the name "外出": they still hold "差旅", and must follow this second renaming, too.
+  // Applications still hold the original name "差旅", not "外出": this second renaming must apply to them, too.
   await update('日常,出差', '出差', true)
 
   expect(await read(returned)).toMatchObject({
@@ -401,7 +401,7 @@ test('a rule on a renamed option also applies to applications that hold the old 
   }
   const openMeanwhile = await apply('', { ...chosen('差旅'), versionId })
   expect(await standing(openMeanwhile)).toBe('审批中吴霜降 吴审批中')
-  // A running application keeps the names it was handed in with, and its approver chooses among these.
+  // While an application waits for approval, its options keep their names, and its approver chooses among these.
   expect((await read(running)).form.mainList[0].fieldData).toBe('日常,差旅')
   const corrected = { applyId: running, ...contentFor('', chosen('差旅')) }
   expect((await zhao('/appr/applyApprove/update', corrected)).msg).toBe('保存成功')
@@ -464,7 +464,8 @@ test('an application begun before the form got a field for a rule can’t be han
   await sun('/appr/apply/recall', { applyId: draft })
   await change([purpose, { ...kind, ifRequire: 'Y' }, { ...amount, fieldName: '总价' }], { ruleList })
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')
-  // A removed field doesn't either. Applications that were handed in keep its value.
+  // A removed field doesn't prevent a draft from being handed in. Applications that were handed in before keep the
+  // field.
   await sun('/appr/apply/recall', { applyId: draft })
   await change([purpose])
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('提交成功')

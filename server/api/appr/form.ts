@@ -82,7 +82,7 @@ export const getInfo = query(
   {
     ifForm: v.optional(fields.yesNo, 'N'),
     mainList: fieldValues,
-    /** The application that its approver is changing. */
+    /** Set while an approver corrects an application. */
     applyId: fields.optionalId,
     optionVersionId: applicationContent.optionVersionId,
   },
@@ -162,7 +162,7 @@ const stepNames = fields.text('步骤名称', 5000)
 
 const fieldList = fieldsOfTypes(Object.keys(approvalFieldTypes) as ApprovalFieldType[])
 
-/** A switch that nobody has touched is off. */
+/** Pages send "" for a switch that nobody has touched: it is off. */
 const formSwitch = v.pipe(
   fields.yesNoOrBoth,
   v.transform((value) => value || ('N' as const)),

@@ -29,7 +29,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team, member 
 const anyBuka = recordGuard(attendBuka, 'bukaId')
 const { applicant, remover } = flowGuards(anyBuka, ({ bukaId }) => bukaId)
 
-/** Open to every member: the records of a month lead to the applications behind them. */
+/** Every member may open every application: monthly attendance records, which all can read, link to them. */
 export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
   const { bukaId, bukaType, remark } = record
   const flow = flows(db)

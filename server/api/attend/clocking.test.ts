@@ -5,7 +5,7 @@ const { lin, sun, teamId } = await openSampleTeam('attend')
 
 afterEach(() => vi.useRealTimers())
 
-/** Turns the server's clock. */
+/** Sets the server's clock. */
 const at = (moment: string) => vi.useFakeTimers({ now: new Date(`${moment}+08:00`), toFake: ['Date'] })
 const here = { gpsJd: '121.4737', gpsWd: '31.2304' }
 const clock = (person: Caller, way: 'In' | 'Out', more: object = here) =>
@@ -25,7 +25,7 @@ test('the first clock-in and the last clock-out of a day count, by the server’
     at(`2031-03-05 ${time}:00`)
     await clock(sun, 'Out')
   }
-  // Half an hour after midnight it is still yesterday's work.
+  // Shortly after midnight, "today" still means the working day before.
   at('2031-03-06 00:30:00')
   const left = { ifAttendOut: 'Y', myOutTime: '18:20', outStatus: '正常', outDiff: 0 }
   expect((await sun('/attend/rec/getTodayOut', { teamId })).obj).toMatchObject(left)
@@ -68,7 +68,7 @@ test('clocking is refused far from the team’s places and on other WIFI network
 
 test('days off are the usual ones until the team changes them', async () => {
   const daysOff = async (year: number) => (await sun('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')
-  // The Saturday after the holidays of October is worked.
+  // Saturday, 11 October, is a working day: it makes up for a day of the October holidays.
   expect(await daysOff(2025)).toEqual(expect.arrayContaining(['10-08', '10-12']))
   expect(await daysOff(2025)).not.toContain('10-11')
   await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })

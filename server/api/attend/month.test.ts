@@ -36,7 +36,7 @@ const march = (day: number) => `2031-03-${String(day).padStart(2, '0')}`
 const workingDays = Array.from({ length: 31 }, (_, index) => index + 1).filter((day) => ![1, 2].includes(day % 7))
 
 test('a month’s figures of a small team agree with a count by hand', async () => {
-  /** When sun came and left, where it wasn't 08:55 to 18:05. */
+  /** Times at which sun came and left. On all other days these were 08:55 and 18:05. */
   const ofSun: Record<number, [came?: string, left?: string]> = {
     3: ['09:12', '18:05'],
     5: ['08:55', '17:30'],
@@ -110,7 +110,7 @@ test('a month’s figures of a small team agree with a count by hand', async () 
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
 })
 
-test('a clock can’t be made up for a day that is still to come in the team’s time zone', async () => {
+test('a missing clock-in can’t be corrected for a day that hasn’t begun in the team’s time zone', async () => {
   turnClock('2031-04-02', '01:00')
   const file = async (bukaType: string, day: string, ifDraft = 'N') => {
     const span = { startDate: '2031-04-01', startAmPm: 'am', endDate: day, endAmPm: 'pm' }
@@ -161,7 +161,7 @@ test('former members appear in the months in which they worked, and no clocks ar
     const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
     return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
   }
-  // Where the team is, it is still yesterday.
+  // In the team's time zone, it is still the day before.
   turnClock('2031-06-01', '07:00')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
   await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })
@@ -170,7 +170,8 @@ test('former members appear in the months in which they worked, and no clocks ar
   expect(left!.leftAndBack).toEqual(['2031-05-31'])
   await setDates(march(17))
   expect([await lacksIn('2031-03'), await lacksIn('2031-04')]).toEqual([20, undefined])
-  // Back on Friday the 28th: of the days after that, only Monday the 31st has missing clocks.
+  // zhao comes back on Friday the 28th. Only one working day follows, Monday the 31st: its two times are missing as
+  // well.
   await lin('/attend/user/setValue', { teamId, userId: zhao.userId })
   const [member] = await testServer.db.select().from(teamMember).where(row)
   expect(member!.leftAndBack).toEqual([march(17), expect.any(String)])

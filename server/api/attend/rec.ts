@@ -10,13 +10,13 @@ import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from 
 import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
-/** Reply fields for one of a day's clocks, such as `inStatus` or `tempOutTime2`. */
+/** Reply fields for one clock-in or clock-out of a day, such as `inStatus` or `tempOutTime2`. */
 function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: SlotRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'
   return {
     [`${way}Status${pair}`]: status,
-    // Pages read "00:00" as "not clocked".
+    // Pages take "00:00" to mean that no time was recorded.
     [`temp${Way}Time${pair}`]: time || '00:00',
     [`${way}Diff${pair}`]: diff,
     [`${way}BukaId${pair}`]: bukaId,
@@ -32,7 +32,7 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedD
   ...clockFields('out', '2', fourth),
 })
 
-/** One of the caller's clocks of today, with the team's settings for it. */
+/** One of the caller's clock-ins or clock-outs of today, with the team's settings for it. */
 const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
@@ -123,7 +123,10 @@ async function monthOf(db: Database, team: Team, userId: string, ym: string) {
   const [member] = await memberDays(db, team, { ...inMonth(ym), userId })
   return member?.days ?? []
 }
-/** Members can apply for any empty clock in their own records, so none is marked as missing there. */
+/**
+ * Removes the status "缺卡" (time missing) from the caller's own records: only where the status is empty does the page
+ * show a button to apply for a correction.
+ */
 const withoutMissing = ({ recDate, slots }: AttendedDay) => ({
   recDate,
   slots: slots.map((slot) => (slot.status === '缺卡' ? { ...slot, status: '' } : slot)),
@@ -144,7 +147,7 @@ export const getStatList = query(anyMember, month, async ({ db, team }, { ym }) 
 
 type Figure = 'lateCount' | 'lateMinute' | 'bukaCount' | 'lackCount'
 
-/** Members by this figure, highest first, without those who have 0. */
+/** Ranks members by a figure such as minutes late, highest first. Leaves out those with 0. */
 async function rank(db: Database, team: Team, ym: string, figure: Figure) {
   const members = await totalsIn(db, team, ym)
   return members.filter((member) => member[figure]).sort((one, other) => other[figure] - one[figure])

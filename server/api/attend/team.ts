@@ -45,7 +45,7 @@ export const updateInOutTime2 = overwrite(
     setTimes(db, teamId, { inTime, outTime, inTime2, outTime2 }),
 )
 
-/** Saving WIFI networks or places also makes the team clock by them. */
+/** Saves the WIFI networks at which members clock in and out. From then on, the team uses WIFI instead of positions. */
 export const updateWifi = overwrite(
   administrator,
   { wifiSSID: fields.requiredText('WIFI名称', 2000) },
@@ -96,7 +96,7 @@ export const updateReportTemplate = overwrite(
   },
 )
 
-/** How many members came late, are on leave and so on. */
+/** Numbers of members who were late, on leave and so on, on `date`. */
 export const getStatByToday = query(anyMember, { date: fields.date('日期') }, async ({ db, team }, { date }) =>
   countMembers((await recordsOn(db, team, date)).map(({ slots }) => slots)),
 )

@@ -123,7 +123,7 @@ test('amounts are read as people type them, or refused', async () => {
   }
 })
 
-test('a record takes accounts and categories of its own team and side only', async () => {
+test('a record can’t use an account of another team, or an expense category for income', async () => {
   const expense = await category('out', '场租')
   expect((await add(administrator, { typeId: expense })).state).toBe('error')
   const { obj: other } = await administrator('/cash/team/create', { teamName: '另一本账' })
@@ -139,7 +139,7 @@ test('accounts in use can’t be deleted, and categories’ endpoints don’t de
   expect((await viewer('/cash/ac/updateAcName', { acId, acName: '我的' })).state).toBe('noPermit')
 })
 
-test('names are unique, but income and expenses may share the name of a category', async () => {
+test('account and category names are unique, but income and expenses may share a category name', async () => {
   await account('小金库')
   const { acId } = (await administrator('/cash/ac/create', { teamId, acName: '大金库' })).obj
   const rename = (acName: string) => administrator('/cash/ac/updateAcName', { acId, acName })
@@ -155,7 +155,7 @@ test('a form sent again after a lost reply makes one record', async () => {
   const form = { formId: 'form-1', detail: '只记一次' }
   const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
   expect(second.obj).toEqual(first.obj)
-  // A form that was changed after the lost reply isn't taken for saved.
+  // If the form was changed after the reply got lost, the server says so instead of returning the first record.
   expect(await add(operator, { ...form, amount: '99' })).toMatchObject({
     state: 'error',
     earlier: { meaning: 'creation', reply: { obj: first.obj } },

@@ -33,7 +33,7 @@ const filters = {
   detail: fields.text('备注'),
 }
 
-/** One page of the records that match, newest first, with the totals of all that match. */
+/** One page of the records that match the filter, newest first, with the totals of all that match. */
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, body) => {
   const { startDate, endDate, inOut, acId, typeId, detail, ...paging } = body
   const matches = and(
@@ -132,7 +132,7 @@ export const getBalanceList = query(anyMember, { date: fields.optionalDate('日�
     .orderBy(asc(dictionaryEntry.entryId))
 })
 
-/** Where the period's money came from and went to, largest first. */
+/** Income and expenses of a period by category, largest first. */
 export const getAmountByType = query(
   anyMember,
   { beginDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') },
@@ -199,8 +199,8 @@ const selectRecords = (db: Database, matches: SQL | undefined) =>
     .$dynamic()
 
 /**
- * Refuses an amount that isn't above 0, an account of another team, and a category of another team or of the other
- * side.
+ * Refuses an amount that isn't above 0, accounts and categories of other teams, and an expense category for income or
+ * the reverse.
  */
 async function checkContent(
   db: Database,
@@ -214,7 +214,7 @@ async function checkContent(
       .select({ entryId: dictionaryEntry.entryId })
       .from(dictionaryEntry)
       .where(and(eq(dictionaryEntry.entryId, entryId), eq(ofTeam, teamId), eq(ofList, list), eq(details, expected)))
-      // Locked until the record is written: otherwise somebody could delete the entry in between.
+      // Locks the account or category until the record is written: otherwise somebody could delete it in between.
       .for('share')
     return Boolean(entry)
   }

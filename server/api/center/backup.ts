@@ -10,7 +10,10 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
   list: (await listBackups(team.teamId)).slice((page - 1) * rows, page * rows),
 }))
 
-/** Fewer than the backups that are kept: otherwise somebody could push out all older ones in a day. */
+/**
+ * Daily limit for backups. It must be below the number of backups that are kept: otherwise somebody could push out all
+ * older ones in a day.
+ */
 const useAllowance = dailyAllowance('backup', 10, '今天备份的次数太多了，请明天再试')
 
 export const create = outsideTransaction(administrator, {}, async ({ inDatabase, team }) => {

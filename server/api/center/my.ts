@@ -55,7 +55,10 @@ export const updateAvatar = outsideTransaction(
 const setMobile = (db: Database, userId: string, mobile: string) =>
   db.update(account).set({ mobile }).where(eq(account.userId, userId))
 
-/** Binds the number when the code is right. Outside a transaction, since a refusal must not undo the counting of tries. */
+/**
+ * Binds the phone number if the code is right. Works outside a transaction: otherwise a refusal would undo the counting
+ * of wrong codes.
+ */
 export const checkCode = outsideTransaction(
   signedIn,
   { mobile: fields.mobile, code: fields.requiredText('验证码', 10) },
@@ -70,7 +73,7 @@ export const checkCode = outsideTransaction(
   },
 )
 
-/** Changes to a phone number that the person has verified before. */
+/** Binds a phone number that the person has already verified. */
 export const updateMobile = overwrite(signedIn, { mobile: fields.mobile }, async ({ db, userId }, { mobile }) => {
   if (!(await hasProven(db, userId, mobile))) refuse('请先验证手机号')
   await setMobile(db, userId, mobile)

@@ -4,7 +4,7 @@ import * as fields from '../../calls/fields'
 import { anyone, findMembership } from '../../calls/guards'
 import { accessLog } from '../../tables/traces'
 
-/** An invalid id counts as none. */
+/** Treats an invalid id as missing instead of refusing the call. */
 const idOrNone = v.fallback(fields.optionalId, undefined)
 
 /** Logs which page a member has opened. Never refuses: a missing entry is no reason to disturb anybody. */

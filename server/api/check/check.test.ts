@@ -27,7 +27,7 @@ async function upload(caller: Caller, fileName: string) {
   return { fileId, fileName }
 }
 
-test('a code finds one point, only in its own team', async () => {
+test('a scanned code finds its inspection point, but none of another team', async () => {
   const pointId = await addPoint(sun, { pointNo: 'G-1' })
   const scan = (caller: Caller, team = teamId) => caller('/check/point/getInfoByNo', { teamId: team, pointNo: ' G-1 ' })
   expect((await scan(zhou)).obj.pointId).toBe(pointId)

@@ -58,7 +58,7 @@ const content = {
   mobile: fields.phone('手机'),
 }
 
-/** Lets only one call at a time change who is above whom: two valid changes at once could close a circle. */
+/** Lets only one call at a time change the hierarchy of agents: two valid changes at once could create a cycle. */
 const lockTree = (db: Database, { teamId }: Team) =>
   db.execute(sql`select pg_advisory_xact_lock(hashtext(${`agents ${teamId}`}))`)
 

@@ -32,7 +32,7 @@ export const setUnBind = overwrite(administrator, {}, async ({ db, team }) => {
 
 const sold = { cusId: fields.id, ...fields.paging }
 
-/** Orders of a linked customer in the inventory team. */
+/** Orders that the bound inventory team has for a customer. `cusId` is the customer's id in that team. */
 export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
   const { sales, sum } = await pageOfSales(db, membership, 'so', asked)
   return {
@@ -41,7 +41,7 @@ export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membersh
   }
 })
 
-/** Deliveries to a linked customer in the inventory team. */
+/** Deliveries that the bound inventory team has for a customer. `cusId` is the customer's id in that team. */
 export const getSdListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
   const { sales, sum } = await pageOfSales(db, membership, 'sd', asked)
   return {

@@ -107,7 +107,7 @@ test('if several members claim a record at once, only one gets it', async () => 
   ])
 })
 
-test('a closed pool takes nothing in, and shows its records again when it is reopened', async () => {
+test('a public pool that is off takes no records, and shows its old ones when it is on again', async () => {
   const cusId = await create(sun, 'lead', { ifPublic: 'Y' })
   const pool = (ifEnablePublicLead: string) => lin('/crm/team/updateIfEnablePublicLead', { teamId, ifEnablePublicLead })
   await pool('N')
@@ -120,7 +120,7 @@ test('a closed pool takes nothing in, and shows its records again when it is reo
   expect((await sun('/crm/lead/getInfo', { cusId })).obj).toMatchObject({ ifPublic: 'Y', ifEdit: 'N' })
 })
 
-test('a converted lead keeps its people, comments and history, and gets a number nobody else has', async () => {
+test('a converted lead keeps its contacts and comments, and gets a number that no other customer has', async () => {
   const cusId = await create(sun, 'lead', { mobile: '13755556666' })
   await sun('/crm/cusman/create', { teamId, cusId, manName: '小陈' })
   await sun('/crm/reply/create', { docType: 'lead', docId: cusId, detail: '很有兴趣' })
@@ -233,7 +233,7 @@ test('binding another team needs the code that was sent to its administrator', a
   const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
   expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: outsider.userId })).msg).toBe('该业务员不在进销存团队中')
   expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
-  // Colleagues who copy at the same moment were proposed the same number.
+  // Two colleagues were proposed the same number, and copy their customers at the same moment: only one succeeds.
   const atOnce = { cusNo: await proposedNumber(), cusName: '又一家' }
   const [ofSun, ofZhou] = await Promise.all([create(sun, 'cus'), create(zhou, 'cus')])
   const replies = await Promise.all([

@@ -132,7 +132,7 @@ export const updateLevel = overwrite(
   },
 )
 
-/** Puts records back into the public pool. */
+/** Puts records back into the public pool, from which members can claim them. */
 export const sendBack = command(
   recordsEditor,
   { finishReason: fields.text('原因', 500) },
@@ -142,7 +142,7 @@ export const sendBack = command(
   },
 )
 
-// What follows is about the inventory team to which this team is bound.
+// The endpoints from here on concern the inventory team to which this CRM team is bound.
 
 /** Members of the bound inventory team; none without such a team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {

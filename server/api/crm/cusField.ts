@@ -2,7 +2,7 @@ import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
 
-/** All fields, for the page that chooses among them. */
+/** All fields that customers can have, for the page on which supervisors choose which of them to show. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'cus'),
   cusFieldList: await customFields(db, team.teamId),

@@ -24,7 +24,7 @@ import { teamMember } from '../../tables/teams'
 const { getList, getInfo, create, update, remove, claim } = recordCalls('lead')
 export { getList, getInfo, create, update, remove as delete, claim }
 
-/** Open to outsiders, too: members invite people to fill in a lead. */
+/** Open to people outside the team, too: members invite them to fill in a lead. */
 export const checkRepeat = query(anyoneWithTeamLink, repeatFields, ({ db, team }, sent) =>
   findRepeated(db, team, 'lead', sent),
 )
@@ -47,7 +47,7 @@ export const createFromExternal = command(
       const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
       afterwards(await noticeTo(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page }))
     }
-    // No id in the reply: outsiders can't open the lead.
+    // The reply has no id, because people outside the team can't open the lead.
     return saved({}, '提交成功')
   },
 )
@@ -61,7 +61,7 @@ export const sendBack = command(
   },
 )
 
-/** Makes the lead a customer, with all that was noted about it. */
+/** Converts a lead to a customer, which keeps the lead's contacts, follow-ups and comments. */
 export const changeToCus = command(
   recordEditor,
   {

@@ -2,13 +2,16 @@ import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, anyoneWithTeamLink, supervisor } from '../../calls/guards'
 import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
 
-/** All fields, for the page that chooses among them. */
+/** All fields that leads can have, for the page on which supervisors choose which of them to show. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId),
 }))
 
-/** Fields that the forms and details of leads show. Open to outsiders, too: members invite people to fill in a lead. */
+/**
+ * Fields that the forms and details of leads show. Open to people outside the team, too: members invite them to fill in
+ * a lead.
+ */
 export const getCustom = query(anyoneWithTeamLink, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId, 'lead'),

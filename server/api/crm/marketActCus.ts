@@ -41,7 +41,7 @@ export const getInfo = query(anyActivity, { cusId: fields.id }, async ({ db }, {
   return found ?? refuseGone()
 })
 
-/** The customers whom the caller sees, each with whether it takes part already. */
+/** Customers that the caller may see. `ifActCus` tells whether they take part in the activity already. */
 export const getCusList = query(
   anyMember,
   { actId: fields.id, keyword: recordFilters.keyword, ...fields.paging },
@@ -80,7 +80,7 @@ export const create = command(
   },
 )
 
-/** An entry is changed by whoever entered it, and by those who may change the activity. */
+/** Refuses callers who neither added this customer to the activity nor may change the activity itself. */
 async function requireEntry(db: Database, record: Activity, membership: Membership, cusId: string) {
   const [entry] = await db.select().from(crmMarketCus).where(entryOf(record.actId, cusId)).for('update')
   if (!entry) refuseGone()

@@ -10,8 +10,8 @@ import { reportReader, team as teams } from '../../tables/teams'
 import { openTestServer, type Caller } from '../../testing/server'
 
 /*
- * A March of two salespeople, with what came just before and after it, and a quiet day now. Every figure that is
- * expected here was added up by hand.
+ * Records of two salespeople from March 2025, from the days just before and after it, and a few from today. All
+ * expected figures were added up by hand.
  */
 const testServer = await openTestServer()
 const { db, signIn } = testServer

@@ -9,7 +9,7 @@ const winRate = v.pipe(
 )
 
 /**
- * Stages of opportunities. An opportunity copies its stage's name and chance, and keeps them if the stage is edited.
+ * Stages of opportunities. An opportunity copies its stage's name and win rate, and keeps them if the stage is edited.
  */
 const { getCountedList, create, update, remove } = dictionary({
   list: 'crm/opptStatus',

@@ -6,7 +6,7 @@ import { requireUnsold } from '../../domain/crm/deals'
 import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../domain/goods/goods'
 import { goods } from '../../tables/goods'
 
-/** Products for deals, of which no stock is kept. Pages call the standard price `price`. */
+/** Adds the standard price as `price`, the name that pages read. */
 const withPrice = <Row extends { stdPrice: string }>(row: Row) => ({ ...row, price: row.stdPrice })
 
 export const getList = query(anyMember, { ...goodsFilters, ...fields.paging }, async ({ db, ...membership }, body) => {

@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { countAlerts, pageOfAlerts, type AlertKind } from '../../domain/crm/alerts'
 
-/** Counts only the caller's own records, which the list behind the number shows at first. */
+/** Counts only the caller's own records: these are what the list shows at first when the number is tapped. */
 const getQty = (kind: AlertKind) =>
   query(anyMember, {}, ({ db, ...membership }) => countAlerts(db, membership, kind, membership.member.userId))
 const getList = (kind: AlertKind) =>
@@ -11,10 +11,10 @@ const getList = (kind: AlertKind) =>
     pageOfAlerts(db, membership, kind, asked),
   )
 
-/** Sales that stay in one status for too long. */
+/** Number of customers and leads that have been in one status for too long. */
 export const getAlertQty = getQty('process')
 export const getAlertList = getList('process')
 
-/** Records that should go back into the public pool. */
+/** Number of customers and leads that should go back into the public pool, from which members can claim them. */
 export const getSetPublicQty = getQty('pool')
 export const getSetPublicList = getList('pool')

@@ -11,7 +11,7 @@ import { team as teams } from '../../tables/teams'
 interface BoundTeams {
   jxcTeamId?: string
   jxcTeamName?: string
-  /** "N" once the team was dissolved. */
+  /** "N" if the inventory team has been dissolved. */
   jxcTeamIfValue?: string
   workreptTeamId?: string
   workreptTeamName?: string

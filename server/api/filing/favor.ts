@@ -10,7 +10,7 @@ export const create = command(fileReader, {}, async ({ db, member }, { teamId, f
   return saved(null, '收藏成功')
 })
 
-/** Also removes files that the caller may no longer open. */
+/** Removes a file from the caller's favourites, even if the caller may no longer open it. */
 const remove = command(
   anyMember,
   { fileId: fields.requiredText('文件') },

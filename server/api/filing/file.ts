@@ -25,7 +25,7 @@ import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
 import { contains, orEmpty } from '../../database/sqlText'
 
-/** Searches file names: below a folder, or in all personal or all shared roots. */
+/** Searches file names: below `folderId`, or in all personal or all shared folders. */
 export const getList = query(
   anyMember,
   {
@@ -54,7 +54,7 @@ export const getInfo = query(fileReader, {}, async ({ db, ...membership }, { fil
 
 const fileName = fields.requiredText('文件名', 200)
 
-/** Puts an uploaded file into a root or folder. */
+/** Puts an uploaded file into a folder. */
 export const create = command(
   folderGuard('folderId', 'upload'),
   { fileId: fields.requiredText('文件'), fileName },
@@ -82,7 +82,10 @@ export const create = command(
   },
 )
 
-/** Notifies people once of several uploads: pictures are sent one by one. */
+/**
+ * Notifies people of an upload, unless the same member uploaded another file in the last five minutes: several pictures
+ * arrive one by one, and one notice is enough.
+ */
 async function noticeOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
   const { userId, userName } = membership.member
   const isEarlier = and(

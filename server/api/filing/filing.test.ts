@@ -182,7 +182,7 @@ test('a link opens the file for anybody, as long as the member who shared it may
   const { text, address } = await open(linkId)
   expect(text).not.toContain('<b>页面')
   expect(text).not.toContain(fileId)
-  // A password does no harm if the link has none.
+  // If a link has no password, the server ignores a password that is sent.
   expect((await open(linkId, 'k3x9')).address).toBeTruthy()
 
   const download = () => testServer.server.request(address!)

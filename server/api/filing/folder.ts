@@ -15,7 +15,7 @@ import {
 } from '../../domain/filing/folders'
 import { cabinetItem } from '../../tables/filing'
 
-/** The folders right below a root or folder. */
+/** The folders right below another folder. */
 export const getList = query(folderGuard('pFolderId', 'download', 'upload'), {}, ({ db, place }) =>
   db
     .select({ folderId: cabinetItem.itemId, folderName: cabinetItem.itemName })
@@ -49,7 +49,8 @@ export const update = overwrite(folderEditor, { folderName }, async ({ db }, { f
 })
 
 /**
- * Refuses a folder with other members' files, unless the caller manages its root: they would be deleted or moved, too.
+ * Refuses to move or delete a folder that contains other members' files, unless the caller manages the top-level folder
+ * above it.
  */
 async function requireOwnContents(db: Database, { member, ...rest }: Membership, { itemId, rootId }: Item) {
   if (await mayUseRoot(db, { member, ...rest }, 'manage', rootId)) return

@@ -6,7 +6,7 @@ import { anyMember } from '../../calls/guards'
 import { listItems, mayUseRoot, folderGuard, rootsWith } from '../../domain/filing/folders'
 import { cabinetItem, cabinetRoot } from '../../tables/filing'
 
-/** Pickers send no `page`, and get all roots. */
+/** Pages on which people pick a folder send no `page`, and get all top-level folders at once. */
 const allOrPage = { page: v.optional(fields.paging.page), rows: fields.paging.rows }
 
 const roots = (type: 'personal' | 'share') =>

@@ -49,14 +49,14 @@ const valuesOf = async (caller: Caller, recId: string) => {
   return Object.fromEntries(obj.valueList.map((one: { fieldId: string; value: string }) => [one.fieldId, one.value]))
 }
 
-test('an outsider fills in a form, and only its managers set the status and private values', async () => {
+test('people outside the team can fill in a form, but only its managers set the status and private values', async () => {
   const { formId } = await design()
   const recId = await fillIn(outsider, formId, { title: '生日蛋糕', qty: '2', double: '999', taste: '甜', score: '5' })
   expect(await valuesOf(outsider, recId)).toEqual({ title: '生日蛋糕', qty: '2', double: '4', taste: '甜', photo: '' })
 
   await lin('/form/rec/update', { recId, ...filled({ title: '生日蛋糕', qty: '3', taste: '甜', score: '1' }) })
   await lin('/form/rec/update', { recId, recStatus: '已做' })
-  // Neither the status nor the private value is for the outsider to change.
+  // People outside the team can change neither the status nor private values, even in their own record.
   await outsider('/form/rec/update', { recId, recStatus: '新', ...filled({ title: '婚礼蛋糕', score: '5' }) })
   expect(await outsider('/form/rec/update', { recId, recStatus: '新' })).toMatchObject({ state: 'noPermit' })
   const { obj } = await lin('/form/rec/getInfo', { recId })
@@ -193,8 +193,8 @@ test('records keep a replaced status or option, unless the person says that it w
   expect((await update({ nameAnswers })).msg).toBe('保存成功')
   expect([await statuses(), await tastes()]).toEqual(['待做2 已做0', ['甜,咸', '甜']])
 
-  // Older phones don't know the question about renamings: their changes rename nothing in the records, even with
-  // `formerRecStatus`.
+  // Older versions of the app can't answer whether a status was renamed. Their changes rename nothing in the records,
+  // even with `formerRecStatus`.
   await update({ recStatus: '新,已做', formerRecStatus: '待做,已做', fieldList: withTastes('甜,咸') })
   expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 

@@ -4,7 +4,10 @@ import { signedIn } from '../../calls/guards'
 import { mayReach } from '../../calls/samplePeople'
 import { team, teamMember } from '../../tables/teams'
 
-/** The caller's teams of this product, for pages of others that link one of their forms. */
+/**
+ * The caller's teams of this product. A notice can link a form: its author first chooses one of these teams, then the
+ * form.
+ */
 export const getList = query(signedIn, {}, ({ db, userId }) =>
   db
     .select({ teamId: team.teamId, teamName: team.teamName })

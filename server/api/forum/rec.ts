@@ -11,7 +11,7 @@ export const getStatByProject = query(anyone, { projectId }, async (_, { project
   project: { projectId, projectName: products[projectId]!.title },
 }))
 
-/** The questions about one product, those about all products among them. */
+/** Questions and answers about one product, including those that concern all products. */
 export const getListByProject = query(anyone, { projectId }, async (_, { projectId }) => ({
   list: helpPosts
     .filter(({ folder }) => folder === projectId || folder === 'shared')

@@ -107,7 +107,7 @@ const salesOf = (kind: 'so' | 'sd', label: string) =>
 export const saveOrderList = salesOf('so', '销售订单')
 export const saveDeliveryList = salesOf('sd', '销售出库单')
 
-/** Documents that the other program has deleted, by their numbers. */
+/** Deletes documents by their numbers, after the inventory program has deleted them. */
 const remove = command(
   inventoryProgram,
   { ...ofTeam, quotations: numbers, orders: numbers, deliveries: numbers },

@@ -13,7 +13,7 @@ const cake = { prodName: '蛋糕', qty: '3', taxPrice: '113.00496', unit: '个' 
 const quote = { quoNo: 'Q1', quoDate: '2026-03-01', cusNo: '100001', vatRate: '13', itemList: [cake] }
 const findQuote = async (keyword: string) => (await sun('/jxc/quo/getList', { teamId, keyword })).obj
 
-test('a customer copied from the CRM is quoted, and two people read, discuss and print it', async () => {
+test('a customer copied from the CRM gets a quotation, which two people read, discuss and print', async () => {
   const crm = await teamOf(lin, 'crm')
   const mobile = '13800000000'
   await lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId: teamId, mobile })
@@ -104,7 +104,7 @@ test('a quotation’s link opens for the customer while the quotation is approve
   expect((await customer('/jxc/quo/getInfo', { quoId })).state).toBe('noMember')
 })
 
-test('a team sent twice is created once, and only in a company of its administrator', async () => {
+test('a team that is sent twice is created once, and only in a company of its administrator', async () => {
   expect((await lin('/jxc/team/create', { teamName: '仓库' })).state).toBe('error')
   const member = { userId: sun.userId, permitActs: ['quo_approve'] }
   const team = { teamId: undefined, teamName: '二号仓', adminId: lin.userId, ifEnableVat: 'Y', memberList: [member] }
@@ -149,7 +149,7 @@ test.each([
   expect(await bring(call, sent)).toMatchObject({ state, msg })
 })
 
-test('without a key in the settings, all calls are refused', async () => {
+test('without a key in the settings, all calls of inventory programs are refused', async () => {
   settings.inventoryKey = ''
   expect((await bring('getCustomerList', { key: '' })).state).toBe('noPermit')
   settings.inventoryKey = key

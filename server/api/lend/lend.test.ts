@@ -20,7 +20,7 @@ async function read(lendId: string) {
   return { ...obj, asOf }
 }
 
-/** Takes a step as the page does: with the request as it was read, and what was changed in it. */
+/** Calls an endpoint as the app does: sends the whole request as it was read, with changes in `qty` and `more`. */
 async function step(caller: Caller, path: string, lendId: string, qty?: object, more = {}) {
   const record = await read(lendId)
   const itemList = record.itemList.map((line: object) => ({ ...line, ...qty }))
@@ -209,7 +209,7 @@ test('invalid requests are refused', async () => {
   }
 })
 
-test('people see goods that can be borrowed or, to take them for good, goods that needn’t come back', async () => {
+test('the list for borrowing has no consumables, and the list for taking nothing that must be returned', async () => {
   await lin('/lend/prod/create', { teamId, prodName: '样机', prodType: 'LEND' })
   const offered = async (prodType: string) => {
     const { list } = (await sun('/lend/prod/getList', { teamId, prodType, rows: 3 })).obj

@@ -57,7 +57,7 @@ export const getInfo = query(owned, {}, async ({ db, record: { lendId } }) => {
   return { ...found!, itemList: await linesOf(db, lendId) }
 })
 
-/** How many requests wait for each step. */
+/** Numbers of requests that wait for approval, for handing out and for return. */
 async function countWaiting(db: Database, { teamId }: Membership['team'], lendUserId?: string) {
   const waiting = (status: LendStatus) => sql<number>`(count(*) filter (where ${lend.lendStatus} = ${status}))::int`
   const isWaiting = inArray(lend.lendStatus, ['待审批', '待出库', '待归还'])
@@ -85,7 +85,7 @@ export const getOverdueItemList = query(anyMember, fields.paging, async ({ db, .
 }))
 
 const content = {
-  /** Only supervisors ask for somebody else. */
+  /** Member who gets the goods. Ignored unless the caller is a supervisor: others can only request for themselves. */
   lendUserId: fields.optionalId,
   startDate: fields.optionalDate('借用开始日期'),
   endDate: fields.optionalDate('借用结束日期'),
@@ -135,8 +135,8 @@ async function headOf(
 }
 
 /**
- * Refuses goods that the team doesn't have or doesn't give out in this way, and quantities above the stock if the team
- * forbids them.
+ * Refuses goods of other teams, goods that can't be borrowed (or that can't be kept, if the request is to keep them),
+ * and quantities above the stock if the team forbids them.
  */
 async function checkLines(
   db: Database,
@@ -258,7 +258,7 @@ export const reject = command(
   },
 )
 
-/** The goods leave the stock. */
+/** Hands out the goods of a request, which leave the stock. */
 export const take = command(
   anyRequest,
   { lendRemark: fields.text('说明', 500) },
@@ -272,7 +272,10 @@ export const take = command(
   },
 )
 
-/** Goods come back. `returnQty` is all that has come back so far; the request stays open while some are missing. */
+/**
+ * Takes goods back. `returnQty` is the quantity returned so far, earlier returns included. The request stays open while
+ * goods are missing, unless `ifForceFinish` is "Y".
+ */
 export const still = command(
   anyRequest,
   {

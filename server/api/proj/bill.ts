@@ -29,8 +29,8 @@ export const update = overwrite(billEditor, { billName }, async ({ db, record },
 })
 
 /**
- * Saves only the order: items that others have added or deleted meanwhile stay so, and new ones come last. If two
- * people sort at once, the later order wins.
+ * Saves the order of a task's checklist, and nothing else: items that others have added meanwhile come last, and
+ * deleted ones stay deleted. If two people sort at once, the later order wins.
  */
 export const updateSortId = overwrite(
   taskEditor,

@@ -100,7 +100,7 @@ test('a private project appears in no reply to people who aren’t in it', async
   expect(await opens()).toBe('noPermit')
 })
 
-test('people with the link can read and comment, and members of the team can also add tasks', async () => {
+test('people with a task’s link can read it and comment, and members of the team can also add tasks', async () => {
   const { projectId, divisionId, taskId } = await start('公开的项目')
   const outcomes = async (caller: Caller) => {
     const calls: [string, object][] = [

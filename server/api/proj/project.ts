@@ -156,7 +156,7 @@ const copied: Guard<
   },
 }
 
-/** Fields that are left out are copied, too. */
+/** Copies a project or template. Fields that the request leaves out are taken from the original. */
 export const copy = command(
   copied,
   {

@@ -10,7 +10,7 @@ import { account } from '../../tables/people'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
-/** The comments on all tasks of a project, newest first. Once a page holds as much as a reply may, texts are shortened. */
+/** Comments on all tasks of a project, newest first. If a page of them gets too long, the last ones are shortened. */
 export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
   const asked = db
     .select(getTableColumns(comment))

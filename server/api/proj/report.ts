@@ -38,7 +38,7 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
       and(
         tasksVisibleTo(db, membership),
         eq(projectTask.ownerUserId, membership.member.userId),
-        // Earlier tasks count in none of these periods.
+        // Tasks finished before last month count in none of the periods above.
         or(isOpen, gte(projectTask.finishedAt, period('上月').startDate)),
       ),
     )
@@ -48,7 +48,7 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
 /** Reports include former members. */
 const isOfTeam = ({ team }: Visitor) => eq(teamMember.teamId, team.teamId)
 
-/** Projects that the caller may open, by who is responsible for them. */
+/** Numbers of finished and open projects by owner. Counts only projects that the caller may open. */
 export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
   db
     .select({

@@ -181,7 +181,7 @@ export const updateMember = overwrite(
   taskEditor,
   { memberUserIds: fields.ids },
   async ({ db, record, ...membership }, { memberUserIds }) => {
-    // Present members may stay, even if the project has become private since.
+    // People who already take part in the task may stay, even if the project has become private since.
     const added = memberUserIds.filter((userId) => !record.memberUserIds.includes(userId))
     await requireAdmitted(db, record, added)
     return change(db, record, membership, { memberUserIds }, '调整了成员：')

@@ -9,7 +9,7 @@ import { payroll, payslip } from '../../tables/salary'
 
 const isDestroyedAfterReading = (team: Team) => settingsOf(team).ifEnableDestroyAfterRead === 'Y'
 
-/** The slips that were sent to the caller, newest first. */
+/** The payslips that were sent to the caller, newest first. */
 export const getItemList = query(anyMember, fields.paging, async ({ db, team, member }, { page, rows }) => {
   const list = await db
     .select({

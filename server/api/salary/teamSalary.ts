@@ -17,8 +17,8 @@ import { teamMember } from '../../tables/teams'
 const monthsAgo = (months: number) => dayjs().subtract(months, 'month').format('YYYY-MM-DD')
 
 /**
- * Payrolls uploaded in a year. The current year, or the next one if a phone's clock is ahead, goes back twelve months:
- * December's wages are paid in January.
+ * Payrolls uploaded in a year. For the current year, those of the last twelve months: otherwise the list would be empty
+ * in early January. A phone's clock may already be in the next year, which gets the same list.
  */
 const uploadedIn = (year: number) =>
   and(
@@ -50,8 +50,8 @@ export const getMainList = query(
 )
 
 /**
- * Payrolls with this name. Those older than eleven months don't count: "1月工资" of last year is another one, though
- * payday may come some days earlier this year.
+ * Payrolls with this name, up to eleven months old. Older ones must not be replaced: last year's "1月工资" stays, even if
+ * this year's is uploaded some days earlier.
  */
 const hasName = (teamId: string, payName: string) =>
   and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), gte(payroll.createDate, monthsAgo(11)))
@@ -59,8 +59,9 @@ const hasName = (teamId: string, payName: string) =>
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
 /**
- * The unsent sheet of this name that the caller shouldn't replace without being asked: a colleague's, or the caller's own
- * if it pays other people. Older phones name no people, and only ask about colleagues' sheets.
+ * The unsent payroll that an upload with this name would replace, if the caller should be asked first. This is a
+ * colleague's payroll, or the caller's own if it pays other people. Older versions of the app send no `userNames`: they
+ * only ask about colleagues' payrolls.
  */
 export const getColleaguesSheet = query(
   supervisor,

@@ -25,7 +25,7 @@ export const send = command(
   },
 )
 
-/** How many flowers the caller has given this month, and how many a member may give; 0 for as many as they like. */
+/** How many flowers the caller has given this month, and how many a member may give a month (0: no limit). */
 export const getUserSendStarQty = query(anyMember, {}, async ({ db, team, member }, { teamId }) => {
   const monthStarQty = Number(settingsOf(team).monthStarQty)
   return new Answer(await countSentThisMonth(db, teamId, member.userId), '', { monthStarQty })

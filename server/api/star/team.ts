@@ -15,11 +15,11 @@ export const getRankList = query(
   async ({ db, ...membership }, { period, pageIndex, pageRows }) => {
     const { userId } = membership.member
     const rows = await rankMembers(db, membership, period)
-      // If numbers are equal, whoever reached theirs first comes first.
+      // Of two members with the same number of flowers, the one who reached it first comes first.
       .orderBy(desc(sql`count(*)`), sql`max(${flower.sendDate})`, sql`max(${flower.starId})`)
       .limit(pageRows)
       .offset((pageIndex - 1) * pageRows)
-    /** The caller's own row, wherever in the ranking it is; none without a flower. */
+    /** The caller's own row of the ranking, whatever page it is on. Undefined if the caller has no flowers. */
     const own = await findRank(db, membership, period, userId)
     return new Answer(null, '', { userId, rows, own })
   },

@@ -6,7 +6,7 @@ import { refuse } from '../../calls/refusal'
 import { contains } from '../../database/sqlText'
 import { partner, stockNote } from '../../tables/goods'
 
-/** Also open to members who write stock notes: they choose a partner there. */
+/** Members who write stock notes may also read suppliers and customers, since they choose one for each note. */
 const reader = permit('refer_read', 'stockin_add', 'stockin_edit', 'stockout_add', 'stockout_edit')
 
 export const getList = query(

@@ -15,7 +15,7 @@ import { charge } from '../../tables/vip'
 const reader = permit('charge_read')
 const editor = permit('charge_edit')
 
-/** One page of the charges that match, with the total of all that match. */
+/** One page of the charges (top-ups of members' cards) that match the filter, with the total of all that match. */
 export const getListWithItem = query(reader, { ...documentFilters, ...documentPaging }, async ({ db, team }, asked) => {
   const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${asked.prodId})`
   const filters = and(narrowedTo(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)
@@ -47,7 +47,7 @@ export const create = command(
 
 const owned = recordGuard(charge, 'chargeId', editor)
 
-/** Changes amounts and goods. The customer, the kind of charge and its date stay. */
+/** Changes the amounts and goods of a charge, but not its customer, kind and date. */
 export const update = overwrite(owned, chargeContent, async ({ db, team, record }, body) => {
   await updateCharge(db, team, record, body)
   return saved(null, '充值成功')

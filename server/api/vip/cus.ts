@@ -13,7 +13,7 @@ import { requireMember } from '../../domain/members'
 import { nextCode } from '../../domain/numbering'
 import { charge, customer, customerLevel, sale } from '../../tables/vip'
 
-/** Also open to staff who sell, ship or charge cards: they choose customers there. */
+/** Also open to staff who may only read sales, charges or shipments: they choose a customer on those pages. */
 const reader = permit('cus_read', 'sale_read', 'charge_read', 'sd_read')
 
 export const getList = query(reader, { keyword: fields.text('搜索内容'), ...fields.paging }, ({ db, team }, asked) =>

@@ -11,7 +11,10 @@ import {
   todaysFigures,
 } from '../../domain/vip/reports'
 
-/** The home shows these to every member. */
+/**
+ * Today's sales and charges, and all sales that are still unpaid or unshipped. The home page shows them to every
+ * member.
+ */
 export const getTodayInfo = query(anyMember, {}, ({ db, team }) => todaysFigures(db, team))
 
 const asked = { ...documentFilters, ...fields.paging }

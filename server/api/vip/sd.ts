@@ -46,7 +46,7 @@ export const getList = query(
 
 export const getInfo = query(recordGuard(shipment, 'sdId', permit('sd_read')), {}, async ({ db, record }) => {
   const lines = await readLines(db, eq(saleLine.sdId, record.sdId))
-  // Without `sdQty`: pages would mark every line of the shipment as shipped.
+  // Leaves out `sdQty`: with it, pages would mark every line of the shipment as shipped.
   return { ...record, itemList: lines.map(({ sdQty: _, ...line }) => line) }
 })
 

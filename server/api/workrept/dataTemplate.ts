@@ -12,8 +12,8 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: awa
 const item = v.object({ fieldId: fields.optionalId, fieldName: fields.text('项目名称', 50) })
 
 /**
- * Saves the whole list in its order. Items that are left out disappear from new reports, but stay in those that have
- * them.
+ * Saves the data items that reports ask for, in this order. Items that are left out disappear from new reports, but
+ * stay in reports that already have them.
  */
 export const save = overwrite(
   administrator,

@@ -51,7 +51,7 @@ test('there is only one report for a period, and invalid dates are refused', asy
   expect((await write(wu, 62, { detail: '' })).msg).toBe('报告内容不能为空')
 })
 
-test('a report can be changed and deleted by its author, until the time is up', async () => {
+test('a report can be changed and deleted by its author, within the days that the team allows', async () => {
   await lin('/workrept/team/updateAllowDelayDay', { teamId, day: 3 })
   const [late, recent] = [(await write(wu, 4)).obj.recId, (await write(wu, 3)).obj.recId]
   const change = (caller: Caller, recId: string) => caller('/workrept/rept/update', { recId, detail: '改过' })
