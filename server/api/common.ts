@@ -17,7 +17,10 @@ export const getBarCode = view(anyone, { code: fields.requiredText('编码', lon
   barCodePicture(code),
 )
 
-/** Signs an address of this server: for a while it opens without a session, as phones need it to show printed notes. */
+/**
+ * Signs an address of this server, so that it opens without a session for a while. Phones need this to show printed
+ * notes.
+ */
 export const signLink = query(
   signedIn,
   { address: v.pipe(fields.requiredText('地址', 1000), v.startsWith('/', '地址不正确')) },

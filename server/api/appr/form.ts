@@ -114,7 +114,7 @@ export const getInfo = query(
       ...{ teamId, formId, formName, groupName, remark, versionId, ifValue, ifFixApprover, ifFixCcer, ifNeedSign },
       mainList: designed.mainList.map(withTypeName),
       itemList: designed.itemList.map(withTypeName),
-      /** Options renamed since the version that the caller shows. */
+      /** Options that have been renamed since the version of the form that the page shows. */
       renamedOptions,
       approverList: withNames(approvers),
       stepNames: approvers.map(({ stepName }) => stepName).join(),

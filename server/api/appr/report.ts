@@ -16,7 +16,10 @@ const within = (time: PgColumn, { startDate, endDate }: { startDate: string; end
     endDate ? sql`${time} < ${endDate}::date + 1` : undefined,
   )
 
-/** A figure for each form and member. Ordinary members learn only the sum of each member. */
+/**
+ * Computes a figure, such as the number of applications, by form and member. Ordinary members learn only each member's
+ * total.
+ */
 function figures(
   db: Database,
   membership: Membership,

@@ -80,7 +80,7 @@ test('days off are the usual ones until the team changes them', async () => {
   // A page loaded earlier can't restore the former days.
   const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
   expect(late).toMatchObject({ isOutdated: true })
-  // Going back to the usual days doesn't change past years.
+  // Restoring the usual days off doesn't change past years.
   for (const year of [2025, 2031]) await lin('/attend/leaveday/update', { teamId, year, day: '02-03' })
   await lin('/attend/leaveday/setDefault', { teamId })
   expect(await daysOff(2025)).toEqual(['02-03'])

@@ -22,7 +22,7 @@ export const getWays = query(anyone, { via }, async (_, { via }) => ({
 
 const useDemoAllowance = minuteAllowance(60, '现在登录演示帐号的人太多了，请一分钟后再试')
 
-/** The demo account is open to everybody who may try this server. */
+/** Signs in to the demo account without a password, if this server offers the demo. */
 export const loginByDemo = outsideTransaction(anyone, {}, async ({ inDatabase, call }) => {
   if (!settings.demo.isOpen) refuse('这台服务器没有开放演示帐号')
   return signInToDemo(inDatabase, call)

@@ -161,7 +161,7 @@ test('a page that never saw a colleague’s new field doesn’t remove it, and a
   await save([null as unknown as object], [fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   expect((await infoOf(cusId)).valueList).toEqual([{ fieldId, value: 'HT-1' }])
-  // A page loaded before the removal doesn't bring the field back; a page loaded afterwards may add it again.
+  // A page loaded before a field was removed doesn't bring it back. One loaded afterwards may add it again.
   await save([...stale, added], [...idsOf(stale), fieldId])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
   await save([...stale, added])

@@ -15,7 +15,7 @@ const { getCountedList, create, update, remove } = dictionary({
   addedBy: anyMember,
   changedBy: supervisor,
   keptIn: [crmRecord.cusStatus],
-  // In the order of the sales stages, not of creation.
+  // Lists statuses in the order of the sales stages, not in the order of their creation.
   order: sql`strpos(${salesStages.join()}, ${dictionaryEntry.details} ->> 'sysStatus')`,
 })
 export { getCountedList as getList, create, update, remove as delete }

@@ -27,7 +27,7 @@ const selectEntries = (db: Database) =>
     .from(crmMarketCus)
     .innerJoin(crmRecord, eq(crmRecord.cusId, crmMarketCus.cusId))
 
-/** Participants in the order in which they were added. */
+/** Customers who take part in an activity, in the order in which they were added. */
 export const getList = query(anyActivity, fields.paging, async ({ db }, { actId, page, rows }) => ({
   list: await selectEntries(db)
     .where(eq(crmMarketCus.actId, actId))

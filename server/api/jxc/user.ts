@@ -24,6 +24,7 @@ export const getPermitActMenuForWeb = query(anyMember, {}, async (): Promise<Men
       ...(miniProgramOf('jxcbuyer') ? [{ name: '网店', path: '/jxc/shop/main' }] : []),
     ],
   },
-  // The app doesn't show this group. But it takes a menu with only one group for that of a member without any rights.
+  // The app doesn't show this group. But if the menu had only one group, the app would think that the member has no
+  // rights.
   { name: '系统设置', children: [{ name: '基础资料', path: '/jxc/base/main' }] },
 ])

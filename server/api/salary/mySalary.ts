@@ -36,7 +36,9 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
   return { list }
 })
 
-/** Refuses recalled payslips, even if a repeated call got the payslip before. */
+/**
+ * Refuses payslips that have been recalled, even to a repeated call, which would otherwise get its first reply again.
+ */
 const ownSlip = narrowed(recordGuard(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
   if (record.userId !== member.userId) refuseAccess('您无权查看')
   return record.ifSend === 'Y' || refuseGone('您无权查看')

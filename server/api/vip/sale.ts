@@ -52,7 +52,7 @@ export const getListWithItem = query(
   },
 )
 
-/** Also open to staff who ship orders. */
+/** Staff who ship orders may open sales, too. */
 export const getInfo = query(recordGuard(sale, 'saleId', permit('sale_read', 'sd_edit')), {}, ({ db, record }) =>
   readSale(db, eq(sale.saleId, record.saleId)),
 )

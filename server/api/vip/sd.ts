@@ -18,7 +18,7 @@ const filters = {
   recMobile: fields.text('收货人电话'),
 }
 
-/** Also open to staff who may only read sales. */
+/** Staff who may only read sales can list shipments, too. */
 export const getList = query(
   permit('sd_read', 'sale_read'),
   { ...filters, ...fields.paging },
