@@ -31,9 +31,9 @@ export interface ChosenPeople {
 
 export const ruleOperators = ['包含', '等于', '大于', '小于', '介于'] as const
 
-/** Names other approvers for certain applicants, or for certain values of a field. */
+/** Replaces the form's approvers for certain applicants, or for certain values of a field. */
 export interface ApprovalRule extends ChosenPeople {
-  /** "applyerId" for a rule about the applicant. */
+  /** Id of the field that the rule looks at; "applyerId" if it looks at the applicant. */
   fieldId: string
   op: (typeof ruleOperators)[number]
   /** Value to compare with. For 包含: options or ids of applicants, joined by commas. */
@@ -76,8 +76,8 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
 export const hasSameId = (field: ApprovalField) => (other: ApprovalField) => other.fieldId === field.fieldId
 
 /**
- * Updates the fields of an application whose form has changed since it was begun. Numbers and choices get today's type
- * and options, because rules go by them; new fields come last, if `isTaken` accepts them.
+ * Updates an application's fields after its form has changed. Numbers and choices get their current type and options,
+ * which the approval rules need. Fields added to the form are appended if `isTaken` accepts them.
  */
 export function renewFields(
   begun: readonly ApprovalField[],
@@ -94,8 +94,8 @@ export function renewFields(
 }
 
 /**
- * Adds an empty value for each field that has none. Fields that were added to the form later belong to an application
- * only if it has a value for them.
+ * Sets "" for each field without a value. An application has a field that was added to its form later only if its
+ * values contain the field's id.
  */
 export const withBlanks = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
   ...Object.fromEntries(fields.map(({ fieldId }) => [fieldId, ''])),

@@ -30,7 +30,7 @@ function applied(written: string, isTwice: boolean, index: number): Absence {
 
 interface Case {
   it: string
-  /** The team's times now. `then` are those of the day, if they were different. */
+  /** The team's current working hours. `then` has those of the tested day, if they were different. */
   times?: string
   then?: string
   /** Times at which the member clocked, in order; "-" for a missing clock. */
@@ -204,7 +204,7 @@ test('a span is converted back into the codes that were chosen', () => {
   }
 })
 
-test('absences count in days, and a clock added afterwards for overtime counts as both', () => {
+test('absences count in days, and an added clock-out with overtime counts both as added and as overtime', () => {
   const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, index) => ({
     ...{ status, place: index, isIn: index % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: index === 5 },
     diff: status === '迟到' ? 7 : 0,

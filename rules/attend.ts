@@ -5,7 +5,7 @@ export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
 export type BukaType = (typeof bukaTypes)[number]
 const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
 
-/** Stands in place of a time if members may clock whenever they like. */
+/** Stored instead of a time such as "09:00" if members may clock in or out whenever they like. */
 export const freeTime = '无'
 
 export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
@@ -22,8 +22,8 @@ export interface Times {
 /** A clock-in or clock-out that the team's current settings ask for each day. */
 export interface Slot {
   /**
-   * Arrival and departure are 0 and 1 in the morning, 2 and 3 in the afternoon. Teams that clock twice a day use 0 and
-   * 3, so that records keep their meaning when a team changes from two clocks to four or back.
+   * Number of the clock-in or clock-out: 0 and 1 in the morning, 2 and 3 in the afternoon. Teams that clock twice a day
+   * use 0 and 3, so that old records stay valid when a team changes to four times a day or back.
    */
   place: number
   isIn: boolean
@@ -50,11 +50,11 @@ export function minutesOf(time: string) {
 }
 
 const pad = (number: number) => String(number).padStart(2, '0')
-/** Computed in advance: a month of a large team needs tens of thousands of them. */
+/** "00:00" to "23:59", formatted only once: a month of a large team needs tens of thousands of them. */
 const times = Array.from({ length: 1440 }, (_, minute) => `${pad(Math.floor(minute / 60))}:${pad(minute % 60)}`)
 export const timeOf = (minute: number) => times[minute % 1440]!
 
-/** Whether each clock comes after the one before, and the last before the next day's first. */
+/** Whether each time is later than the one before, and the last one earlier than the first of the next day. */
 export function isInOrder(times: Times) {
   const dues = slotsOf(times).flatMap(({ due }) => due ?? [])
   return dues.every((due, index) => !index || due > dues[index - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
@@ -70,8 +70,8 @@ export interface Moment {
 const earliest = 4 * 60
 
 /**
- * Returns the working day of a moment: who leaves at 02:00 leaves the day before. A new working day begins four hours
- * before work does, or halfway between two shifts if they are close together, but never before midnight.
+ * Finds the working day to which a time belongs: leaving at 02:00 counts for the day before. A new working day begins
+ * four hours before work does, or halfway between two shifts if they are close together, but never before midnight.
  */
 export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
@@ -79,7 +79,7 @@ export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): 
   return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
 }
 
-/** Converts a chosen code into the `Slot.place` where a span starts or ends. `codeAt` is the inverse. */
+/** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `codeAt` does the reverse. */
 export function placeOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
   const place = slotCodes.indexOf(code)
   if (!isTwice || place > 1) return place
@@ -88,15 +88,15 @@ export function placeOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean)
 export const codeAt = (place: number, isTwice: boolean): SlotCode =>
   isTwice ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
 
-/** A member's clock-in or clock-out; comments call both a clock. */
+/** A time at which a member clocked in or out. Comments call both a "clock". */
 export interface Clock {
   place: number
   minute: number
-  /** The team's time on that day: a later change makes nobody late in hindsight. */
+  /** When the member had to clock on that day: kept, so that new working hours make nobody late in hindsight. */
   due: number | null
 }
 
-/** An approved application: leave, overtime, work elsewhere, or a clock that is added afterwards ("补卡"). */
+/** An approved application: for leave, overtime, work elsewhere, or a forgotten clock-in or clock-out ("补卡"). */
 export interface Absence extends Span {
   bukaId: string
   bukaType: BukaType
@@ -116,7 +116,10 @@ export interface Day {
   /** Later applications override earlier ones. */
   applications: readonly Absence[]
   isDayOff: boolean
-  /** False on days of joining, leaving or coming back: then no clock counts as missing, and no arrival as late. */
+  /**
+   * False on the day on which the member joined, left or came back: no arrival is late then, and no clock-in or
+   * clock-out missing.
+   */
   isExpected: boolean
   now: Moment
 }
@@ -124,23 +127,29 @@ export interface Day {
 export interface SlotRecord {
   isIn: boolean
   place: number
-  /** Empty if the member neither clocked nor had to. */
+  /** Empty if the member neither clocked in or out nor had to. */
   status: string
-  /** Empty if the member didn't clock. */
+  /** When the member clocked in or out; empty if they didn't. */
   time: string
-  /** When the member clocked or, failing that, should have clocked: minutes since the day began. */
+  /** When the member clocked in or out or, failing that, had to: minutes since the day began. */
   settledAt: number
   /** How many minutes late or early. */
   diff: number
   /** Id of the application that explains the status. */
   bukaId: string
-  /** Whether an approved application stands in for the clock. With overtime, `status` doesn't show this. */
+  /**
+   * Whether an approved "补卡" makes up for a missing, late or early clock. If overtime was approved, too, `status` is
+   * only "加班".
+   */
   isMadeUp: boolean
 }
 
-/** Returns the status of each of a member's clocks on one day. All lists, counts and rankings are based on it. */
+/**
+ * Returns a member's status for each clock-in and clock-out of one day. All lists, counts and rankings are based on it.
+ */
 export function dayRecord(day: Day): SlotRecord[] {
-  // Clocks that were added afterwards go first: overtime counts only where there is a clock.
+  // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
+  // "补卡".
   const isLater = ({ bukaType }: Absence) => Number(bukaType !== '补卡')
   const applications = [...day.applications].sort((one, other) => isLater(one) - isLater(other))
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
@@ -165,10 +174,10 @@ function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
   return { isIn, place, status, time: clock ? timeOf(clock.minute) : '', settledAt, diff, bukaId, isMadeUp }
 }
 
-/** Arrivals don't count as late on the day on which a member joins. */
+/** Whether coming late or leaving early counts: not on days off, and nobody is late on the day on which they join. */
 const isJudged = (isIn: boolean, { isDayOff, isExpected }: Day) => !isDayOff && (isExpected || !isIn)
 
-/** How late somebody came, or how early they left. */
+/** How many minutes somebody came late or left early. */
 const countMinutesOff = ({ minute, due }: Clock, isIn: boolean) =>
   due === null ? 0 : Math.max(0, isIn ? minute - due : due - minute)
 
@@ -177,7 +186,7 @@ function judge(isIn: boolean, minutesOff: number, isDayOff: boolean) {
   return minutesOff ? (isIn ? '迟到' : '早退') : '正常'
 }
 
-/** A clock is missing once its time has passed or, if it has none, once the day is over. */
+/** A clock-in or clock-out is missing once its time has passed or, without a fixed time, once the day is over. */
 function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: Day) {
   if (isDayOff || !isExpected) return false
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
@@ -188,7 +197,7 @@ function covers({ startDate, startPlace, endDate, endPlace }: Absence, day: stri
   return `${startDate} ${startPlace}` <= at && at <= `${endDate} ${endPlace}`
 }
 
-/** Returns the status of a clock after an application of this type was approved. */
+/** Returns the status of a clock-in or clock-out after an application of this type was approved. */
 function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
   switch (bukaType) {
     case '补卡':
@@ -203,7 +212,7 @@ function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
   }
 }
 
-/** Events by which days are counted and filtered, named as on the page. */
+/** Events, such as coming late, that reports count and filter by. The keys are their names on the page. */
 export const dayKinds = {
   迟到: { count: 'late', matches: ({ status }) => status === '迟到' },
   早退: { count: 'leaveEarly', matches: ({ status }) => status === '早退' },
@@ -220,13 +229,13 @@ export const dayKindNames = Object.keys(dayKinds) as DayKind[]
 
 const kinds = Object.values(dayKinds)
 
-/** Counts the members whose day matches each kind. */
+/** Counts, for each kind of event, the members to whom it happened. */
 export function countMembers(records: readonly (readonly SlotRecord[])[]) {
   const counts = kinds.map(({ count, matches }) => [count, records.filter((slots) => slots.some(matches)).length])
   return Object.fromEntries(counts) as Record<(typeof kinds)[number]['count'], number>
 }
 
-/** Adds up a member's days. Absences count in days: one that covers two of four clocks is half a day. */
+/** Sums up several days of a member. Absences count in days: if one covers two of four clocks, it is half a day. */
 export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
   const counted = Object.fromEntries(dayKindNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
     DayKind,

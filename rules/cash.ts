@@ -3,8 +3,8 @@ import { round, subtract, sum } from './decimals'
 import type { Money } from './money'
 
 /**
- * Whether a member may change or delete a cash record: the administrator every one, an operator their own of today and
- * yesterday, others none.
+ * Whether a member may change or delete a cash record. The administrator may change all records; operators only their
+ * own, and only those of today and yesterday.
  */
 export function mayChangeCashRecord(
   member: { role?: string; userId?: string },
@@ -18,7 +18,7 @@ export function mayChangeCashRecord(
 
 export const mayAddCashRecords = (role?: string) => role === '管理员' || role === '操作员'
 
-/** Merges all rows beyond the tenth into one, "其他": the total less the first ten. */
+/** Merges all rows beyond the tenth into one, "其他". Its amount is the total less the first ten. */
 export function largestTen<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
   if (rows.length <= 10) return rows
   const largest = rows.slice(0, 10)

@@ -18,8 +18,8 @@ export interface ItemResult {
 }
 
 /**
- * Returns the message about the first entry that the point requires and the inspection lacks. Any file counts as a
- * photo or video.
+ * Returns a message if the inspection lacks a remark, photo or video that its inspection point requires. Any file
+ * counts as a photo or video.
  */
 export function missingEntry(
   { remarkFlag, imgFlag, videoFlag }: Point,

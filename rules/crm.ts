@@ -65,11 +65,13 @@ export const fieldSettings = {
 /** Ways of contacting a lead or customer. */
 export const actTypes = ['打电话', '发微信', '拜访', '发邮件', '其它'] as const
 export type ActType = (typeof actTypes)[number]
-/** Quick follow-ups spell the last type "其他"; it is stored as "其它". */
+/**
+ * Types in the menu for quick follow-ups, which says "其他" instead of "其它". `actTypeOf` returns the type to store.
+ */
 export const quickActTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
 export const actTypeOf = (name: string) => (name === '其他' ? '其它' : name)
 
-/** Sent for an opportunity without an expected date. */
+/** Means "no date" where requests and replies have an opportunity's expected date. */
 export const noDate = '0001/1/1 0:00:00'
 
 export const dateOrNone = (date: string) => (date === noDate ? '' : date)

@@ -30,7 +30,7 @@ test.each<[PeriodName, string, string, string]>([
   expect(period(name, day)).toEqual({ name, startDate, endDate })
 })
 
-test('periods follow the clock past midnight', () => {
+test('periods change at midnight, without a restart', () => {
   vi.useFakeTimers({ now: new Date(2024, 11, 31, 23, 59, 59) })
   expect(period('今日').endDate).toBe('2024-12-31')
   vi.advanceTimersByTime(1000)
@@ -38,7 +38,7 @@ test('periods follow the clock past midnight', () => {
   expect(period('本年').startDate).toBe('2025-01-01')
 })
 
-test('months count across years', () => {
+test('offsets in months also work across years', () => {
   expect([monthStart(-3, '2024-01-31'), monthEnd(13, '2024-01-31')]).toEqual(['2023-10-01', '2025-02-28'])
 })
 

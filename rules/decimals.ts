@@ -34,8 +34,8 @@ export function parseDecimal(typed: string | number, decimals = 4, maxWholeDigit
 }
 
 /**
- * Returns a message with the limit if a number has too many digits, else undefined. Phones compute with binary
- * fractions: 7.199999999999999 counts as 7.2.
+ * Returns a message with the limit if a number has too many digits, else undefined. Rounding errors of phones don't
+ * count as digits: 7.199999999999999 is taken for 7.2.
  */
 export function tooLong(typed: string | number, maxWholeDigits = 12, maxDecimals = 4) {
   const meant = parseDecimal(typed, 10, 40)
@@ -62,5 +62,5 @@ export const round = (value: Decimal, decimals: number): Decimal =>
 /** Returns -1, 0 or 1, for `sort`. */
 export const compare = (left: Decimal, right: Decimal) => new Big(left).cmp(right)
 
-/** No exponent, no trailing zeros, no "-0". */
+/** Converts a number to text without an exponent, trailing zeros or "-0". */
 const plain = (value: Big) => value.plus(0).toFixed()

@@ -11,7 +11,7 @@ export interface DefinedField {
   ifPrivate?: string | null
 }
 
-/** Leaves out empty options: nobody could see what they have ticked. */
+/** Returns the field's options. Empty ones are left out: nobody could see what they choose. */
 export const optionsOf = ({ fieldData }: DefinedField) =>
   (fieldData ?? '')
     .split(',')
@@ -47,7 +47,7 @@ export function renamedIn(former: readonly string[], names: readonly string[]): 
   })
 }
 
-/** Groups the names that `others` lacks by the name before them that both lists have. */
+/** Finds the names that `others` lacks. They are grouped by the nearest name before them that both lists have. */
 function runsOfOthers(names: readonly string[], others: readonly string[]) {
   const common = new Set(others)
   const runs = new Map<string, string[]>()
@@ -86,6 +86,9 @@ export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
 /** Whether people choose one or several of the team's options in this field. */
 export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(kindOf(field))
 
-/** Returns the value as people read it. A date stored before the field also asked for a time gets "00:00". */
+/**
+ * Returns the value as people read it. If the field asked only for a date when the value was stored, the time is
+ * "00:00".
+ */
 export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>
   kindOf(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value

@@ -26,7 +26,7 @@ export function isFileTooLarge(bytes: number) {
   return bytes >= 20_000_000
 }
 
-/** Determines the kind by the ending, in small or capital letters. */
+/** Determines a file's kind by its extension, in upper or lower case. */
 export function fileKind(nameOrAddress: string): FileKind {
   const whole = fullPicture(nameOrAddress)
   return kindByEnding(whole) ?? kindByEnding(whole.split('?')[0]) ?? 'other'
@@ -37,7 +37,7 @@ function kindByEnding(text: string) {
   return (Object.keys(endings) as (keyof typeof endings)[]).find((kind) => endings[kind].includes(ending))
 }
 
-/** Name under which a file is saved: its own name, plus the stored file's ending if that is missing. */
+/** Name for a downloaded file: the name that people gave it, plus the stored file's extension if it lacks that. */
 export function nameWithExtension(fileName: string, fileId: string) {
   const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
   return fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
@@ -51,7 +51,10 @@ export function fileIcon(nameOrAddress: string) {
 /** Whether a file is in object storage: addresses on this server have "/files" before the team's id. */
 const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
 
-/** Address of the thumbnail. Object storage would take "@!wh200" for a part of the file's name. */
+/**
+ * Address of a picture's thumbnail. In object storage it needs a query: "@!wh200" would count as part of the file's
+ * name.
+ */
 export function smallPicture(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')
 }

@@ -1,11 +1,11 @@
 export const applyStatuses = ['草稿', '审批中', '已通过', '已否决', '已退回'] as const
 export type ApplyStatus = (typeof applyStatuses)[number]
 
-/** Decisions that an approver can take, with the status that each gives the step. */
+/** Decisions that an approver can take, with the text that is stored as the step's result. */
 export const decisions = { allow: '同意', reject: '拒绝', back: '退回' } as const
 export type Decision = keyof typeof decisions
 
-/** `change` is what the approver does to an application before deciding on it; `edit` belongs to the applicant. */
+/** The applicant may `edit` an application. Its approver may `change` it before deciding. */
 export type FlowAction = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forward' | 'change'
 
 export interface FlowViewer {

@@ -26,7 +26,7 @@ test.each([
   expect(withFormulas(fields, values).sum).toBe(expected)
 })
 
-test('a formula may use one further down', () => {
+test('a formula may use the result of another one further down', () => {
   const fields = [formula('total', '合计', '金额+10'), formula('sum', '金额', '单价*2'), number('price', '单价')]
   expect(withFormulas(fields, { price: '3' })).toMatchObject({ total: '16', sum: '6' })
 })
@@ -45,7 +45,7 @@ test.each([
   ['价+单价', true],
   ['折扣*2', false],
   ['', false],
-])('the formula "%s" is sound: %s', (text, expected) => {
+])('the formula "%s" is valid: %s', (text, expected) => {
   const fields = [number('price', '单价'), number('other', '价'), formula('sum', '金额', text)]
   expect(isValidFormula(fields, fields[2]!)).toBe(expected)
 })

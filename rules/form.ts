@@ -90,7 +90,8 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
   for (const { fieldId } of formulas) values[fieldId] = ''
   if (!fields.some((field) => isNumber(field) && values[field.fieldId])) return values
   const byName = numbersByName(fields)
-  // Formulas further down are calculated when one needs them. In a circular reference, missing results count as 0.
+  // A formula may use another one further down, which is then calculated first. In a circular reference, missing
+  // results count as 0.
   const numberIn = (field: DefinedField) => {
     if (formulas.delete(field)) {
       const result = readFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
@@ -103,8 +104,8 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
 }
 
 /**
- * Like `withFormulas`, for a person who may read only the values in `told`. A formula that needs a hidden number keeps
- * the result in `told` until the person changes one of its other numbers, and is then empty.
+ * Like `withFormulas`, for a person who may read only the values in `told`. A formula with a hidden number can't be
+ * calculated for them: it keeps its result from `told`, or becomes empty if they change one of its other numbers.
  */
 export function withShownResults(
   fields: readonly DefinedField[],

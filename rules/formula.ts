@@ -9,8 +9,8 @@ type Term = Formula['valueFor']
 type Token = Term | string
 
 /**
- * Parses a formula such as "单价×(数量+1)" once, for any values; returns undefined if it is malformed. A minus sign is
- * allowed only before the first number or name.
+ * Parses a formula such as "单价×(数量+1)", which can then be calculated for any values; returns undefined if it is
+ * malformed. It may begin with "-" and a number or name, but "2*-3" is malformed.
  */
 export function readFormula(text: string, known: Iterable<string>): Formula | undefined {
   const names = new Set<string>()

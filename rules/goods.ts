@@ -7,7 +7,10 @@ export type Direction = 'in' | 'out'
 const permit = (permit: string): Privilege => ({ permit })
 type Rights<Act extends string> = Record<MemberOf<'goods'>, Record<Act, Privilege>>
 
-/** Rights for goods in each product. The right to edit goods includes their categories and units. */
+/**
+ * Who may add, edit, delete and pin goods, for each product. The right to edit goods includes their categories and
+ * units.
+ */
 export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
   stock: { add: permit('prod_add'), edit: permit('prod_edit'), remove: permit('prod_del'), pin: permit('prod_edit') },
   // Members who may read the list of goods may also pin goods to its top.
@@ -15,7 +18,7 @@ export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
   lend: { add: 'supervisor', edit: 'supervisor', remove: 'supervisor', pin: 'supervisor' },
 }
 
-/** Rights for stock notes, the documents by which goods come in or leave. */
+/** Who may read and change stock notes, the documents by which goods come in or leave. */
 export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
   const may = (act: string) => permit(`stock${direction}_${act}`)
   return {
@@ -25,7 +28,7 @@ export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit'
   }
 }
 
-/** Reasons for which goods come in or leave; the first is the most common. */
+/** Reasons that people can choose for goods that come in or leave; the first is the most common. */
 export const noteTypes = {
   in: ['采购入库', '销售退货', '盘盈', '其他'],
   out: ['采购退货', '盘亏', '其他'],

@@ -11,7 +11,7 @@ interface Viewer {
   isApplicant: boolean
 }
 
-/** Returns what a person may do with a request in this status. */
+/** Returns what a person may do with a request to borrow goods, depending on its status. */
 export function lendActions(status: LendStatus, { isAdministrator, isSupervisor, isApplicant }: Viewer): LendAction[] {
   switch (status) {
     case '待审批':

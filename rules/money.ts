@@ -6,7 +6,9 @@ export type Money = Decimal
 /** Digits allowed before the decimal point. */
 export const maxMoneyDigits = 14
 
-/** Parses a typed amount; returns undefined if it is none, or has a third decimal: that must be a typing error. */
+/**
+ * Parses a typed amount. Returns undefined if it isn't one, or if it has a third decimal, which must be a typing error.
+ */
 export function parseMoney(typed: string): Money | undefined {
   const amount = parseDecimal(typed, 2, maxMoneyDigits)
   if (!amount || /\.\d{3}/.test(typed.normalize('NFKC'))) return undefined

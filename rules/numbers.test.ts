@@ -40,7 +40,7 @@ test.each([
   [0.00004, '0'],
 ])('stock of %s shows %s', (value, shown) => expect(formatStock(value)).toBe(shown))
 
-test('prices have four decimals, other numbers as many as asked', () => {
+test('formatPrice shows four decimals, formatNumber as many as requested', () => {
   expect(formatPrice('1234.56785')).toBe('1,234.5679')
   expect(formatNumber(1234.5, 0)).toBe('1235')
   expect(formatNumber(1234.5, 2)).toBe('1234.50')

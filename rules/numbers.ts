@@ -19,7 +19,7 @@ export function formatPrice(value: NumberLike) {
   return value === undefined ? unknown : groupThousands(formatNumber(value, 4))
 }
 
-/** At most two decimals, none without need: 1,234 or 1,234.5 */
+/** At most two decimals, without trailing zeros: 1,234 or 1,234.5 */
 export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
 
 /** At most four decimals, like stock in the database: 0.0045 */
@@ -33,7 +33,7 @@ export const formatNumber = (value: NumberLike, decimals: number) => round(decim
 function decimalText(value: NumberLike) {
   if (typeof value !== 'number') return parseDecimal(value ?? '', 20, 40) ?? '0'
   if (!Number.isFinite(value)) return '0'
-  // 0.075 * 3 is 0.22499999999999998: fifteen digits bring back the 0.225 that was meant
+  // Rounding errors are removed by keeping fifteen digits: 0.075 * 3 is 0.22499999999999998, and becomes 0.225.
   const meant = Math.abs(value) < 1e10 ? Number(value.toPrecision(15)) : value
   const text = String(meant)
   if (!text.includes('e')) return text

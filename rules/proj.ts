@@ -1,7 +1,7 @@
 export const priorities = ['普通', '紧急'] as const
 export type Priority = (typeof priorities)[number]
 
-/** States of a task compared with its due date, for reports. */
+/** States by which reports count tasks: finished in time, finished late, in progress, overdue. */
 export const taskStates = ['按时完成', '延期完成', '进行中', '已延期'] as const
 
 export const maxTaskFiles = 9

@@ -175,7 +175,7 @@ test.each([
   expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })
 })
 
-test('员工 is no title where it is a job', () => {
+test('员工 is no title in the row of a person: it is their job', () => {
   const cells = [
     ['人员', '岗位', '实发'],
     ['张伟', '员工', '5000'],

@@ -6,19 +6,22 @@ import { formatNumber } from './numbers'
 export const maxPayslips = 2000
 export const maxColumns = 100
 
-/** A pay sheet: each row has a cell for each title. */
+/** The table of a pay sheet: each row has a cell for each column title. */
 export interface PaySheet {
-  /** Empty if no row of titles was found. `rows` are then all rows, so that the person can point the titles out. */
+  /**
+   * Empty if no row of titles was found. `rows` then has all rows of the sheet, so that the person can point out the
+   * titles.
+   */
   titles: string[]
   rows: string[][]
-  /** The titles of each list from left to right, with "" for a column without one. */
+  /** The column titles of each list of people that the sheet contains, with "" for a column without a title. */
   lists: string[][]
 }
 
-/** Text as the sheet shows it, or a number that has no format. */
+/** A cell of a spreadsheet: its text as people see it, or a number that has no format. */
 export type Cell = string | number | undefined
 
-/** Rows that are merged into one cell of a column. Its content is in the first row. */
+/** Cells below one another that are merged into one. The text is in the top row. */
 export interface MergedRows {
   column: number
   top: number
@@ -26,8 +29,8 @@ export interface MergedRows {
 }
 
 /**
- * Finds the people in a sheet: their rows are below the titles, under whatever heading the sheet has. Several lists,
- * below or beside one another, are joined; `nameTitle` is the title above the names, if the person had to point it out.
+ * Finds the table of people in a pay sheet, whatever heading is above it. Several lists, below or beside one another,
+ * are joined. `nameTitle` is the title above the names, if the person had to point it out.
  */
 export function readPaySheet(
   cells: readonly (readonly Cell[])[],
@@ -35,7 +38,7 @@ export function readPaySheet(
   hiddenRows: ReadonlySet<number> = new Set(),
   nameTitle?: string,
 ): PaySheet {
-  // Leaves out empty cells at the end: borders alone may go on for a million rows.
+  // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
   const texts = written.map((row) => Array.from({ length: width }, (_, column) => textOf(row[column])))
@@ -94,7 +97,10 @@ function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
   }
 }
 
-/** Sheets store more decimals than they show. Numbers with over four are rounded to two, or to four if below 1. */
+/**
+ * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
+ * if they are below 1.
+ */
 function textOf(cell: Cell) {
   if (typeof cell !== 'number') return (cell ?? '').replace(/\s+/g, ' ').trim()
   const short = Number(formatNumber(cell, 4))
@@ -102,18 +108,21 @@ function textOf(cell: Cell) {
   return String(isExact || Math.abs(cell) < 1 ? short : Number(formatNumber(cell, 2)))
 }
 
-/** Returns a function that finds the columns in which a row has a title for names. */
+/** Returns a function that finds the columns where a row has a title for names, such as "姓名". */
 function findNameTitles(rows: string[][]) {
   const columnsOf = (row: string[], kind: RegExp) =>
     row.flatMap((text, column) => (kind.test(bare(text)) ? column : []))
-  // In a row without a title for amounts, "员工" is a person's job.
+  // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
   const fits = (row: string[], kind: RegExp) =>
     columnsOf(row, kind).length > 0 && (kind !== holderTitle || row.some((text) => bestOf(amountTitles, [text])))
   const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
   return (row: string[]) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
 
-/** Copies a merged cell into each of its rows, unless they are all one person's: then it counts once. */
+/**
+ * Copies the text of a merged cell into each of its rows. If all these rows belong to one person, it stays in the
+ * first: otherwise it would count several times.
+ */
 function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumns: ReadonlySet<number>) {
   const names = merged.filter(({ column }) => nameColumns.has(column))
   for (const { column, top, bottom } of merged) {
@@ -128,7 +137,10 @@ interface Title {
   group: string
 }
 
-/** Removes the titles from `rows`: the first row, and the rows below that continue it. */
+/**
+ * Removes the title rows from `rows` and returns the titles: those of the first row, and of the rows below that add to
+ * it.
+ */
 function takeTitles(rows: string[][], nameColumn: number) {
   let titles = rows.shift()!.map((text): Title => ({ text, group: '' }))
   while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underGroups(titles, rows.shift()!)
@@ -149,7 +161,7 @@ function underGroups(above: Title[], row: string[]) {
   })
 }
 
-/** Splits lists that stand side by side: otherwise two people would share a payslip. */
+/** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
 function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): List[] {
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
@@ -158,7 +170,7 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
   const repeated = again.filter((column) =>
     rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
   )
-  // Without amounts between them, two columns of names are one list: one of them may name supervisors.
+  // Two columns of names without amounts between them belong to one list: one of them may name supervisors.
   const hasAmounts = (column: number, index: number) =>
     bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
   const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
@@ -174,8 +186,8 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
 }
 
 /**
- * Returns the first column of a list, which may begin before its names: after an empty column, or with the same titles
- * as the list to its left.
+ * Returns the first column of a list, which may be left of its names. A list begins after an empty column, or with the
+ * same titles as the list to its left.
  */
 function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
   const gap = titles.lastIndexOf('', nameColumn)
@@ -194,7 +206,8 @@ function joined(lists: List[]): PaySheet {
     return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
-  // Keeps the best column of amounts even if it is still empty: otherwise another one would be taken for it.
+  // Leaves out empty columns, but not the one whose title fits net amounts best: otherwise another would be taken for
+  // it.
   const amounts = bestOf(amountTitles, all)
   const titles = amounts?.some((title) => filled.includes(title))
     ? filled
@@ -208,8 +221,8 @@ function joined(lists: List[]): PaySheet {
 }
 
 /**
- * Returns the columns that certainly belong to the table: no column without a title separates them from the names and
- * net amounts. Others may be the office's own remarks and sums.
+ * Returns the columns that certainly belong to the table: those that no column without a title separates from the names
+ * and net amounts. Others may be the office's own notes.
  */
 export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
@@ -238,8 +251,8 @@ function distinct(titles: Title[]) {
 }
 
 /**
- * Patterns for titles; in each list, the most certain comes first. A remark may follow a title, as in "*姓名（必填）",
- * but not a number: "姓名(2)" is a second column of names.
+ * Patterns for column titles; in each list, the most certain comes first. A remark may follow a title, as in
+ * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
  */
 const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
 const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]

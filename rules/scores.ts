@@ -5,7 +5,7 @@ const levels = [
   { from: 0, name: '不及格' },
 ]
 
-/** The level that an exam's score of 0 to 100 reaches. */
+/** Grade, such as "良好", for an exam's score of 0 to 100. */
 export function examLevel(score: number) {
   return levels.find(({ from }) => score >= from)!.name
 }

@@ -8,7 +8,7 @@ interface Line {
   disRate: Decimal
 }
 
-/** Returns the price of one after the discount, and the amount of the line. */
+/** Returns the discounted unit price and the amount of the line. */
 export function priceLine({ qty, stdPrice, disRate }: Line) {
   const price = round(multiply(stdPrice, disRate), 2)
   return { price, amt: lineAmount(price, qty) }
@@ -30,13 +30,16 @@ export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
   return { totalAmt: round(totalAmt, 2), saleAmt: round(saleAmt, 2), arAmt: round(arAmt, 2) }
 }
 
-/** The most that a member's card may pay, regardless of its balance: never more than there is to pay. */
+/** The most that may be paid from a member's card, whatever its balance: what is left to pay after online payments. */
 export function maxFromCard(saleAmt: Money, wxPayAmt: Money) {
   const toPay = subtract(saleAmt, wxPayAmt)
   return round(compare(toPay, '0') < 0 ? '0' : toPay, 2)
 }
 
-/** Whether the debt allows this repayment. If too much was paid, both are negative. */
+/**
+ * Whether a customer may repay this amount: no more than the debt. If they have paid too much, both amounts are
+ * negative, and the store pays back.
+ */
 export const mayRepay = (recAmt: Money, arAmt: Money) =>
   compare(arAmt, '0') > 0
     ? compare(recAmt, '0') > 0 && compare(recAmt, arAmt) <= 0
@@ -46,7 +49,9 @@ export const mayRepay = (recAmt: Money, arAmt: Money) =>
 export const levelPrice = (stdPrice: Decimal, disRate: Decimal, ownPrice?: Decimal) =>
   round(ownPrice ?? multiply(stdPrice, disRate), 2)
 
-/** Splits an amount in proportion to the lines. The parts add up to exactly the amount. */
+/**
+ * Splits an amount among the lines of a sale, in proportion to `lineAmounts`. The parts add up to exactly the amount.
+ */
 export function allocate(amount: Money, lineAmounts: readonly Money[]): Money[] {
   const total = sum(lineAmounts)
   const isForNothing = compare(total, '0') === 0

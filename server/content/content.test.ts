@@ -4,7 +4,7 @@ import { articles, exams, helpPosts, introductions } from '.'
 import { readExam } from './exams'
 import { readText } from './textFile'
 
-test('links to texts hold: ids are unique, and those that pages link to exist', () => {
+test('help posts and articles have unique ids, and those that pages link to exist', () => {
   const posts = helpPosts.map(({ recId }) => recId)
   const pages = articles.map(({ pageId }) => pageId)
   expect(posts).toEqual([...new Set(posts)])
@@ -13,7 +13,7 @@ test('links to texts hold: ids are unique, and those that pages link to exist', 
   expect(pages).toContain('100011')
 })
 
-test('every product is introduced, and no text belongs to a product that isn’t there', () => {
+test('every offered product has an introduction, and exams and help posts belong to existing products', () => {
   expect(Object.keys(introductions).sort()).toEqual(offeredProducts.map(({ projectId }) => projectId).sort())
   const named = [...Object.keys(exams), ...helpPosts.map(({ folder }) => folder)]
   expect(named.filter((name) => name !== 'shared' && !isProduct(name))).toEqual([])

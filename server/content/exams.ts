@@ -5,7 +5,7 @@ export interface Question extends Partial<Record<Letter, string>> {
   question: string
   /** Whether one answer is right or several. */
   one_many: 'one' | 'many'
-  /** The letters of the right answers, in their order. */
+  /** Letters of the right answers, such as "AC". */
   answer: string
 }
 

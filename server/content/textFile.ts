@@ -1,8 +1,8 @@
 import { marked } from 'marked'
 
 /**
- * A text that people write without code: a few lines "标题: …", an empty line, and then Markdown.
- * Throws when one of `headings` is missing, so that a slip shows at once and not to a reader.
+ * Parses a text of this folder: lines such as "标题: …", an empty line, and then Markdown. Throws if one of `headings`
+ * is missing, so that the mistake shows when the server starts.
  */
 export function readText<Heading extends string>(path: string, source: string, headings: readonly Heading[]) {
   const [, head = '', body = ''] = /^([^]*?)\n\s*\n([^]*)$/.exec(source.replaceAll('\r', '')) ?? []

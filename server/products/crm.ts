@@ -12,7 +12,7 @@ import { documentKind, type ProductWork } from './types'
 
 const status = (sysStatus: string, ...names: string[]) => ({ list: 'crm/cusstatus', details: { sysStatus }, names })
 
-/** First statuses of customers, one for each sales stage of the system, and first levels. */
+/** Statuses and levels for the customers of a new team: one status for each sales stage. */
 const firstEntries = [
   status('阶段一', '初步接触'),
   status('阶段二', '需求确认'),
@@ -62,7 +62,7 @@ export default {
       [`新增${cusLabel}`, customers, '个'],
       ['新增线索', leads, '个'],
       ['跟进', acts, '次'],
-      // Teams bound to an inventory team enter their deals there.
+      // Teams that are linked to an inventory team enter their deals there.
       ...(jxcTeamId ? [] : [['签单', deals, '笔'] as const]),
     ] as const
     if (figures.some(([, count]) => count)) return figures.map((figure) => figure.join('')).join('，')

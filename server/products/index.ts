@@ -6,7 +6,10 @@ const files = import.meta.glob<ProductWork>(['./*.ts', '!./index.ts', '!./types.
   import: 'default',
 })
 
-/** By product id. Products without a file in this folder only have endpoints. */
+/**
+ * What the server does for each product beside answering requests, by product id. Products without a file in this
+ * folder need nothing else.
+ */
 export const productWork: Readonly<Partial<Record<ProjectId, ProductWork>>> = Object.fromEntries(
   Object.entries(files).map(([file, work]) => [file.replace(/^\.\/|\.ts$/g, ''), work]),
 )

@@ -3,7 +3,7 @@ import type { PgTable } from 'drizzle-orm/pg-core'
 import type { Membership, Team } from '../calls/guards'
 import type { Database } from '../database'
 
-/** Period from `since` up to, but without, `until`, by the server's clock. */
+/** Period in which records were entered, by the server's clock: from `since` up to, but without, `until`. */
 export interface Entered {
   since: string
   until: string
@@ -23,7 +23,7 @@ export interface ProductWork {
 
 export interface DocumentKind<Row = any> {
   table: PgTable
-  /** The table's field with the document's id. */
+  /** Name of the table's field that has the document's id. */
   id: string
   /** Whether the member may see the document. If this is left out, every member of the team may. */
   maySee?(db: Database, membership: Membership, document: Row): boolean | Promise<boolean>

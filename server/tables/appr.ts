@@ -3,7 +3,7 @@ import type { ApprovalField, ApprovalRule, RuledApprover } from '../../rules/app
 import type { RenamedOptions } from '../../rules/definedFields'
 import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** An application form of a team. */
+/** A form by which members apply for something, such as leave or a payment. */
 export const apprForm = pgTable(
   'appr_form',
   {
@@ -60,7 +60,10 @@ export const apprApply = pgTable(
     teamId: id().notNull(),
     formId: id().notNull(),
     versionId: id().notNull(),
-    /** Version from which the application has its options' names and newer fields; if null, `versionId`. */
+    /**
+     * Later version of the form, whose option names and added fields the application uses. If null, `versionId` counts
+     * for these, too.
+     */
     optionVersionId: id(),
     subject: text().notNull(),
     /** Values by the ids of their fields. */

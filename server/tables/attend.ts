@@ -44,13 +44,13 @@ export const attendBuka = pgTable(
   (table) => [index('attend_buka_days').on(table.teamId, table.endDate)],
 )
 
-/** Days off that a team has set for a year; without a row, the usual ones apply. */
+/** Days off that a team has set for a year. Without a row, weekends and public holidays apply. */
 export const attendLeaveDay = pgTable(
   'attend_leave_day',
   {
     teamId: id().notNull(),
     year: integer().notNull(),
-    /** "MM-DD", joined by commas; null if the team has gone back to the usual days. */
+    /** "MM-DD", joined by commas; null if the team has gone back to weekends and public holidays. */
     day: text(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.year] })],

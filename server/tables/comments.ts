@@ -13,7 +13,7 @@ export const comment = pgTable(
     detail: text().notNull(),
     fileId: text().notNull().default(''),
     fileName: text().notNull().default(''),
-    /** "Y" for an entry by the server about what this person did to the document. */
+    /** "Y" if the server wrote the comment, to record what this person did to the document. */
     ifSys: yesNo('N'),
     replyDate: writtenAt(),
   },

@@ -47,7 +47,7 @@ export const crmRecord = pgTable(
     customValues: jsonb().$type<Record<string, string>>().notNull().default({}),
     agentId: id(),
     companyKey: text().notNull().default(''),
-    /** Id of this customer in the inventory team that is linked to this one. */
+    /** Id of the same customer in the inventory team that is linked to this team. */
     jxcCusId: id(),
     creatorId: id().notNull(),
     /** Member who invited somebody outside the team to fill this record in. */
@@ -57,7 +57,7 @@ export const crmRecord = pgTable(
     /** When the record was created as a lead, and by whom (`leadCreatorId`); null if it never was a lead. */
     leadDate: dateTime(),
     leadCreatorId: id(),
-    /** Everything that searches look at, in one column: each search reads up to a hundred thousand rows. */
+    /** All texts that searches look through, joined in one column: a search may read a hundred thousand rows. */
     searchText: text().generatedAlwaysAs(
       sql`lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)`,
     ),
@@ -102,7 +102,7 @@ export const crmField = pgTable(
     ifCus: yesNo('N'),
     ifLead: yesNo('N'),
     sort: integer().notNull(),
-    /** "N" if removed. Records keep their values. */
+    /** "N" if the field was removed. Records keep their values for it. */
     ifValue: yesNo('Y'),
   },
   (table) => [index('crm_field_team').on(table.teamId, table.sort)],
@@ -124,7 +124,7 @@ export const crmClaim = pgTable(
     cusId: id().notNull(),
     salesId: id().notNull(),
     claimDate: writtenAt(),
-    /** Empty for the current salesperson. */
+    /** How the salesperson lost the record, such as "丢公海"; empty for the current salesperson. */
     finishStatus: text().notNull().default(''),
     finishReason: text().notNull().default(''),
     finishDate: dateTime(),

@@ -13,7 +13,10 @@ export const crmAct = pgTable(
     actDate: day().notNull(),
     actType: text().notNull(),
     detail: text().notNull(),
-    /** Place in gcj02 coordinates; all three fields are empty if none was given. */
+    /**
+     * Name of the place, with its longitude and latitude in gcj02, the coordinates of Chinese maps. All three fields
+     * are empty if no place was given.
+     */
     location: text().notNull().default(''),
     gpsJd: degrees(),
     gpsWd: degrees(),

@@ -10,7 +10,7 @@ export const dictionaryEntry = pgTable(
     /** Name of the list: the path of its endpoints, such as "cash/ac". */
     list: text().notNull(),
     name: text().notNull(),
-    /** Further fields that some lists have. */
+    /** Fields that only some lists have, such as `inOut` for the categories of a cash book. */
     details: jsonb().$type<Record<string, string>>().notNull().default({}),
     createdAt: writtenAt(),
   },

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { dateTime, id, writtenAt } from '../database/columns'
 
-/** A file that a member was allowed to upload for the team. */
+/** A file of a team. The row is written when the upload is allowed, before the file arrives. */
 export const storedFile = pgTable(
   'stored_file',
   {
@@ -10,11 +10,11 @@ export const storedFile = pgTable(
     fileId: text().primaryKey(),
     teamId: id().notNull(),
     userId: id().notNull(),
-    /** The ending with its dot, in small letters. */
+    /** The file extension with its dot, in lower case: ".jpg". */
     fileType: text().notNull(),
     fileSize: integer().notNull(),
     signedAt: writtenAt(),
-    /** When all of its bytes had arrived on this server's disk. */
+    /** When the whole file had arrived on this server's disk. */
     storedAt: dateTime(),
     /** How often the team's rows refer to the file; counted by triggers, see server/database/namedFiles.ts. */
     timesNamed: integer().notNull().default(0),

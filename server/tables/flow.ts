@@ -6,12 +6,12 @@ import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
 export const flow = pgTable(
   'flow',
   {
-    /** Id of the product's own record. */
+    /** Id of the application in its product's own table, such as `apprApply`. */
     docId: id().primaryKey(),
     teamId: id().notNull(),
     applicantId: id().notNull(),
     applyStatus: text().$type<ApplyStatus>().notNull().default('草稿'),
-    /** Step whose approver has to decide. */
+    /** Step whose approver has to decide now. */
     stepId: id(),
     /** When the application was last handed in or, for a draft, begun. */
     appliedAt: writtenAt(),

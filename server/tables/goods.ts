@@ -41,7 +41,7 @@ export const goods = pgTable(
     lowQty: quantity(),
     highQty: quantity(),
     imgFileId: text().notNull().default(''),
-    /** The description for customers, as cleaned HTML. */
+    /** The description for customers, as sanitized HTML. */
     detail: formattedText().notNull().default(''),
     ifTop: yesNo('N'),
     ifValue: yesNo('Y'),
@@ -77,7 +77,7 @@ export const goodsCategory = pgTable(
     teamId: id().notNull(),
     pId: id(),
     catName: text().notNull(),
-    /** Never the same for two categories: sorting them redistributes the existing values. */
+    /** Position in the list. All categories have different values, because sorting them only redistributes these. */
     sort: id()
       .notNull()
       .default(sql`nextval('record_ids')`),
@@ -147,7 +147,7 @@ export const stockNoteLine = pgTable(
   ],
 )
 
-/** Date of the opening stock. */
+/** Date that `stockMove` gives to opening stock: earlier than that of any stock note. */
 export const openingDate = '0001-01-01'
 
 /**

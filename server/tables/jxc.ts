@@ -1,7 +1,10 @@
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** The data in these tables comes from a company's other programs; customers may also come from its CRM team. */
+/**
+ * Levels of customers. The data of all tables in this file comes from a company's other programs; customers may also
+ * come from its CRM team.
+ */
 export const inventoryLevel = pgTable(
   'inventory_level',
   { levelId: recordId(), teamId: id().notNull(), levelName: text().notNull(), sort: integer().notNull().default(0) },
@@ -69,7 +72,7 @@ export const quotation = pgTable(
     quoDate: day().notNull(),
     cusId: id().notNull(),
     salesId: id(),
-    /** Entry of the team's list "jxc/branch". */
+    /** Shop that made the quotation: an entry of the team's list "jxc/branch". */
     branchId: id(),
     /** In percent. */
     vatRate: quantity().notNull().default('0'),
@@ -81,7 +84,9 @@ export const quotation = pgTable(
     itemList: jsonb().$type<QuotationLine[]>().notNull(),
     /** Part of the quotation's link: whoever has the link may open the quotation once it is approved. */
     guid: text().notNull(),
-    /** Name of a user of the other program, who need not be a member here. */
+    /**
+     * Name of the person who wrote the quotation in the company's other program. They need not be a member of the team.
+     */
     createUserName: text().notNull().default(''),
     createDate: writtenAt(),
     editUserName: text().notNull().default(''),

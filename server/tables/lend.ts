@@ -38,7 +38,7 @@ export const lend = pgTable(
   ],
 )
 
-/** Lines of a request, at most one for the same goods. */
+/** Goods of a request to borrow, with one line for each. */
 export const lendLine = pgTable(
   'lend_line',
   {

@@ -1,6 +1,6 @@
 import { bigint, date, integer, pgTable, primaryKey, text, timestamp } from 'drizzle-orm/pg-core'
 
-/** How much of a daily allowance has been used up. */
+/** How much a person or team has used of a daily limit, such as that on uploads. */
 export const usedAllowance = pgTable(
   'used_allowance',
   {
@@ -13,15 +13,21 @@ export const usedAllowance = pgTable(
   (table) => [primaryKey({ columns: [table.kind, table.who, table.day] })],
 )
 
-/** Attempts at a password since the last correct one. */
+/** Number of attempts at a password since the last correct one. */
 export const passwordTries = pgTable('password_tries', {
-  /** Password that was tried ("share link 12"), or network address of the attempts ("password 1.2.3.4"). */
+  /**
+   * What the attempts are counted for: "share link 12", or the network address of people who sign in ("password
+   * 1.2.3.4").
+   */
   target: text().primaryKey(),
   tries: integer().notNull().default(1),
   nextAt: timestamp({ withTimezone: true }).notNull(),
 })
 
-/** Key with which this server signs. The only row is written on the first start. */
+/**
+ * Secret key for signing addresses and uploads, shared by all servers on this database. The first start writes the only
+ * row.
+ */
 export const serverSecret = pgTable('server_secret', {
   name: text().primaryKey(),
   secret: text().notNull(),

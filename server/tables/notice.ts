@@ -11,7 +11,7 @@ export const notice = pgTable(
     subject: text().notNull(),
     /** The category's name. */
     noticeType: text().notNull().default(''),
-    /** Cleaned HTML. */
+    /** Sanitized HTML. */
     detail: formattedText().notNull().default(''),
     /** Ids of the members whom the notice is for; empty for the whole team. */
     readerIds: jsonb().$type<string[]>().notNull().default([]),

@@ -11,7 +11,7 @@ export const outsign = pgTable(
     signDatetime: writtenAt(),
     /** The place's name and address; empty when the map service had none. */
     location: text().notNull(),
-    /** Longitude and latitude of the phone, in gcj02. */
+    /** Longitude and latitude of the phone, in gcj02, the coordinates of Chinese maps. */
     gpsJD: text('gps_jd').notNull(),
     gpsWD: text('gps_wd').notNull(),
     detail: text().notNull(),

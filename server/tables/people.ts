@@ -4,7 +4,7 @@ import { dateTime, id, pictureAddress, recordId, writtenAt, yesNo } from '../dat
 export const account = pgTable('account', {
   userId: recordId(),
   userName: text().notNull(),
-  /** Upper-case initials of the name, by which lists are sorted. */
+  /** Initials by which lists are sorted: "ZS" for "张三". */
   yjm: text().notNull().default(''),
   avatarUrl: pictureAddress().notNull().default(''),
   smallAvatarUrl: pictureAddress().notNull().default(''),
@@ -15,7 +15,7 @@ export const account = pgTable('account', {
   createdAt: writtenAt(),
 })
 
-/** A person's ids at the services by which they sign in. */
+/** A person's ids at services by which they sign in, such as WeChat. */
 export const accountLogin = pgTable(
   'account_login',
   { provider: text().notNull(), subject: text().notNull(), userId: id().notNull() },
@@ -25,7 +25,7 @@ export const accountLogin = pgTable(
 export const session = pgTable(
   'session',
   {
-    /** A stolen table opens no session: only the hash of the token is kept. */
+    /** Only the hash of the session's token is stored: a stolen copy of this table opens no session. */
     tokenHash: text().primaryKey(),
     userId: id().notNull(),
     createdAt: writtenAt(),
@@ -43,7 +43,9 @@ export const smsCode = pgTable(
     /** Network address from which the code was requested. */
     address: text().notNull().default(''),
     codeHash: text().notNull(),
-    /** Only use of the code, such as "bind 12" to link a team; "" if it verifies the person's own number. */
+    /**
+     * What the code is valid for: "bind 12" only for linking team 12, "" only for verifying the person's own number.
+     */
     purpose: text().notNull().default(''),
     tries: integer().notNull().default(0),
     sentAt: writtenAt(),

@@ -1,7 +1,7 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt, yesNo } from '../database/columns'
 
-/** A flower that one member gave another, and what for. */
+/** A flower with which one member thanked another, and the reason. */
 export const flower = pgTable(
   'flower',
   {

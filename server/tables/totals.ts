@@ -3,14 +3,19 @@ import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 
 // Totals that triggers update when documents change. server/database/keptTotals.ts defines each of them.
 
-/** Stock of goods. Not part of `goods`, because each sale would then make open forms outdated. */
+/**
+ * Stock of goods, which changes with each sale. In `goods`, this would cause conflicts for people who are editing the
+ * goods (optimistic locking).
+ */
 export const stockTotal = pgTable(
   'stock_total',
   {
     teamId: id().notNull(),
     prodId: id().notNull(),
     qty: quantityTotal().notNull().default('0'),
-    /** Everything that has ever come in; with `inAmount`, it gives the price at which stock is valued. */
+    /**
+     * Total quantity that has ever come in. `inAmount` divided by it is the average price, at which stock is valued.
+     */
     inQty: quantityTotal().notNull().default('0'),
     inAmount: moneyTotal().notNull().default('0'),
   },
@@ -18,8 +23,8 @@ export const stockTotal = pgTable(
 )
 
 /**
- * Latest follow-up of each lead and customer. Not part of `crmRecord`, because each follow-up would then make open
- * forms outdated.
+ * Latest follow-up of each lead and customer. In `crmRecord`, each new follow-up would cause a conflict for people who
+ * are editing the record (optimistic locking).
  */
 export const crmLatestAct = pgTable(
   'crm_latest_act',
@@ -79,7 +84,7 @@ export const crmTotal = pgTable(
   'crm_total',
   {
     teamId: id().notNull(),
-    /** 0 for those that have no salesperson. */
+    /** 0 for records without a salesperson. */
     salesId: id().notNull(),
     ifCus: text().$type<'Y' | 'N'>().notNull(),
     ifPublic: text().$type<'Y' | 'N'>().notNull(),

@@ -1,13 +1,16 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { id, recordId, writtenAt } from '../database/columns'
 
-/** Replies to forms. A form that is sent again after a lost reply gets the same one, and isn't saved twice. */
+/**
+ * Replies to forms that were saved. If a reply is lost, the app sends the form again and gets the stored reply, so that
+ * nothing is saved twice.
+ */
 export const answeredForm = pgTable(
   'answered_form',
   {
     userId: id().notNull(),
     formId: text().notNull(),
-    /** Tells whether the form was changed before it was sent again. */
+    /** Shows whether the form was changed before it was sent again. */
     contentHash: text().notNull().default(''),
     reply: jsonb(),
     answeredAt: writtenAt(),

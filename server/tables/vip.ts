@@ -94,7 +94,9 @@ export const chargeLine = pgTable(
   ],
 )
 
-/** Goods and services sold for money ("amt") or for uses paid ahead ("times"). */
+/**
+ * A sale of goods or services, paid with money ("amt") or with uses that the member has paid for in advance ("times").
+ */
 export const sale = pgTable(
   'sale',
   {
@@ -163,7 +165,7 @@ export const saleLine = pgTable(
     /** This line's part of the sale's amount, freight and discount included: reports add these up. */
     saleAmt: money().notNull().default('0'),
     remark: text().notNull().default(''),
-    /** Copied from the sale, where it never changes, for the index of lines that have to be shipped. */
+    /** Copied from the sale, where it never changes: the index `sale_line_to_ship` needs it here. */
     ifSo: yesNo('N'),
     /** Shipment that contains this line. */
     sdId: id(),
@@ -227,7 +229,10 @@ export const cardMove = pgView('card_move', {
   union all
   select cus_id, -less_charge_amt from sale where less_charge_amt <> 0`)
 
-/** All changes of the uses of services that members have paid in advance; below zero for those used. */
+/**
+ * All changes of the uses of services that members have paid for in advance. `qty` is negative for uses that were
+ * taken.
+ */
 export const timesMove = pgView('times_move', {
   cusId: id().notNull(),
   prodId: id().notNull(),

@@ -13,10 +13,10 @@ export const workReport = pgTable(
     reptDate: text().notNull(),
     endDate: day().notNull(),
     detail: text().notNull(),
-    /** Values of the team's data items, by their ids. */
+    /** Numbers that were entered with the report, by the ids of their `workReportItem`. */
     dataList: jsonb().$type<{ fieldId: string; value: string }[]>().notNull(),
     toUserId: id(),
-    /** Joined by commas; "all" for the whole team. */
+    /** Ids of the members who get a copy, joined by commas; "all" for the whole team. */
     copyToUserIds: text().notNull(),
     push: text().$type<PushChoice>().notNull(),
     /** Part of the report's link: whoever has the link may read the report without being in the team. */
