@@ -94,8 +94,8 @@ export function renewFields(
 }
 
 /**
- * Sets "" for each field without a value. An application has a field that was added to its form later only if its
- * values contain the field's id.
+ * Adds the id of each missing field to the values, with "". This is how an application takes over fields that were
+ * added to its form later.
  */
 export const withBlanks = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
   ...Object.fromEntries(fields.map(({ fieldId }) => [fieldId, ''])),

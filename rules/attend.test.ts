@@ -33,7 +33,7 @@ interface Case {
   /** The team's current working hours. `then` has those of the tested day, if they were different. */
   times?: string
   then?: string
-  /** Times at which the member clocked, in order; "-" for a missing clock. */
+  /** Times at which the member clocked in and out, in order; "-" if they forgot to. */
   clocks: string
   applications?: string[]
   recDate?: string

@@ -203,7 +203,7 @@ function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
     case '补卡':
       return ['', '缺卡', '迟到', '早退'].includes(status) ? '补卡' : status
     case '加班':
-      // Overtime excuses neither lateness nor a missing clock.
+      // Overtime excuses neither coming late nor forgetting to clock in or out.
       return ['正常', '补卡', '休假上班', '休假下班'].includes(status) ? '加班' : status
     case '外出':
       return bukaType
@@ -244,7 +244,7 @@ export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
   let bukaCount = 0
   for (const records of days) {
     for (const record of records) {
-      // Most clocks are on time: skipping them saves time.
+      // Most members clock in and out on time: skipping these records saves time.
       if (!record.status || record.status === '正常') continue
       if (record.isMadeUp) bukaCount++
       for (const kind of dayKindNames) {

@@ -71,7 +71,7 @@ export type ActType = (typeof actTypes)[number]
 export const quickActTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
 export const actTypeOf = (name: string) => (name === '其他' ? '其它' : name)
 
-/** Means "no date" where requests and replies have an opportunity's expected date. */
+/** Stands for "no date" in an opportunity's expected date, in requests and replies. */
 export const noDate = '0001/1/1 0:00:00'
 
 export const dateOrNone = (date: string) => (date === noDate ? '' : date)

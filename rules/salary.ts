@@ -46,7 +46,7 @@ export function readPaySheet(
   const mergedTexts = merged.filter(({ column }) => column < width)
   fillMerged(texts, mergedTexts, new Set(texts.flatMap(nameColumnsOf)))
 
-  // Titles count even in a hidden row.
+  // Leaves out hidden rows, except those with titles.
   const isShown = (row: string[], index: number) => !hiddenRows.has(index) || nameColumnsOf(row).length > 0
   const rows = texts.filter((row, index) => row.some(Boolean) && isShown(row, index))
   if (!rows.some((row) => nameColumnsOf(row).length)) return { titles: [], rows, lists: [] }
@@ -220,10 +220,7 @@ function joined(lists: List[]): PaySheet {
   }
 }
 
-/**
- * Returns the columns that certainly belong to the table: those that no column without a title separates from the names
- * and net amounts. Others may be the office's own notes.
- */
+/** Returns the columns that certainly belong to the table. Any beyond an untitled one may be the office's notes. */
 export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
   const outside = new Set<string>()

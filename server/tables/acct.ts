@@ -45,7 +45,7 @@ export const acctVoucher = pgTable(
   {
     vId: recordId(),
     teamId: id().notNull(),
-    /** The month as "202601"; it never changes. */
+    /** Month of the voucher, such as "202601"; it never changes. */
     period: text().notNull(),
     vNo: integer().notNull(),
     vDate: day().notNull(),

@@ -57,7 +57,9 @@ export const crmRecord = pgTable(
     /** When the record was created as a lead, and by whom (`leadCreatorId`); null if it never was a lead. */
     leadDate: dateTime(),
     leadCreatorId: id(),
-    /** All texts that searches look through, joined in one column: a search may read a hundred thousand rows. */
+    /**
+     * All texts that searches look through, joined in one column for speed: a search may read a hundred thousand rows.
+     */
     searchText: text().generatedAlwaysAs(
       sql`lower(cus_no || ' ' || cus_name || ' ' || man_name || ' ' || mobile || ' ' || tel)`,
     ),

@@ -6,7 +6,7 @@ import { dateTime, id, writtenAt } from '../database/columns'
 export const storedFile = pgTable(
   'stored_file',
   {
-    /** 128 random bits and the file's ending: whoever knows the address may open the file. */
+    /** 128 random bits and the file extension: whoever knows the address may open the file. */
     fileId: text().primaryKey(),
     teamId: id().notNull(),
     userId: id().notNull(),

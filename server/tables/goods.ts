@@ -37,7 +37,7 @@ export const goods = pgTable(
     /** Opening stock, from before the first stock note. */
     initQty: quantity().notNull().default('0'),
     initPrice: quantity().notNull().default('0'),
-    /** Limits of the stock warning; none when empty. */
+    /** The app warns of stock below or above these limits. Null means no limit. */
     lowQty: quantity(),
     highQty: quantity(),
     imgFileId: text().notNull().default(''),

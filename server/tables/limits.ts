@@ -5,7 +5,7 @@ export const usedAllowance = pgTable(
   'used_allowance',
   {
     kind: text().notNull(),
-    /** Id of the person or team, or the network address of a visitor. */
+    /** Id of the person or team or, for visitors of a public demo, their network address. */
     who: text().notNull(),
     day: date({ mode: 'string' }).notNull(),
     used: bigint({ mode: 'number' }).notNull(),

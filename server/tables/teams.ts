@@ -42,7 +42,7 @@ export const team = pgTable('team', {
     .$type<{ carouselObj?: CarouselSlide[]; prodListShowObj?: { column: '1' | '2' } }>()
     .notNull()
     .default({}),
-  /** Places where members of an attendance team clock in, in gcj02, the coordinates of Chinese maps. */
+  /** Places where members of an attendance team clock in. Coordinates are gcj02, as on Chinese maps. */
   gpsList: jsonb().$type<ClockPlace[]>().notNull().default([]),
   createdAt: writtenAt(),
 })
@@ -77,8 +77,8 @@ export const teamMember = pgTable(
 )
 
 /**
- * Who gets daily reports: whole teams, or single members. Each report changes `reportedUntil`. In `team` or
- * `teamMember`, this would cause conflicts for people who are editing these rows (optimistic locking).
+ * Who gets daily reports: whole teams, or single members. If `reportedUntil` were a column of `team` or `teamMember`,
+ * each report would cause a conflict for people who are editing these rows (optimistic locking).
  */
 export const reportReader = pgTable(
   'report_reader',

@@ -4,8 +4,8 @@ import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 // Totals that triggers update when documents change. server/database/keptTotals.ts defines each of them.
 
 /**
- * Stock of goods, which changes with each sale. In `goods`, this would cause conflicts for people who are editing the
- * goods (optimistic locking).
+ * Stock of goods. If it were part of `goods`, each sale would cause a conflict for people who are editing the goods
+ * (optimistic locking).
  */
 export const stockTotal = pgTable(
   'stock_total',
@@ -23,8 +23,8 @@ export const stockTotal = pgTable(
 )
 
 /**
- * Latest follow-up of each lead and customer. In `crmRecord`, each new follow-up would cause a conflict for people who
- * are editing the record (optimistic locking).
+ * Latest follow-up of each lead and customer. If it were part of `crmRecord`, each follow-up would cause a conflict for
+ * people who are editing the record (optimistic locking).
  */
 export const crmLatestAct = pgTable(
   'crm_latest_act',

@@ -230,8 +230,7 @@ export const cardMove = pgView('card_move', {
   select cus_id, -less_charge_amt from sale where less_charge_amt <> 0`)
 
 /**
- * All changes of the uses of services that members have paid for in advance. `qty` is negative for uses that were
- * taken.
+ * Services that members have paid for in advance (`qty` is positive) and those that they have used of them (negative).
  */
 export const timesMove = pgView('times_move', {
   cusId: id().notNull(),
