@@ -21,7 +21,8 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
   plugins: [
     VueRouter({
       routesFolder: 'app/pages',
-      // Vue files with a capital letter are parts of pages. The gallery of shared views is for developers.
+      // Only files with a small first letter are pages; the others are parts of pages. The gallery of components is for
+      // developers, so builds leave it out.
       exclude: ['**/[A-Z]*.vue', ...(command === 'build' ? ['app/pages/components/**'] : [])],
       dts: false,
       caseSensitive: true,
@@ -29,7 +30,8 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     }),
     pagesByFolder(),
     // Pictures with addresses such as /lanhe/… come from the server and aren't bundled.
-    // With a comment beside its only element, a view wouldn't get the class that its page sets on it.
+    // Removes comments from templates: a comment beside a component's only element would keep the element from getting
+    // the class that the parent sets on the component.
     vue({
       template: { transformAssetUrls: { includeAbsolute: false }, compilerOptions: { comments: false } },
       // Neither the app nor its packages use Vue's options API, which would weigh 2 kB.
@@ -41,7 +43,8 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
     usedIcons(),
     completeLicenses(),
   ],
-  // Prepares all packages at the start: if Vite first met one on some page, it would reload the app there.
+  // Bundles all packages when the development server starts. If a page needed a new one later, Vite would reload the
+  // app.
   optimizeDeps: { entries: ['index.html', 'app/**/*.vue'], include: ['vant/es', ...vantStyles] },
   publicDir: 'app/public',
   css: {

@@ -7,7 +7,7 @@ import { findPostgres } from './scripts/findPostgres.mjs'
 // The time zone of the server and the phones.
 process.env.TZ = 'Asia/Shanghai'
 
-/** In milliseconds: a whole journey takes minutes, and more on the slow, busy machines of `.ci/run`. */
+/** In milliseconds: an end-to-end test takes minutes, and more on the slow, busy machines of `.ci/run`. */
 const longestTest = process.env.PATIENT_TESTS ? 1_800_000 : 600_000
 const limits = { testTimeout: longestTest, hookTimeout: longestTest }
 
@@ -17,7 +17,10 @@ const server = { ...limits, isolate: false, globalSetup: 'server/testing/prepare
 /** Left out when tests run on another day: PostgreSQL's timers don't work then, and deadlocks would last forever. */
 const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
 
-/** Runs on PostgreSQL if it is installed. Then only tests that concern the embedded database run on that as well. */
+/**
+ * Server tests run on PostgreSQL if it is installed. Then only those that concern the embedded database run on that as
+ * well.
+ */
 const serverTests: TestProjectConfiguration[] = findPostgres()
   ? [
       {
@@ -40,13 +43,16 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
     ]
   : [{ extends: true, test: { ...server, name: 'server', include: ['server/**/*.test.ts'] } }]
 
-/** Each journey needs one and a half processors for its server and browser, and a gigabyte of memory. */
+/**
+ * Number of end-to-end tests that run at once. Each needs one and a half processors for its server and browser, and a
+ * gigabyte of memory.
+ */
 const journeysAtOnce = Math.max(
   1,
   Math.min(Math.ceil(availableParallelism() / 1.5), Math.floor(process.availableMemory() / 2 ** 30)),
 )
 
-/** Starts the longest journeys first, which would otherwise run alone at the end. */
+/** Starts the longest end-to-end tests first, which would otherwise run alone at the end. */
 class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const isLong = ({ moduleId }: TestSpecification) => /\/e2e\/(accessibility|retry|untouchedForms)/.test(moduleId)
@@ -74,7 +80,7 @@ export default defineConfig({
           ...limits,
           expect: { poll: { timeout: stepTimeout } },
           maxWorkers: journeysAtOnce,
-          // Journeys run last: other tests would take the processors from their browsers.
+          // End-to-end tests run last: other tests would take the processors from their browsers.
           sequence: { groupOrder: 1 },
         },
       },

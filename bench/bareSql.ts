@@ -7,7 +7,8 @@ import { measureEach } from './progress'
 const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
 
 /**
- * Measures how many requests per second the calls with this word in their name reach, compared with their SQL alone.
+ * Measures how many requests per second the server answers, and how often their SQL alone could run in that time. Only
+ * covers calls whose name contains `wanted`.
  */
 export async function compareWithBareSql(wanted: string) {
   console.log('Writing what a company has after three years…')
@@ -26,7 +27,7 @@ async function measure(company: Awaited<ReturnType<typeof openCompany>>, measure
   const writes = statements.some(({ text }) => !/^select/i.test(text))
   const next = renewing(statements)
   const bare = () => (writes ? client.transaction((open) => runAll(open, next())) : runAll(client, next()))
-  // In turns, so that a busy moment of the machine hits both.
+  // Measures the call and its bare SQL alternately, so that a busy moment of the machine affects both.
   const rates: { call: number; bare: number }[] = []
   for (let round = 0; round < rounds; round++) {
     rates.push({ call: await rate(call), bare: measured.isUnrepeatable ? NaN : await rate(bare) })
@@ -41,8 +42,8 @@ async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
 }
 
 /**
- * Returns a function that gives the statements for each run. A sign-in replaces the caller's session: each run ends the
- * session that the run before has opened.
+ * Returns a function that gives the statements for the next run. A sign-in ends the caller's last session and opens a
+ * new one, so both session ids differ with every run.
  */
 function renewing(statements: Statement[]) {
   const isHash = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)

@@ -4,14 +4,16 @@ import { formatDate, monthEnd, monthStart, today } from '../rules/dates'
 export interface MeasuredCall {
   name: string
   path: string
-  /** Product whose team's id is sent with the body. */
+  /** Adds the id of the sample company's team for this product, such as "crm", to the body. */
   teamOf?: string
   body?: object
   /** Calls as an ordinary member instead of the demo account, which is administrator everywhere. */
   as?: 'sun'
-  /** Its SQL contains the ids of the new records, so it can't run alone a second time. */
+  /**
+   * Set if the call's SQL can't be repeated without the call: it contains the ids of the records that the call creates.
+   */
   isUnrepeatable?: true
-  /** Sent before each call, and not measured. */
+  /** Request that prepares each measured call, such as adding the picture that the call removes. It isn't measured. */
   before?: { path?: string; body: object }
 }
 
@@ -56,7 +58,7 @@ const customerCalls = [
 const period = month.startDate.slice(0, 7)
 const threeYears = { startPeriod: monthStart(-36).slice(0, 7), endPeriod: monthEnd().slice(0, 7) }
 
-/** Books of three years with 200,000 voucher lines. */
+/** Usual accounting calls of a company with three years of books and 200,000 voucher lines. */
 const bookCalls = [
   { name: 'balance sheet', path: '/acct/report/getBalancesheet', body: { period } },
   { name: 'profit statement', path: '/acct/report/getProfitloss', body: { period } },

@@ -22,8 +22,8 @@ export interface Statement {
 }
 
 /**
- * Opens a server with the sample company and the documents that `filling` asks for. Without a `url`, it uses an
- * embedded database.
+ * Opens a server with the sample company and the documents that `filling` asks for. Uses the PostgreSQL database at
+ * `url`, or an embedded one.
  */
 export async function openCompany(filling: Filling, url = '') {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
@@ -32,7 +32,7 @@ export async function openCompany(filling: Filling, url = '') {
   const client = (data.db as unknown as { $client: PGlite }).$client
   await (url ? data.db.execute(sql.raw(fill(filling))) : client.exec(fill(filling)))
 
-  /** Statements of the call that `statementsOf` watches. */
+  /** Collects the SQL statements of a call while `statementsOf` runs it. */
   let watched: Statement[] | undefined
   const logger = { logQuery: (text: string, values: unknown[]) => void watched?.push({ text, values }) }
   const db = url ? data.db : (drizzle(client, { casing: 'snake_case', logger }) as unknown as Database)
@@ -51,7 +51,7 @@ export async function openCompany(filling: Filling, url = '') {
     // The phone parses the reply, so that isn't measured.
     const reply = await response.text()
     if (!reply.includes('"state":"success"')) throw new Error(`${path}: ${reply}`)
-    // A sign-in replaces the caller's session.
+    // A sign-in returns a new session: use it from now on.
     sessions[as] = response.headers.get('set-cookie')?.match(/=([^;]*)/)?.[1] ?? sessions[as]
     return reply
   }

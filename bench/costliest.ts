@@ -2,22 +2,25 @@ import * as v from 'valibot'
 import { refuseOversized } from '../server/calls/defaultLimits'
 import { bodyOf, sampleOf, type SampleTeam } from '../server/testing/sampleCalls'
 
-/** Space that a request body has for one large value. */
+/** Largest size of one value, in bytes: the server refuses request bodies over 1 MB. */
 export const maxBytes = 950_000
 
-/** Texts to fill fields with. Some mean something to the server, such as formatted text or several ids. */
+/**
+ * Texts that are repeated to fill a field. Many look like something that the server parses, such as HTML, JSON or
+ * several ids.
+ */
 const fillings = ['a', '文', '1', '1,', '(', '+1', '<b>', '<a b=c ', '<img src=', '%_', '{"a":', '[']
 
 /**
- * Texts that look valid until the "x" that `mislead` puts at their end. The last one has combining marks in the wrong
- * order.
+ * Texts that `mislead` repeats and ends with an "x". Until the "x", they match what the server looks for, which keeps
+ * slow regular expressions busy. The last one has combining marks that Unicode normalization must sort.
  */
 const misleading = ['1', ' ', '\u0300\u0316']
 const mislead = (filling: string, length: number) => filling.repeat(length / filling.length - 1) + 'x'
 
 type Accepts = (field: any) => (value: unknown) => boolean
 const isTaken: Accepts = (field) => (value) => v.is(field, value)
-/** True for a value that the server reads, even if it then refuses it. */
+/** True for a value within the server's size limits: the server parses it, even if it then refuses it. */
 const isRead: Accepts = (field) => (value) => {
   try {
     refuseOversized({ field }, { field: value })
@@ -29,10 +32,10 @@ const isRead: Accepts = (field) => (value) => {
 
 export const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value) ?? '')
 
-/** A smaller value is too short to slow a call down. */
+/** Values with fewer bytes are too small to slow a call down. */
 const fewBytes = 1000
 
-/** Yields the body as people send it, and then with the widest limits, such as the earliest and the latest date. */
+/** Yields the usual body, then one with the widest limits, such as the earliest start date and the latest end date. */
 export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unknown>) {
   yield { body: usual, what: 'usual' }
   const widest = Object.entries(fields).flatMap(([name, field]) => {
@@ -45,7 +48,7 @@ export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unkn
   if ('page' in fields) yield { body: { ...body, page: 1 }, what: 'widest, first page' }
 }
 
-/** Bodies of `usualBodies`, then one body for each field in which that field is as large as it accepts. */
+/** Yields the bodies of `usualBodies`, then bodies in which one field is as large as possible. */
 export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, unknown>, team: SampleTeam) {
   yield* usualBodies(fields, usual)
   for (const [name, field] of Object.entries(fields)) {
@@ -58,18 +61,18 @@ export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, 
   for (const [name, value] of Object.entries(unlisted(team))) yield { body: { ...usual, [name]: value }, what: name }
 }
 
-/** Yields the largest value that each field accepts, made of plain text. */
+/** Yields for each field the largest value that it accepts, with texts like "aaaa". */
 export function* largestValues(fields: v.ObjectEntries, team: SampleTeam) {
   for (const [name, field] of Object.entries(fields)) {
     for (const { value } of largest(name, field, team, isTaken, ['a'])) yield { name, value: withRowNumbers(value) }
   }
 }
 
-/** Numbers rows that have an `itemId`: the server would take rows with the same one for a single row. */
+/** Gives rows with an `itemId` different ids: the server would take rows with the same id for a single row. */
 const withRowNumbers = (value: unknown) =>
   Array.isArray(value) ? value.map((row, index) => (row?.itemId ? { ...row, itemId: index + 1 } : row)) : value
 
-/** Values that the server reads although the endpoint doesn't list them. */
+/** Large values for fields that the server reads although the endpoint doesn't define them. */
 const unlisted = ({ id }: SampleTeam) => ({
   asOf: `1:999999999:${fillBody('1,')}`,
   formId: fillBody('1'),
@@ -126,7 +129,7 @@ function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accept
   }
 }
 
-/** Returns the schemas of the texts, lists and objects that a field may contain. */
+/** Returns the schemas inside a field's schema: those of the texts, lists and objects that it accepts. */
 function partsOf(field: any): any[] {
   if (field.pipe) return partsOf(field.pipe[0])
   if (field.wrapped) return partsOf(field.wrapped)
@@ -134,7 +137,7 @@ function partsOf(field: any): any[] {
   return [field]
 }
 
-/** Returns how often something can be repeated before the field refuses it or the body gets too long. */
+/** Returns roughly the largest number of repetitions that the field accepts and that fit into the request body. */
 function maxRepeats(repeat: (times: number) => unknown, accepts: (value: unknown) => boolean) {
   let [taken, refused] = [0, Math.floor(maxBytes / sizeOf(repeat(1))) + 1]
   let times = refused - 1

@@ -1,14 +1,16 @@
 export interface Filling {
-  /** Number of cash records, deals, applications… Some products get a multiple or a part of it. */
+  /**
+   * Number of cash records, deals, applications and so on. Some products get several times as many, others only a part.
+   */
   documents: number
-  /** Number of days, until today, on which they were written. */
+  /** Number of days, up to today, over which the documents are spread. */
   days: number
   /** Number of records that aren't written day by day, such as goods and the store's members. */
   standing: number
 }
 
 const pictureId = (number: number) => `${number.toString(16).padStart(32, '0')}.jpg`
-/** The first file of each product that gets files. */
+/** File ids of the first picture that `fill` adds for each of these products. */
 export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
 
 /** SQL that adds many records to the sample company for the measured calls. */
@@ -89,7 +91,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select team_id, user_id, user_name, '普通用户', current_date - 100 from team, account
   where project_id = 'attend' and user_id > 6000000;
 
-  -- One member in ten has clocked on all days, the others only since the start of last month.
+  -- One member in ten has clocked in on all days, the others only since the start of last month.
   insert into attend_clock (team_id, user_id, rec_date, place, minute, due, point_type)
   select team_id, user_id, day::date, place, 530 + place * 180 + user_id % 20, 540 + place * 180, 'none'
   from team_member, unnest(array[0, 3]) place, generate_series(current_date - ${days}, current_date - 1, '1 day') day
@@ -141,7 +143,7 @@ export const fill = ({ documents, days, standing }: Filling) => `
   select 9000000 + n, team_id, to_char(current_date - n % ${days}, 'YYYYMM'), 1000 + n, current_date - n % ${days}, 100001, 100001
   from generate_series(1, ${documents / 2}) n, team where project_id = 'acct';
 
-  -- All vouchers balance. The trigger would check each of them by itself, which takes minutes.
+  -- Turns off the trigger that checks whether a voucher balances: all of these do, and it would take minutes.
   alter table acct_line disable trigger acct_inserted_balance;
   insert into acct_line (v_id, position, team_id, period, ac_id, debit, credit, detail)
   select v_id, position, acct_voucher.team_id, period, accounts[1 + (v_id * 7 + position * 3) % array_length(accounts, 1)],

@@ -9,7 +9,8 @@ const [documents, standing] = isTrial ? [100, 100] : [10_000, 100_000]
 const limits = { ratio: 1.3, milliseconds: 10, everMilliseconds: 300 }
 
 /**
- * Measures how long the daily calls with this word in their name take after one year and after ten, on both databases.
+ * Measures how long daily calls take with the records of one year and of ten, on the embedded database and on
+ * PostgreSQL. Only covers calls whose name contains `wanted`.
  */
 export async function compareYears(wanted: string) {
   const calls = dailyCalls.filter(({ name }) => name.includes(wanted))
@@ -30,7 +31,7 @@ async function compareOn(database: string, calls: readonly MeasuredCall[], make:
   const [young, old] = [await open(1), await open(10)]
   await measureEach(database, ['ms after 1 year', 'after 10 years', 'ratio', ''], calls, async (call) => {
     const times = { young: [] as number[], old: [] as number[] }
-    // In turns, so that a busy moment of the machine hits both.
+    // Measures both companies alternately, so that a busy moment of the machine affects both.
     for (const _ of Array(isTrial ? 1 : 15)) {
       times.young.push(await millisecondsOf(young, call))
       times.old.push(await millisecondsOf(old, call))

@@ -9,12 +9,14 @@ import { usedAllowance } from '../server/tables/limits'
 import { isTrial } from './company'
 import { largestValues, maxBytes, sizeOf } from './costliest'
 
-/** Calls that store fewer bytes are left out: `npm run bench -- history` measures many small records. */
+/** Calls that store fewer bytes than this are left out: `npm run bench -- history` measures many small records. */
 const leastStored = 2000
 /** The benchmark repeats a call until it has stored `bytes`, but at most `times` times. */
 const limits = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
 
-/** Returns a function that makes one call store as many and as large records as one person can within an hour. */
+/**
+ * Returns a function that repeats a call with large records until it has stored as much as one person can in an hour.
+ */
 export function recordFiller(client: PGlite) {
   let stored = 0
   const logger = {
@@ -24,7 +26,7 @@ export function recordFiller(client: PGlite) {
   }
   const db = drizzle(client, { casing, logger }) as unknown as Database
 
-  /** Returns how much the call stores; 0 if it only reads or is refused. */
+  /** Runs a call and returns how many characters it stores; 0 if it only reads or is refused. */
   async function run(db: Database, one: FoundEndpoint, team: SampleTeam, body: Record<string, unknown>) {
     const call = {
       ...{ path: one.path, projectId: one.projectId, userId: team.id },
@@ -38,7 +40,9 @@ export function recordFiller(client: PGlite) {
     return 'wrote' in reply ? stored : 0
   }
 
-  /** Finds the body that stores most: enlarges one field after the other as long as the server accepts it. */
+  /**
+   * Finds the request body with which the call stores most: enlarges one field after the other, and keeps what helps.
+   */
   async function findLargest(one: FoundEndpoint, team: SampleTeam) {
     const usual = await runAndRollBack(db, (db) => prepareCall(db, one, team))
     if (usual instanceof Refusal) throw usual
@@ -72,7 +76,7 @@ export function recordFiller(client: PGlite) {
       if (!more) break
       total += more
     }
-    // Resets the limits per person: several people could store as much together.
+    // Resets the limits on what one person may store: several people together could store as much with each call.
     await db.delete(usedAllowance)
     return total
   }

@@ -2,8 +2,8 @@ import { setTimeout } from 'node:timers/promises'
 import { parentPort } from 'node:worker_threads'
 
 /**
- * Sends one person's large request and, until it is answered, another person's small ones. A thread of its own keeps
- * the server from delaying them.
+ * Measures how long one person's large request delays another person's small ones. Runs in a worker thread, because the
+ * busy server would delay the measurement in its own.
  */
 
 parentPort.on('message', async ({ big, small }) => {

@@ -1,6 +1,9 @@
 type Figures = readonly (string | number)[]
 
-/** Measures one item after the other. Prints its name before, and its figures as soon as they are known. */
+/**
+ * Measures one item after the other and prints a table: each item's name when it begins, its figures when they are
+ * known.
+ */
 export async function measureEach<Item extends { name: string }>(
   title: string,
   columns: readonly string[],

@@ -43,7 +43,7 @@ interface Sent {
   init: RequestInit
 }
 interface Stall {
-  /** The other person's longest wait, in milliseconds. */
+  /** Longest time, in milliseconds, for which another person waited for the reply to a small request. */
   wait: number
   /** Growth of the server's memory, in megabytes. */
   memory: number
@@ -53,7 +53,7 @@ interface Stall {
   hasWritten: boolean
 }
 
-/** Measures how long one person's calls keep another waiting, for all endpoints with this word in their path. */
+/** Measures how long one person's calls make another person wait, for all endpoints whose path contains `wanted`. */
 export async function findStalls(wanted: string) {
   const server = await openServer()
   const isNew = eachEndpointOnce()
@@ -138,7 +138,7 @@ async function isReader(db: Database, one: FoundEndpoint) {
 class Results {
   private rows: { call: string; 'ms waited': number; MB: number; body: string; reply: string }[] = []
 
-  /** Sends one body after the other and keeps the result of the worst. */
+  /** Calls an endpoint with one body after the other, and keeps the result of the one that made others wait longest. */
   async add(
     one: Measured,
     bodies: Iterable<{ body: object; what: string }>,
@@ -172,7 +172,7 @@ async function openServer() {
   const { db } = data
   const client = (db as unknown as { $client: PGlite }).$client
   await addSampleTeams(db)
-  // With number fields, the server has to parse each field's text.
+  // Number fields cost more than text fields: the server has to parse each value.
   await setFieldType(db, '数字框')
   const restore = await copyTables(client)
 
@@ -216,7 +216,7 @@ async function openServer() {
   }
 }
 
-/** Gives the forms of all teams one field of this type. Only text fields accept the longest texts. */
+/** Gives the forms of all teams a field of this type. Text fields accept the longest values. */
 async function setFieldType(db: Database, fieldType: '数字框' | '单行框') {
   const field = { fieldId: 'a', fieldName: 'a', fieldData: '', ifRequire: 'N' as const }
   const fieldList = [{ ...field, fieldType, ifPrivate: 'N' as const, remark: '' }]
@@ -227,7 +227,7 @@ async function setFieldType(db: Database, fieldType: '数字框' | '单行框') 
   await db.update(apprFormVersion).set({ mainList, itemList: mainList })
 }
 
-/** Stops the clock at the moment for which the sample bodies are valid. */
+/** Makes `Date` always return the moment for which the sample requests are written. */
 function stopClock() {
   const now = sampleTime.getTime()
   globalThis.Date = class extends Date {
@@ -252,7 +252,7 @@ async function copyTables(client: PGlite) {
     (name, columns) => `delete from ${name};
       insert into ${name} (${columns}) overriding system value select ${columns} from kept.${name}`,
   )
-  // Without the triggers, which would update totals and check the rows.
+  // `session_replication_role = replica` turns off the triggers, which would update totals and check the rows.
   return () => client.exec(`begin; set local session_replication_role = replica; ${restored}; commit`)
 }
 

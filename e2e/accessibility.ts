@@ -7,7 +7,10 @@ import { openPages, pagesOf, type Part } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-/** Pages that lead to others by themselves, and one with notices that only an external service could send. */
+/**
+ * Pages that aren't tested: the home, which `openWithin` can't open, two that redirect, and one with notices that only
+ * an external service could send.
+ */
 const skipped = ['form/notice/info', 'office/home/main', 'salary/common/soterauth', 'vip/team/switch']
 
 const options: axe.RunOptions = {
@@ -59,7 +62,7 @@ export function testAccessibility(part: Part) {
     await addRecords()
   })
 
-  /** Adds records that the sample company lacks. */
+  /** Adds records that some pages need but the sample company lacks. */
   async function addRecords() {
     const { ask, teamOf, ids } = sampled.samples
     const crm = { teamId: teamOf('crm') }

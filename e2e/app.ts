@@ -14,7 +14,7 @@ import { findUnknownFields } from './unknownFields'
 const started: (() => unknown)[] = []
 const faults: string[] = []
 
-/** Stops all servers and browsers, even if a later one failed to start. Fails if a page reported an error. */
+/** Stops all servers and browsers, even if one of them failed to start. Fails if a page reported an error. */
 afterAll(async () => {
   for (const close of started.reverse()) await close()
   if (faults.length) throw new Error(`Faults in the browser:\n${[...new Set(faults)].join('\n')}`)
@@ -41,7 +41,7 @@ export async function startServer(settings: Record<string, string> = {}) {
       running = await launch(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
     },
     stop,
-    /** Posts without a browser. */
+    /** Sends a POST request without a browser, and returns the parsed reply. */
     async post(path: string, body: object = {}, session = '') {
       const headers = { 'content-type': 'application/json', cookie: `ASP.NET_SessionId=${session}` }
       return (await fetch(address + path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
@@ -67,8 +67,8 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   context.setDefaultTimeout(stepTimeout)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   context.on('response', (reply) => faults.push(...findUnknownFields(reply)))
-  // The app ignores the second tap of a double tap unless something was typed in between. This event makes each click
-  // of a test count, however quick. Only touches can make a double tap.
+  // The app ignores the second of two quick taps unless there was input in between. Tests click faster than people, so
+  // each mouse click also sends an `input` event. Touches don't: `doubleTap` needs the app's normal behaviour.
   await context.addInitScript(() =>
     addEventListener(
       'click',
@@ -81,7 +81,9 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   return context
 }
 
-/** Starts a server, and a browser in which each person gets a phone. The phones' cameras show the file `seen.mjpeg`. */
+/**
+ * Starts a server and a browser. Each call of `phone` opens a separate phone, whose camera shows the file `seen.mjpeg`.
+ */
 export async function startApp(settings: Record<string, string> = {}) {
   const server = await startServer(settings)
   const cameraFile = join(server.folder, 'seen.mjpeg')
@@ -90,7 +92,7 @@ export async function startApp(settings: Record<string, string> = {}) {
 
   return {
     server,
-    /** Sets the picture that cameras show when they are opened from now on. */
+    /** Sets the picture that the phones' cameras show. A camera that is already open keeps its picture. */
     showToCamera: (picture: ArrayBuffer) =>
       sharp(picture).resize(640, 480, { fit: 'contain', background: 'white' }).jpeg().toFile(cameraFile),
     async phone(options: BrowserContextOptions = {}) {
@@ -123,7 +125,7 @@ export function phoneWith(page: Page) {
         return page.goto(path)
       }),
     /**
-     * Opens a page above the home of the running app, as the browser's forward button does. This is much faster than
+     * Opens a page on top of the app's home, as if the browser's forward button led there. This is much faster than
      * `open`, which restarts the app.
      */
     async openWithin(path: string) {
@@ -155,7 +157,7 @@ export function phoneWith(page: Page) {
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => shown(text).last().click(),
-    /** Taps twice. The app sees a tenth of a second between the taps, however long `between` takes. */
+    /** Double-taps a text. For the app, the taps are a tenth of a second apart, however long `between` takes. */
     async doubleTap(text: string, between = async () => {}) {
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
       const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]

@@ -35,7 +35,7 @@ test('records that one person adds count in the totals that another person sees'
 
   await owner.tap('报表')
   await owner.tap('收入合计')
-  /** Balance of the accounts, income and expenses, in cents. */
+  /** Reads the balance of the accounts, the income and the expenses, in cents. */
   const totals = async () => {
     const texts = await owner.page.locator('.page:not(.under) .sections b').allInnerTexts()
     return texts.map((text) => Number(text.replace(/[￥,.]/g, '')))

@@ -22,7 +22,7 @@ const farAway = { latitude: 31.2404, longitude: 121.4737 }
 async function standAt(phone: Phone, position: typeof shop) {
   await phone.page.context().setGeolocation(position)
   await phone.page.context().grantPermissions(['geolocation'])
-  // The app accepts a position that the browser remembers: this call replaces it.
+  // The app accepts a position that the browser has cached: this call replaces it with the new one.
   await phone.page.evaluate(() => new Promise((found) => navigator.geolocation.getCurrentPosition(found)))
 }
 
@@ -68,7 +68,7 @@ test('members can clock only near the shop, and are told how to allow the positi
 })
 
 test('a page that stays open offers to clock in again on the next working day', async () => {
-  // By nine, everybody in the sample company has clocked in except its owner.
+  // Sign in as the owner: everybody else in the sample company has already clocked in by nine.
   const owner = await app.phone()
   await owner.signIn('林小满')
   await standAt(owner, shop)

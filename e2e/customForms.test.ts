@@ -76,7 +76,7 @@ test('people outside the team fill in a form, and its records can be sorted by s
   await manager.page.getByRole('row', { name: '已送 1 100%' }).waitFor()
   await manager.page.getByRole('row', { name: '金额 37.5' }).waitFor()
 
-  // Between the two renamings, both statuses have the same name.
+  // Rename the first status to the second one's name, then the second one: in between, both have the same name.
   await manager.open(`/form/form/edit?${searchParams}`)
   for (const [index, status] of ['已送', '已收'].entries()) {
     await manager.page.locator('[data-field=statuses] button:not([aria-label])').nth(index).click()
@@ -105,7 +105,7 @@ test('people outside the team fill in a form, and its records can be sorted by s
     expect.stringContaining('团队用户'),
   ])
 
-  // The submitter can't edit the record afterwards, and is warned.
+  // People who submit this form can't edit their record afterwards: the app warns them first.
   await guest.open(`/form/rec/edit?${searchParams}`)
   await answer(guest, '单价').getByRole('textbox').fill('8')
   await guest.tap('提交')

@@ -32,7 +32,7 @@ test('an invitation to a real company leads from the demo account to WeChat and 
   const browser = await openBrowser()
   const openRefused = async () => {
     const phone = phoneWith(await (await openContext(browser, { baseURL: server.address })).newPage())
-    // This server has only sample people. So the reply of a real company's team is faked.
+    // This server has only the sample company, so fake the refusal that a real company's team would send.
     const msg = '演示帐号只能用于示例公司，请用微信登录'
     const json = { state: 'error', msg, isNotForDemo: true, obj: null }
     await phone.signIn()
@@ -41,7 +41,7 @@ test('an invitation to a real company leads from the demo account to WeChat and 
     await phone.sees(msg)
     await phone.tap('微信登录')
     await expect.poll(phone.title).toBe('登陆')
-    // The dialog has a button with the same text as the page's.
+    // Wait until the dialog has closed: it has a button with the same text as the page's.
     await phone.page.getByRole('dialog').waitFor({ state: 'hidden' })
     return phone
   }
@@ -49,7 +49,7 @@ test('an invitation to a real company leads from the demo account to WeChat and 
   const phone = await openRefused()
   await phone.tap('微信登录')
   await phone.page.getByRole('link', { name: '郑新来' }).waitFor()
-  // If somebody declines, WeChat sends them back without a code, possibly to another tab.
+  // If somebody declines to sign in, WeChat sends them back without a code, possibly to another tab.
   const state = new URL(phone.page.url()).searchParams.get('state')
   const otherTab = phoneWith(await phone.page.context().newPage())
   await otherTab.open(`/office/login/login?state=${state}`)

@@ -37,7 +37,7 @@ test('one finger moves an enlarged page and doesn’t refresh it', async () => {
   await phone.hasLoaded()
   let requests = 0
   page.on('request', (request) => request.method() === 'POST' && requests++)
-  // Pulling down with the first finger alone would refresh the page.
+  // The first finger alone would pull the page down and refresh it. Together with the second one, it zooms in.
   await phone.swipe([195, 480, 195, 580], [195, 360, 195, 260])
   const enlarged = await view()
   expect(enlarged.scale).toBeGreaterThan(1.5)

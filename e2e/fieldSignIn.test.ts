@@ -32,11 +32,11 @@ test('a visit is recorded with the chosen address, once the app may read the pos
   const newest = async () => (await ask('/attend/outsign/getList', { teamId })).obj.list[0]
   const signIn = await newest()
   expect(signIn).toMatchObject({ location: '示例茶馆1(示例路3号)', detail: '送样品 & 100%' })
-  // Coordinates of Chinese maps (gcj02) are half a kilometre off those of the phone.
+  // The server stores positions in GCJ-02, the coordinates of Chinese maps, which are half a kilometre off the phone's.
   expect(Number(signIn.gpsJD)).toBeCloseTo(120.1547, 3)
   expect(Number(signIn.gpsWD)).toBeCloseTo(30.2477, 3)
 
-  // If the page stays open until the next customer, it takes the new position.
+  // If the page is still open when the person reaches the next customer, it takes the new position.
   await phone.tap('历史签到记录')
   await expect.poll(phone.title).not.toBe('签到')
   await context.setGeolocation({ latitude: 30.35, longitude: 120.15 })

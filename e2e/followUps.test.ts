@@ -6,7 +6,7 @@ let manager: Phone, seller: Phone
 let teamId: string
 beforeAll(async () => {
   const app = await startApp()
-  // In the seller's time zone, the next full hour has long passed at the office.
+  // The seller's phone has New York's time, half a day behind the office: reminders must still use the office's time.
   ;[manager, seller] = [await app.phone(), await app.phone({ timezoneId: 'America/New_York' })]
   await manager.signIn()
   await seller.signIn('孙芒种')

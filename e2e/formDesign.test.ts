@@ -87,7 +87,7 @@ test('an approval form with a rule shows applicants who will decide and who gets
   await manager.sees(/后门 → 侧门/)
   await go(manager, () => manager.tap('改名，已有记录一起改'), '审批流程')
 
-  // The applicant, who is still writing, has chosen the option by its former name.
+  // The applicant chose the option before it was renamed, and submits the form only now.
   await applicant.tap('提交申请')
   await go(applicant, () => applicant.tap('提交'), '小满审批')
   await go(applicant, () => applicant.tap('我的申请'), '我的申请')

@@ -28,7 +28,7 @@ interface Installation {
   folder: string
   version: string
   publicKey: string
-  /** Public address that is built into the app. The test's `server` answers in its place. */
+  /** Public address of the server that is built into the app. Requests to it go to the test's `server` instead. */
   site: string
   server: string
 }
@@ -91,7 +91,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     getLaunchUrl: async () => undefined,
     minimizeApp: async () => void (isHidden = true),
   }
-  // Phones of this make lose the session cookie.
+  // Samsung phones lose the session cookie: the app has to send it itself.
   const device: Pick<DevicePlugin, 'getInfo'> = {
     getInfo: async () => ({
       manufacturer: 'Samsung',

@@ -92,7 +92,7 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
   await manager.tap('云上花店')
   await manager.sees('H001')
   await manager.sees('周白露')
-  // Links to the lead now open the customer.
+  // The lead has become a customer: links to the lead now open the customer.
   await manager.open(manager.page.url().replace('/crm/cus/', '/crm/lead/'))
   await manager.sees('H001')
 

@@ -21,7 +21,7 @@ async function openNewest(phone: Phone) {
   await top(phone).locator('.record').first().click()
 }
 
-/** The manager opens the newest request that waits for this step, and begins it. */
+/** As the manager, opens the newest request with this status, and taps the button for its next step. */
 async function begin(status: string, act: string) {
   await top(manager).getByRole('button', { name: status }).click()
   await manager.sees('团队借用领用记录')
@@ -100,7 +100,7 @@ test('a refused loan is corrected, approved, handed out, and closed although som
   await applicant.sees('待审批')
   await applicant.sees('带盖子')
 
-  // The manager still sees the refused request.
+  // The manager's page still shows the request as it was before the applicant corrected it.
   await manager.tap('审批')
   await manager.tap('同意')
   await manager.sees(/刚刚被修改过/)

@@ -35,7 +35,7 @@ test('a month shows its own totals even if another month’s reply arrives later
   const letGo = await holdBack('/cash/rec/getList')
   await onPage('[aria-label=下个月]').click()
   await expect.poll(() => onPage('.record-totals').innerText()).toContain('—')
-  // The app would ignore a quicker tap as half of a double tap.
+  // Repeat the tap until it counts: the month switcher ignores a second tap within half a second.
   await expect
     .poll(async () => {
       await onPage('[aria-label=下个月]').click()
@@ -118,7 +118,7 @@ test('at the end of the remembered rows, the next ones show as soon as the serve
   await phone.open(address)
   await rows.first().waitFor()
   await onPage('main').evaluate((content) => content.scrollTo(0, content.scrollHeight))
-  // The browser reports scrolling with the next frame.
+  // Wait for the next frame: only then does the browser report that the page was scrolled.
   await phone.page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 20))))
   letGo()
   await expect.poll(() => rows.count()).toBeGreaterThan(20)
@@ -146,7 +146,7 @@ test('a slow reply for one month doesn’t delay another month', async () => {
   const isAsked = phone.page.waitForRequest('**/cash/rec/getList')
   await scrollDown()
   await isAsked
-  // The app would ignore a quicker tap as half of a double tap.
+  // The month switcher ignores a second tap within half a second.
   await phone.page.waitForTimeout(500)
   await onPage('[aria-label=上个月]').click()
   await expect

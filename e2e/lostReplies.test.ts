@@ -186,7 +186,8 @@ test('after a lost reply, a second tap on “同意” doesn’t approve the sam
   expect(await results()).toEqual(['同意', '待审批', '待审批'])
   await lin.tap('确认')
 
-  // People may restart the app after a lost reply. A reason that they type then is meant for the next step.
+  // People may restart the app after a lost reply. If they then type a reason, it isn't meant for the step that is
+  // already approved, but for the next one.
   await loseReply('/attend/bukaApprove/approve')
   await lin.tap('同意')
   await lin.sees(/没有收到回复/)
@@ -231,7 +232,8 @@ test('a status whose reply was lost shows at once, and the next tap counts', asy
   await status(third).waitFor()
   await expect.poll(async () => (await ask('/crm/cus/getInfo', { cusId })).obj.cusStatus).toBe(third)
 
-  // Giving a customer away ends the right to do so.
+  // The first request already returns the customer to the pool. The salesperson then no longer owns it, but repeating
+  // the request must still succeed.
   await sun.tap('丢公海')
   await loseReply('/crm/cus/sendBack', sun)
   await sun.tap('确定')

@@ -22,7 +22,6 @@ test('a new person verifies a phone number, creates a team, sets it up and disso
   await phone.type('请输入团队名称', '新来小店')
 
   await phone.tap('点击绑定')
-  // After typing, the next tap can't count as the second half of a double tap.
   await phone.type('请输入验证码', '1')
   await phone.tap('获取验证码')
   await phone.tap('确认')

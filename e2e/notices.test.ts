@@ -31,7 +31,7 @@ test('only people who haven’t read a notice are reminded', async () => {
   await author.page.getByLabel('图片').click()
   await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photo.toBuffer() })
   await text.locator('img').waitFor()
-  // Reload as if the phone had ended the app: what was written is still there.
+  // Reload, as if the phone had ended the app: the draft must still be there.
   await author.page.reload()
   await text.locator('img').waitFor()
   await author.tap('所有成员')

@@ -3,13 +3,16 @@ import { families } from '../products/families'
 import type { Phone } from './app'
 import { openSamples } from './samples'
 
-/** Every page by its file: "crm/cus/info", "[goods]/unit/edit". */
+/** Paths of all page files, such as "crm/cus/info" and "[goods]/unit/edit". */
 const pages = readdirSync('app/pages', { recursive: true, encoding: 'utf8' })
   .map((file) => file.replaceAll('\\', '/'))
   .filter((file) => /^(?!components\/).*\/[a-z][^/]*\.vue$/.test(file))
   .map((file) => file.replace('.vue', ''))
 
-/** Folders of pages by test file, about a hundred pages each; "others" gets all remaining folders. */
+/**
+ * Divides the pages by folder among several test files, about a hundred pages each. "others" gets all remaining
+ * folders.
+ */
 const parts = {
   customers: ['crm', 'jxc'],
   days: ['attend', 'cash', 'check', 'notice', 'office', 'star', 'workrept'],
@@ -21,15 +24,18 @@ const partOf = (page: string) =>
   Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
 export const pagesOf = (part: Part) => pages.filter((page) => partOf(page) === part)
 
-/** Returns the product in which a folder's pages are tested. One product represents its whole family. */
+/**
+ * Returns the product in which a folder's pages are tested. For a folder that several products share, such as
+ * "[goods]", this is one of them.
+ */
 const productOf = (folder: string) =>
   folder === '[projectId]' ? 'cash' : (families[folder.slice(1, -1) as keyof typeof families]?.[0] ?? folder)
 
 type Ids = Record<string, string>
 
 /**
- * Lists in which a page or section finds its record, if not in the section's `getList`. Each list is asked with the ids
- * found in the lists before it.
+ * Endpoints that list the sample record for a page or section, unless that is the section's `getList`. If there are
+ * several, each is called with the ids that the ones before it returned.
  */
 const lists: Record<string, string[]> = {
   '[goods]/cat': ['cat/getTreeList'],
@@ -58,7 +64,10 @@ const lists: Record<string, string[]> = {
   'vip/sale': ['sale/getListWithItem'],
 }
 
-/** Further query parameters of a page. Its lists get them, too, unless they depend on the record. */
+/**
+ * Query parameters that a page needs besides the ids of its record. Its endpoints in `lists` get them, too, unless they
+ * are computed from the record.
+ */
 const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'acct/ac/edit': { pId: '1101' },
   'form/notice/edit': ({ formId }) => ({ reqParam: JSON.stringify({ formId }) }),
@@ -86,7 +95,7 @@ export async function openPages(phone: Phone) {
     let record: Ids = user ? { userId: String(user.userId) } : {}
     for (const list of lists[page] ?? lists[`${folder}/${section}`] ?? [`${section}/getList`])
       record = { ...record, ...(await samples.ids(product, list, { ...record, ...more })) }
-    // The office has pages for teams of any product.
+    // Pages in the folder "office" work with teams of any product: use the CRM's.
     const teamId = samples.teamOf(product) || samples.teamOf('crm')
     const query = { ...record, teamId, ...(typeof more === 'function' ? more(record) : more) }
     const shown = name.replace('[inOut]', 'out').replace('[slot]', 'in').replace('[list]', 'approve')

@@ -8,7 +8,7 @@ import { buildIfChanged } from '../scripts/prepare.mjs'
 import { today } from '../rules/dates'
 import { launch } from './launch'
 
-/** Builds the app if it has changed, and creates the sample company that each journey starts with. */
+/** Builds the app if it has changed, and creates the sample company: each end-to-end test starts with a copy of it. */
 export default async function prepare({ provide }: TestProject) {
   buildIfChanged()
   const folder = mkdtempSync(join(tmpdir(), 'dizi-sample-'))

@@ -19,7 +19,10 @@ const readPage = ({ page }: Phone) =>
       .filter(Boolean)
   })
 
-/** Opens a page without remembered data, which would hide a failure. The first request to `failing` gets lost. */
+/**
+ * Clears what the app has cached, which would hide a failure, and opens a page. The first request to the path `failing`
+ * gets lost.
+ */
 async function openWithEmptyStorage(phone: Phone, address: string, failing = '') {
   // The running app remembers the team: only after a restart does it request the team again.
   const startsAnew = failing.endsWith('/team/getInfo')

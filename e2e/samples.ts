@@ -10,7 +10,7 @@ export async function joinedTeams(ask: Ask) {
   return companies.flatMap(({ teamList }) => teamList)
 }
 
-/** Returns the first object in a reply, at any depth, that is wanted. */
+/** Returns the first object in a reply, at any depth, for which `isWanted` is true. */
 function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefined {
   if (!reply || typeof reply !== 'object') return undefined
   if (isWanted(reply as Row)) return reply as Row
@@ -22,9 +22,12 @@ function findRow(reply: unknown, isWanted: (row: Row) => boolean): Row | undefin
 
 export type Samples = Awaited<ReturnType<typeof openSamples>>
 
-/** The records of the sample company, as far as the person with this phone may see them. */
+/**
+ * Returns functions that find records of the sample company, with the rights of the person who is signed in on this
+ * phone.
+ */
 export async function openSamples({ page }: Phone) {
-  /** Posts with this phone's session, but not through the app. */
+  /** Sends a POST request with this phone's session, but not through the app, and returns the parsed reply. */
   const ask = async (path: string, data: object = {}) => {
     const reply = await page.request.post(path, { data, maxRetries: 10 })
     return reply.ok() ? reply.json() : {}
@@ -40,14 +43,17 @@ export async function openSamples({ page }: Phone) {
   return {
     ask,
     teamOf,
-    /** Finds the first row of a list such as "cus/getList" that has an id of this name and the values in `which`. */
+    /**
+     * Finds the first row in the reply of a list endpoint, such as "cus/getList", that has the id `idName` and the
+     * values in `which`.
+     */
     find: (product: string, list: string, idName: string, which: object = {}) =>
       findIn(
         product,
         list,
         (row) => !!row[idName] && Object.entries(which).every(([name, value]) => row[name] === value),
       ),
-    /** Returns all ids of the first record of a list; none if there is no such list. */
+    /** Returns all ids in the first record of a list; an empty object if there is no such list. */
     async ids(product: string, list: string, asked: object = {}) {
       const idsOf = (row: Row) => Object.entries(row).filter(([name, value]) => /(?<!^team)Id$/.test(name) && value)
       const found = await findIn(product, list, (row) => idsOf(row).length > 0, asked)

@@ -68,7 +68,7 @@ test('a member pays by card and in cash, but by card no more than its balance', 
   await fillPopup('收款金额', '17')
   await tap('保存')
   await sees('保存成功')
-  // An empty form for the same kind of sale follows.
+  // After saving, the form is empty and ready for another sale of the same kind.
   await page.getByText('￥117.99').waitFor({ state: 'detached' })
   expect((await ask('/vip/cus/getInfo', { cusId })).obj.balAmt).toBe('0.00')
 })

@@ -19,7 +19,7 @@ beforeAll(async () => {
   photo = { name: 'IMG_0001.JPG', mimeType: 'image/jpeg', buffer }
 })
 
-/** Hands over `photo`, `count` times, whenever the page asks for files. */
+/** Selects `count` copies of `photo` whenever the page asks for files. */
 const carryPhotos = ({ page }: Phone, count: number) =>
   page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(Array(count).fill(photo)))
 

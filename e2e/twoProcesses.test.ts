@@ -100,7 +100,8 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
       post('/center/login/loginByUserIdAndPwd', { userId: '100001', pwd: `guess${index}` }),
     )
     const wrong = (await Promise.all(tries)).filter(({ msg }) => msg === '帐号或密码不正确')
-    // If each process counted for itself, there would be ten. On a slow machine, a few more than five may get through.
+    // The server checks five wrong passwords, then refuses further ones. On a slow machine, a few more may get through.
+    // Ten would mean that each process counts for itself.
     expect(wrong.length).toBeGreaterThanOrEqual(5)
     expect(wrong.length).toBeLessThan(10)
   })
@@ -109,13 +110,13 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
     const reports = () => notices.filter((text) => text.includes('以来收入1.00元'))
     const database = new pg.Client(postgres.url)
     await database.connect()
-    // While the second report is awaited, both processes have time to send the first one again.
+    // Reports are awaited one by one: while the second is due, both processes have time to send the first one again.
     for (const [index, teamId] of (await teamsOf('cash')).entries()) {
       const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
       const { recId } = (await post('/cash/rec/create', record)).obj
       await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
-      // One request changes both rows, so that no report is sent in between. Two days ago is before the last evening at
-      // any time of day.
+      // One request changes both rows, so that no report is sent in between. Reports are sent in the evening: after two
+      // days, one is due at any time of day.
       const twoDaysAgo = `localtimestamp - interval '2 days'`
       await database.query(`
         update cash_record set create_date = ${twoDaysAgo} where rec_id = ${recId};

@@ -1,7 +1,8 @@
 import type { Response } from 'playwright'
 
 const everywhere = [
-  // Handled before any endpoint runs: the state on screen, and the id by which a repeated request is recognised.
+  // The server reads these before it runs an endpoint: `asOf` tells how current the page is, the ids tell whether the
+  // request is repeated.
   ...['asOf', 'formId', 'wxFormId'],
   // Pages send their team even if the record determines it.
   'teamId',
@@ -9,7 +10,7 @@ const everywhere = [
   'selName',
 ]
 
-/** Fields that pages send on purpose although the endpoint doesn't take them, by its path. */
+/** Fields that pages send on purpose although the endpoint doesn't take them, by the endpoint's path. */
 const onPurpose: Record<string, string[]> = {
   '/cash/rec/getList': ['inTypeName', 'outTypeName'],
   '/appr/formgroup/create': ['oldName', 'newName'],
@@ -24,7 +25,7 @@ const onPurpose: Record<string, string[]> = {
   // Both reports count today's records. They share their page with reports that have a period.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
-  // People outside the company can't set what only its members decide.
+  // People outside the company fill in the same form for leads as members, but only members may set these fields.
   '/crm/lead/createFromExternal': ['agentId', 'companyKey', 'ifNoticeSalesAfterCreate'],
   '/vip/sale/create': ['salesId', 'salesName', 'levelId', 'wxPayAmt'],
   // Fields that are fixed when the record is created. Its form may show them, but can't change them.
@@ -45,7 +46,7 @@ export function findUnknownFields(reply: Response) {
   if (!names) return []
   const { pathname } = new URL(reply.url())
   const sent = reply.request().postData() ?? ''
-  /** True for a name or picture that the page sends beside its id. */
+  /** True for a field such as `userName` that is sent together with `userId`: the server needs only the id. */
   const isBesideId = (name: string) =>
     /(Name|Url)$/.test(name) && sent.includes(`"${name.replace(/(Name|Url)$/, '')}Id":`)
   return decodeURI(names)

@@ -141,7 +141,8 @@ test('a list shows the first lines of a long stock document, loads the others on
   await shown('20双').scrollIntoViewIfNeeded()
   await sees('30双')
 
-  // The list has loaded lines of the deleted note: refreshing them must neither complain nor close the list.
+  // The list still has lines of the stock document that is deleted now. Refreshing them must neither show an error nor
+  // close the list.
   await shown(/^No\.RK/)
     .first()
     .click()

@@ -54,7 +54,7 @@ test('a report survives a lost connection and a restart, and only its recipients
   expect(await top(accountant).locator('.files img').count()).toBe(1)
 
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
-  // Pages without https have no clipboard.
+  // Browsers offer no clipboard to pages without https.
   await accountant.page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
   await today(accountant).getByLabel('点赞和评论').click()
   await accountant.tap('全文复制')
@@ -114,7 +114,7 @@ test('a table of 500 colleagues renders only visible rows, and its columns don�
     reply.obj.list = Array.from({ length: 500 }, (_, index) => ({
       姓名: `同事${index + 1}`,
       合计: '1',
-      // The widest value of this column is far below.
+      // The widest value of this column is in a row far below, which isn't rendered at first.
       1: index === 400 ? '1234567890' : '1',
     }))
     await route.fulfill({ response, json: reply })
@@ -137,7 +137,7 @@ test('a table of 500 colleagues renders only visible rows, and its columns don�
     expect(await right()).toBe(before)
   }
 
-  // Scrolled down and to the right, each number is still below its day.
+  // After scrolling down and to the right, each number is still below the heading with its day.
   await content.evaluate((main) => main.scrollTo(0, main.scrollHeight / 2))
   const number = rows.filter({ hasText: '同事250' }).getByRole('cell').last()
   await number.evaluate((cell) => cell.scrollIntoView({ block: 'center', inline: 'end' }))

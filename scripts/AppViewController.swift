@@ -1,5 +1,5 @@
 
-// Additions to Capacitor's view controller on iPhones, written here by `npm run phone`.
+// Additions to Capacitor's view controller on iPhones. `npm run phone` appends this file to SceneDelegate.swift.
 import AuthenticationServices
 
 class AppViewController: CAPBridgeViewController {

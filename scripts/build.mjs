@@ -6,12 +6,12 @@ import { installPackages } from './prepare.mjs'
 installPackages()
 await import('./types.mjs')
 
-// Tests start this build with another NODE_ENV.
+// Vitest sets NODE_ENV to "test". If tests start this build, it must still be the one for production.
 process.env.NODE_ENV = 'production'
 const { build } = await import('vite')
 await build({ logLevel: 'warn' })
 
-// Compressed once here instead of at every visit.
+// Compresses the files once, so that the server needn't do it for every visit.
 for (const file of readdirSync('dist/app/assets')) {
   if (!/\.(js|css|svg|wasm)$/.test(file)) continue
   const path = join('dist/app/assets', file)

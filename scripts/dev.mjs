@@ -10,7 +10,7 @@ const server = await createServer({
 await server.listen()
 server.printUrls()
 
-// The app's requests are typed from the files below server/api.
+// Updates the types of the app's requests when a file with endpoints is added or deleted.
 const isEndpoints = (file) => file.includes('/server/api/')
 for (const event of ['add', 'unlink']) {
   server.watcher.on(event, (file) => isEndpoints(file) && spawn(process.execPath, ['scripts/types.mjs']))

@@ -14,7 +14,8 @@ export const productsOf = (folder: string): readonly string[] =>
   folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
 
 /**
- * True if the product's family has its own version of a page: it takes precedence over the one that all products share.
+ * True if the product belongs to a family, such as `[goods]`, that has its own version of a page. That version takes
+ * precedence over the one that all products share.
  */
 const hasFamilyPage = (projectId: string, below: string) =>
   familyNames.some(
@@ -27,7 +28,7 @@ const hasFamilyPage = (projectId: string, below: string) =>
  * mistyped address. Pages always get the product as `params.projectId`.
  */
 export function limitToProducts(route: EditableTreeNode) {
-  // "/[goods]/unit/pick", and "/[goods]" for the folder itself.
+  // Names of routes are like "/[goods]/unit/pick", or "/[goods]" for the folder itself.
   const [, folder = '', ...rest] = String(route.name).split('/')
   const below = rest.join('/')
   if (!folder.startsWith('[')) return

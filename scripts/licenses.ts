@@ -5,7 +5,10 @@ export const licenseFile = 'licenses.md'
 
 const read = (path: string) => readFileSync(`node_modules/${path}`, 'utf8').trim()
 
-/** Vite lists the packages whose scripts are in the app. This adds the other parts that browsers and phones receive. */
+/**
+ * Completes the list of licenses that Vite writes. Vite lists only packages whose scripts are in the app; browsers and
+ * phones also receive other parts.
+ */
 export function completeLicenses(): Plugin {
   return {
     name: 'complete-licenses',

@@ -40,7 +40,7 @@ const does = {
       .filter({ visible: true })
       .last()
       .fill(what.slice(what.indexOf('=') + 1)),
-  /** Sets the files that the page gets when it asks for some: paths, separated by commas. */
+  /** Sets the files to upload when the page asks for some: paths, separated by commas. */
   files: (paths) => (files = paths.split(',')),
   back: () => page.goBack(),
   wait: (milliseconds) => page.waitForTimeout(Number(milliseconds)),

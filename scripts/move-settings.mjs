@@ -10,10 +10,14 @@ const git = (...args) => execFileSync('git', args, { encoding: 'utf8', stdio: 'p
 /** Commit that has settings.env as it was shipped. During a merge, HEAD may have the company's own lines. */
 const shipped = existsSync(git('rev-parse', '--git-path', 'MERGE_HEAD').trim()) ? 'MERGE_HEAD' : 'HEAD'
 const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'))
-/** After a conflict, settings.env still has comments of the version before the update. */
+/**
+ * Comments that earlier versions of settings.env had. After a merge conflict, the file may still contain them, though
+ * the company didn't write them.
+ */
 const formerComments = new Set(git('log', '--format=', '-p', shipped, '--', './settings.env').match(/(?<=^-)#.*/gm))
 const ownLines = readFileSync('settings.env', 'utf8')
-  // With diff3 markers, a conflict also shows the former text: its lines would win over the company's.
+  // In Git's conflict style "diff3", a conflict also shows the text before both changes. Its lines would take
+  // precedence over the company's.
   .replace(/^\|{7}.*?^(?=={7})/gms, '')
   .split(/\r?\n/)
   .filter((line) => !shippedLines.has(line) && !formerComments.has(line) && !isConflictMarker(line))

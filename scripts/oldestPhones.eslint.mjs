@@ -82,8 +82,8 @@ export default [
       'css/use-baseline': [
         'error',
         {
-          // Everything that all browsers had when iOS 15 was new. The exceptions below only make a page plainer where
-          // they are missing, or get a prefixed name from the build.
+          // Allows what all browsers had when iOS 15 was new. The exceptions below are newer: without them, a page only
+          // looks plainer, or the build adds their prefixed names.
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],

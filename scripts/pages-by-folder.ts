@@ -3,12 +3,13 @@ import { productsOf } from './family-routes.ts'
 
 const prefix = 'pages-of:'
 const importOfPage = /\(\) => import\('[^']*(\/app\/pages\/([^/']+)\/[^']+\.vue)'\)/g
-/** Pages that open first. They are part of the app's own files. */
+/** Pages that people see first. They are bundled with the app itself, not with the other pages of their folder. */
 const firstPages = ['/app/pages/office/home/main.vue', '/app/pages/office/login/login.vue']
 
 /**
  * Puts the pages of each folder into one file: on a slow connection, a further file takes longer than a larger one.
- * Each route gets `{ load }`, because the router would wait for a plain function before it changes the page.
+ * Each route gets an object `{ load }` instead of an import function: the router would wait for the import before it
+ * changes the page.
  */
 export function pagesByFolder(): Plugin {
   let isBuild = false
@@ -22,7 +23,8 @@ export function pagesByFolder(): Plugin {
       if (!isBuild || isSsrBuild) return
       const groups = [
         { name: 'app', tags: ['$initial' as const], priority: 1 },
-        // Only code of pages: the phone's plugins are shared as well, but browsers never load them.
+        // Code that several pages share. Without `test`, this file would also contain the phone app's plugins, which
+        // browsers never need.
         { name: 'shared', minShareCount: 2, test: (id: string) => partsOfPages.has(id) },
       ]
       return { build: { rolldownOptions: { output: { codeSplitting: { groups } } } } }
@@ -40,7 +42,7 @@ export function pagesByFolder(): Plugin {
           folders.set(folder, [...pages, page])
           return `pageOf('${folder}', ${pages.length})`
         })
-        // Routes are never opened by name.
+        // Leaves out the names of routes: the app opens pages only by their address.
         .replace(/^\s*name: '.*',$/gm, '')
       const loaders = [...folders.keys()].map((folder) => `'${folder}': () => import('${prefix}${folder}')`)
       return `${firstPages.map((page, index) => `import * as first${index} from '${page}'`).join('\n')}
@@ -63,10 +65,14 @@ export function pagesByFolder(): Plugin {
       }
       for (const folder of folders.keys()) add(`${prefix}${folder}`)
     },
-    /** Lists for the server which files each page needs in addition to the app's own. */
+    /**
+     * Writes a list of the files that each page needs in addition to the app's own: the server adds preload links for
+     * them.
+     */
     generateBundle(_, bundle) {
       if (!this.environment.config.build.manifest) return
-      // The most specific folder comes first: the product's own, then its family's, then the one of all products.
+      // The server takes the first match, so the most specific folder comes first: the product's own, then its
+      // family's, then the one of all products.
       const inOrder = [...folders].sort(([one], [other]) => productsOf(one).length - productsOf(other).length)
       const links = inOrder.flatMap(([folder, pages]) => {
         const files = filesOf(`${prefix}${folder}`, bundle)

@@ -33,7 +33,7 @@ const config = {
   webDir: '../dist/phone',
   backgroundColor: background,
   android: { minWebViewVersion: oldestPhones.android },
-  // Printed documents are shown in a frame.
+  // Lets the app show pages of the server in a frame, such as printed documents.
   server: { allowNavigation: [host] },
   plugins: {
     CapacitorUpdater: {
@@ -54,7 +54,7 @@ const config = {
 rmSync('phone', { recursive: true, force: true })
 mkdirSync('phone')
 writeFileSync('phone/capacitor.config.json', JSON.stringify(config, null, 2))
-// Capacitor finds its plugins by this list.
+// Capacitor looks for its plugins in the `dependencies` of the project's package.json.
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
 writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dependencies }))
 mendWeChatPlugin()
@@ -102,7 +102,7 @@ function mendWeChatPlugin() {
 `,
     ],
   )
-  // `sendAuthReq` reports a failure as soon as the other app opens, and the plugin would give up the sign-in.
+  // `sendAuthReq` reports a failure as soon as WeChat opens, and the plugin would give up the sign-in.
   change(`${swift}/CapacitorWechat+Operations.swift`, [
     'WXApi.sendAuthReq(req, viewController: presenter, delegate: self) {',
     'WXApi.send(req) {',

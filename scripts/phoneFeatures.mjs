@@ -7,7 +7,10 @@ const {
 } = createRequire(import.meta.url)('@mdn/browser-compat-data')
 export { builtins }
 
-/** All objects that scripts find on a phone, such as `Array` and `Navigator`, with their features. */
+/**
+ * Objects of JavaScript and of browsers, such as `Array` and `Navigator`, with the versions that support their
+ * features.
+ */
 export const subjects = { ...api, ...builtins }
 
 const isSupported = (oldest, versions) =>
@@ -17,7 +20,7 @@ const isSupported = (oldest, versions) =>
       ({ version_added: since, version_removed: until, flags }) =>
         !flags && isBy(oldest, since) && !isBy(oldest, until),
     )
-// "≤37" means: in version 37 at the latest.
+// In this data, "≤37" means that version 37 or an earlier one brought the feature.
 const isBy = (oldest, version) => parseFloat(`${version}`.replace('≤', '')) <= oldest
 
 export const featuresOf = (subject) =>

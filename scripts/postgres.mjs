@@ -64,7 +64,7 @@ export async function createDatabase(serverUrl, name, template = 'template1') {
 
 export const dropDatabase = (serverUrl, name) => run(serverUrl, `drop database ${name} with (force)`)
 
-/** PostgreSQL refuses to run as root. */
+/** Returns the user "postgres", who runs the server if the tests run as root: PostgreSQL refuses to run as root. */
 function ownerOfPostgres() {
   const idOf = (option) => Number(execFileSync('id', [option, 'postgres']))
   return { uid: idOf('-u'), gid: idOf('-g') }

@@ -20,7 +20,8 @@ const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 export function installPackages() {
   if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
     requireWriteAccess()
-    // npm would warn about packages that need another Node version: `npm run phone` runs them with that.
+    // Hides npm's warnings about packages that need a newer Node version: only `npm run phone` uses them, with that
+    // version.
     run('npm', 'ci', '--include=dev', '--loglevel=error')
   }
 }

@@ -21,7 +21,7 @@ export function publicKey(path) {
   return String(createPublicKey(readFileSync(path)).export({ type: 'pkcs1', format: 'pem' }))
 }
 
-/** Packs and encrypts a built app as the phones' updater expects it, with the proof that it comes from here. */
+/** Packs, encrypts and signs a built app in the way that the updater on the phones expects. */
 export function packUpdate(folder, keyPath) {
   const key = createPrivateKey(readFileSync(keyPath))
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())

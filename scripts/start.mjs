@@ -1,4 +1,4 @@
-// npm's commands load this check themselves, but services start this file directly.
+// Checks the version of Node. npm's commands do so before they start a script, but services start this file directly.
 import './nodeVersion.cjs'
 import { buildIfChanged } from './prepare.mjs'
 

@@ -13,7 +13,8 @@ if (!hasPostgres) console.log('PostgreSQL is not installed: the server is only t
 
 const args = process.argv.slice(2)
 const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']
-// `--on` pretends another day to this process and all that it starts. Browsers can't run like that.
+// With `--on`, the program "faketime" makes the tests believe that it is another day. Browsers can't run like that, so
+// the end-to-end tests are left out.
 if (args[0] === '--on') {
   installFaketime()
   command.unshift('faketime', args.splice(0, 2)[1])

@@ -15,7 +15,7 @@ writeFileSync(
   `export interface Api {\n${endpointFiles.map((file) => `  '${file}': typeof import('../server/api/${file}')\n`).join('')}}\n`,
 )
 
-// Templates use Vant's components without importing them.
+// Declares Vant's components for the type check: templates use them without importing them.
 writeFileSync(
   '.types/vant.d.ts',
   `export {}\ndeclare module 'vue' {\n  interface GlobalComponents {\n${vantComponents

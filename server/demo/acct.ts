@@ -56,7 +56,7 @@ const linesOf = (amounts: Amounts) =>
       credit: round(String(Math.max(-amount, 0)), 2),
     }))
 
-/** Adds two closed months, and the current one up to today. */
+/** Adds the bakery's books: two closed months, and the current one up to today. */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const departments = await db
     .insert(dictionaryEntry)

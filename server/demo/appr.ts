@@ -15,11 +15,11 @@ interface SampleApplication {
   formName: string
   daysAgo: number
   subject: string
-  /** Values of the main fields, by field name. */
+  /** Values of the form's fields, by field name. `rows` has those of the form's table. */
   main: Record<string, string>
   rows?: Record<string, string>[]
   isDraft?: true
-  /** What the approvers did with it, in order. */
+  /** What the approvers did with the application, in order. */
   steps?: { who: SamplePerson; action: Decision | 'recall' | { forwardTo: SamplePerson }; remark?: string }[]
 }
 
@@ -127,7 +127,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 }
 
 /**
- * Submits applications and takes their steps with the same functions as people's own, so that their forms choose the
+ * Submits and decides the applications with the functions that real ones use, so that the forms' settings choose the
  * approvers.
  */
 async function addApplications(

@@ -21,7 +21,7 @@ interface SampleApplication {
   bukaType: BukaType
   /** Number of working days ago; -1 is the next one. */
   workdaysAgo: number
-  /** The whole day if left out. */
+  /** Part of the day that the application is for; the whole day if left out. */
   half?: 'morning' | 'afternoon'
   /** Time of clocking out on that day; left out if the person didn't. */
   left?: string
@@ -49,7 +49,10 @@ const applications: readonly SampleApplication[] = [
   { who: 'sun', bukaType: '病假', workdaysAgo: -2, remark: '复查牙齿', approver: 'lin' },
 ]
 
-/** Adds seven weeks of clocks, up to this minute. The owner hasn't clocked in today: visitors can try it. */
+/**
+ * Adds the times at which people clocked in and out in the last seven weeks. The owner hasn't clocked in today, so that
+ * visitors can try it.
+ */
 export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
   const membershipOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
   const first = addDays(today(), -50)
@@ -96,7 +99,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   await addSampleSignIns(db, teamId, people)
 }
 
-/** Returns one person's clocks of a day, mostly on time. */
+/** Returns when a person clocked in and out on a day: mostly on time. */
 function clocksOf(who: SamplePerson, index: number, workdaysAgo: number) {
   const person = staff.indexOf(who)
   const [comes, leaves] = [minutesOf(times.inTime), minutesOf(times.outTime)]

@@ -47,7 +47,10 @@ const settings = {
   advanceNoticeDay: '3',
 }
 
-/** By status: days until a sale raises an alert, and until its customer goes to the pool. */
+/**
+ * Two numbers of days for each status: after the first, the sale raises an alert; after the second, the customer goes
+ * to the public pool.
+ */
 const rules = { 初步接触: ['14', '30'], 需求确认: ['14', '30'], 方案报价: ['10', '45'], 商务谈判: ['15', '45'] }
 
 /** Adds the bakery's tags, types and statuses, and its rules for slow sales. */
@@ -70,10 +73,10 @@ async function addWords(db: Database, teamId: string) {
 
 interface SampleRecord {
   cusName: string
-  /** The salesperson; in the public pool if left out. */
+  /** The salesperson; left out if the record is in the public pool. */
   who?: SamplePerson
   daysAgo: number
-  /** Number of days since it got its status, if that was later than its creation. */
+  /** Number of days since the record got its status, if that was later than its creation. */
   statusDaysAgo?: number
   status: string
   level?: string
@@ -83,7 +86,7 @@ interface SampleRecord {
   tel?: string
   district: string
   address: string
-  /** Longitude and latitude in gcj02. */
+  /** Longitude and latitude in GCJ-02, the coordinates of Chinese maps. */
   place?: [number, number]
   comeFrom?: string
   remark?: string
@@ -287,7 +290,7 @@ async function addOpportunitiesAndActs(db: Database, teamId: string, people: Sam
   ])
 }
 
-/** Goods for companies. */
+/** Goods that the bakery sells to companies. */
 const offered = [
   { prodName: '企业下午茶套餐', stdPrice: '38', remark: '每人份：两款点心配咖啡，20份起送' },
   { prodName: '咖啡馆日供面包', stdPrice: '6.5', remark: '每天早上七点前送到，按个结算' },

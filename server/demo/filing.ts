@@ -112,7 +112,7 @@ async function addFiles(
   location: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'> & { createDate: SQL },
   files: Record<string, Content>,
 ) {
-  // With external storage, uploading would delay the first start.
+  // Leaves the files out if they would go to external storage: uploading them would delay the first start.
   if (!isStoredHere()) return
   const { teamId, creatorId, createDate } = location
   for (const [itemName, content] of Object.entries(files)) {

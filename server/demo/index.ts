@@ -84,7 +84,7 @@ async function addPeople(db: Database) {
   const people = {} as SamplePeople
   for (const { subject, userName } of samplePeople) {
     const person = { openId: subject, unionId: subject, userName, avatarUrl: '', isNewcomerWelcome: true }
-    // The demo account has invited the others.
+    // Everybody except the newcomer counts as invited by the demo account.
     people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demo.userId)
   }
   return people

@@ -14,7 +14,7 @@ interface SampleRequest {
   dueDaysAgo?: number
   remark?: string
   approveRemark?: string
-  /** Goods by their index in the list, and quantities. */
+  /** Goods, by their index in the list of all goods, and quantities. */
   lines: [index: number, qty: string][]
 }
 
@@ -66,7 +66,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   ])
 }
 
-/** Adds requests with the times of the steps that led to their status, all on the day of the request. */
+/** Adds requests, with the times at which they were approved, handed out and returned. */
 async function addRequests(
   db: Database,
   teamId: string,

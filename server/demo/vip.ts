@@ -58,13 +58,13 @@ const regulars: { cusName: string; mobile: string; level?: number; sales: Sample
   { cusName: '马惊蛰', mobile: '13700000004', sales: 'zhao' },
 ]
 
-/** Charges to members' cards with the price paid, or a number of baking lessons. */
+/** Charges to members' cards: an amount with the price paid for it, or a number of baking lessons. */
 const charges = [
   { daysAgo: 28, who: 0, chargeAmt: '1100', recAmt: '1000' },
   { daysAgo: 28, who: 1, chargeAmt: '500', recAmt: '500' },
   { daysAgo: 28, who: 2, chargeAmt: '300', recAmt: '300' },
   { daysAgo: 28, who: 0, uses: '5' },
-  // Monthly reports start on the first day of the month: today's records show something even then.
+  // With records of today, a report of the current month has content even on its first day.
   { daysAgo: 0, who: 1, uses: '5' },
   { daysAgo: 0, who: 2, chargeAmt: '330', recAmt: '300' },
 ]
@@ -133,7 +133,7 @@ async function addMembers(db: Database, teamId: string, people: SamplePeople): P
 
 const unpaid = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
 
-/** Charges the members' cards, and records that one member has been to the course. */
+/** Charges the members' cards, and records that one member has used a baking lesson. */
 async function fillCards(db: Database, seller: Membership, members: Member[], prodIds: string[]) {
   const ofCourse = { prodId: prodIds[course]!, remark: '' }
   for (const { daysAgo, who, uses, chargeAmt = '0', recAmt = '0' } of charges) {

@@ -8,7 +8,7 @@ import { comment, like } from '../tables/comments'
 import { workReport, workReportItem } from '../tables/workrept'
 import type { SamplePeople, SamplePerson } from './shared/people'
 
-/** Daily reports that each person repeats in turn, with sales and number of customers. */
+/** Daily reports, with sales and number of customers. Each person's texts are used in turn. */
 const days = {
   lin: [
     ['看了两处新店的铺面，学府街那家便宜些，等房东报价。', 0, 0],

@@ -31,7 +31,7 @@ export interface SampleNote {
   noteType?: string
   refId?: string
   remark?: string
-  /** Goods by their index in the list, with quantity and unit price. */
+  /** Goods, by their index in the list of all goods, with quantity and unit price. */
   lines: [index: number, qty: string, price?: string][]
 }
 
