@@ -56,7 +56,7 @@ test('a month with approved vouchers can be closed, and its statements add up', 
   await onTop().getByLabel('借方').fill('200')
   await addLine('5001 主营业务收入')
   await onTop().getByLabel('贷方').fill('1000')
-  // After a refusal, the form still has all lines.
+  // After an unbalanced voucher was refused, the form still has all its lines.
   await phone.tap('保存')
   await phone.sees(/借贷不平/)
   await phone.tap('确认')

@@ -50,7 +50,7 @@ test('a salesperson records a visit with the nearest customer and a reminder, an
 
   await seller.open(`/crm/remind/main?teamId=${teamId}`)
   await seller.sees('准备明天的可颂样品')
-  // The next full hour is tomorrow's when the test runs late in the evening.
+  // Late in the evening, the next full hour is tomorrow's: the reminder is then listed under "未来".
   if (!(await seller.shown('带贝果样品').count())) await seller.tap('未来')
   await seller.sees('带贝果样品')
 })

@@ -73,7 +73,7 @@ test('employees can read a payslip from when it is sent until it is recalled', a
   await manager.sees('实发:4,741.67')
   // The people chosen for the other sheet of the file aren't taken over.
   expect(await manager.shown('吴霜降').count()).toBe(0)
-  // The sheet calls 周白露 "小周".
+  // The sheet calls 周白露 "小周", so the manager has to choose the member.
   await manager.tap('小周')
   await manager.tap('周白露')
   await expect.poll(() => top(manager).innerText()).toContain('周白露')

@@ -114,7 +114,7 @@ test('members work on a shared project, and only its members see a private one',
   ] as const) {
     await phone.open(home)
     await phone.sees('春季市集')
-    // The page first shows the list that the device remembers.
+    // Wait for the new list: the page first shows the one that the device has cached.
     await phone.hasLoaded()
     expect(await phone.shown('涨价计划').count()).toBe(Number(knows))
   }

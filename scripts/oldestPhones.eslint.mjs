@@ -30,7 +30,10 @@ const propertiesOfGlobals = [
   ),
 ]
 
-/** Names that some object on the oldest phones has. Methods are recognised by name only, so these must pass. */
+/**
+ * Names of features that at least one object on the oldest phones has. The check sees only the name of a method, not
+ * its object, so it can't report these.
+ */
 const known = new Set(
   Object.values(subjects)
     .flatMap(featuresOf)
@@ -82,8 +85,8 @@ export default [
       'css/use-baseline': [
         'error',
         {
-          // Allows what all browsers had when iOS 15 was new. The exceptions below are newer: without them, a page only
-          // looks plainer, or the build adds their prefixed names.
+          // Allows what all browsers had when iOS 15 was new. Some phones lack the exceptions below: there, a page only
+          // looks plainer, or the build has added a prefixed name.
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],

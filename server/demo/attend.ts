@@ -19,7 +19,7 @@ const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
 interface SampleApplication {
   who: SamplePerson
   bukaType: BukaType
-  /** Number of working days ago; -1 is the next one. */
+  /** Number of working days ago; -1 is the next working day. */
   workdaysAgo: number
   /** Part of the day that the application is for; the whole day if left out. */
   half?: 'morning' | 'afternoon'

@@ -5,7 +5,7 @@ import { cashRecord } from '../tables/cash'
 import { dictionaryEntry } from '../tables/dictionary'
 import type { SamplePeople } from './shared/people'
 
-/** A bakery's usual income and expenses: every so many days, or on one day of the month. */
+/** A bakery's usual income and expenses: either every few days (`every`) or on one day of the month (`on`). */
 const usual = [
   { every: 1, inOut: 'in', type: '销售收入', account: '微信', amount: 1180, detail: '门店零售' },
   { every: 2, inOut: 'in', type: '销售收入', account: '现金', amount: 320, detail: '' },

@@ -36,8 +36,8 @@ const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
 type Company = typeof company.$inferSelect
 
 /**
- * Adds the sample people and two companies on the first start with a demo: one uses every product, the other has just
- * begun.
+ * Adds the sample people and their two companies when the server first starts with the demo switched on. One company
+ * uses every product, the other has just begun.
  */
 export async function addDemoCompany(db: Database) {
   if (!settings.demo.isOpen) return
