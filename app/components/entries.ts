@@ -18,7 +18,7 @@ export interface Entry {
 }
 
 /** Returns the entries without those whose page doesn't exist or that this member can't use. */
-export const entriesFor = <E extends Entry>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
+export const visibleEntries = <E extends Entry>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
   entries.filter(
     ({ permit, flags, page }) =>
       (typeof page !== 'string' || hasPage(page)) &&

@@ -5,7 +5,7 @@ import { toast } from '../shell/busy'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
-import { send } from '../utils/request'
+import { requestUntyped } from '../utils/request'
 import { explainCamera } from './camera'
 import { isOnIphone, isPhoneApp, siteAddress } from './platform'
 
@@ -45,7 +45,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
   const address = siteAddress.startsWith('https:') ? given.replace('http://', 'https://') : given
   if (own) {
     const { teamId, fileId } = own
-    send('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
+    requestUntyped('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
   }
   switch (fileKind(address)) {
     case 'picture':
@@ -74,7 +74,7 @@ export const showBarCode = (code: string) =>
  * Makes an address from a page's query absolute. Returns "" unless it begins with http or https: other addresses could
  * run scripts.
  */
-export function shownAddress(given = '') {
+export function safeAddress(given = '') {
   try {
     const { protocol, href } = new URL(given, siteAddress)
     return given && /^https?:$/.test(protocol) ? href : ''
@@ -94,7 +94,7 @@ export const showPictures = (addresses: string[], startPosition = 0) =>
   })
 
 /** Opens one file of a list. From a picture, the person can swipe to the list's other pictures. */
-export function openAmong(files: readonly { fileUrl: string }[], file: { fileUrl: string }) {
+export function openFileOfList(files: readonly { fileUrl: string }[], file: { fileUrl: string }) {
   if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl)
   const pictures = files.filter(({ fileUrl }) => fileKind(fileUrl) === 'picture')
   return showPictures(

@@ -24,7 +24,7 @@ export function lockPersonalPages() {
  * Asks for the fingerprint and unlocks personal pages, or throws if it doesn't match. Phones without a fingerprint
  * reader unlock them at once.
  */
-export async function unlock() {
+export async function unlockPersonalPages() {
   if (isPhoneApp) {
     const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth')
     const { isAvailable } = await BiometricAuth.checkBiometry().catch(() => ({ isAvailable: false }))

@@ -3,7 +3,7 @@ import program from 'zxing-wasm/reader/zxing_reader.wasm?url'
 import { scannedFormats } from '@/rules/codes'
 
 /** Loads the WebAssembly program that recognizes bar codes and QR codes, and returns `readCode`. */
-export async function prepareReading() {
+export async function loadCodeReader() {
   // By itself, `zxing-wasm` would load its program from another server, and never try again after a failure.
   const reply = await fetch(program)
   if (!reply.ok) throw new Error(`HTTP ${reply.status}`)

@@ -6,7 +6,7 @@ import { isPhoneApp, siteAddress } from './platform'
 import { sendCard } from './wechat'
 
 /** A page to share with others. */
-export interface Card {
+export interface SharedPage {
   title: string
   /** Address of the page within the app, with its query. */
   route: string
@@ -17,7 +17,7 @@ export interface Card {
 }
 
 /** Shares a page: in WeChat if possible, else with the system's share sheet, else by copying the link. */
-export async function share(card: Card) {
+export async function share(card: SharedPage) {
   const { title, route, address: url = siteAddress + shareAddress(route) } = card
   // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {

@@ -48,7 +48,7 @@ async function versionsOnPhone() {
 }
 
 /** Installs the update. If its signature is wrong, the phone refuses it and keeps the installed version. */
-export async function install({ published, proof }: Versions) {
+export async function installUpdate({ published, proof }: Versions) {
   const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
   const failure = await whileBusy('下载中...', async () => {
     if (!(await isPackageThere())) return '下载wgt失败！'

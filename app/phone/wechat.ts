@@ -1,7 +1,7 @@
-import { getValue, setValue } from '../utils/localstore'
+import { getStoredValue, setStoredValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
-import type { Card } from './share'
+import type { SharedPage } from './share'
 
 const storageKey = 'wechatLogin'
 
@@ -20,7 +20,7 @@ interface SignInQuery {
 /**
  * Logins that WeChat hasn't confirmed yet, newest first. All tabs share them, because WeChat may return to another tab.
  */
-const begunLogins = () => getValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
+const begunLogins = () => getStoredValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
 
 /**
  * Signs in with WeChat. In the phone app, returns the login, or "unfinished" if the person cancels. A browser leaves
@@ -42,7 +42,7 @@ export async function logInWithWeChat({
   const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
-  setValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
+  setStoredValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
   window.location.assign(address)
   return 'elsewhere'
 }
@@ -83,7 +83,7 @@ export async function openMiniProgram(route: string, name = productOf(route)) {
 }
 
 /** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
-export async function sendCard({ title, route, picture }: Card, link: string) {
+export async function sendCard({ title, route, picture }: SharedPage, link: string) {
   const found = await findMiniProgram(productOf(route))
   found?.weChat
     .share({

@@ -1,6 +1,6 @@
 import { closeToast, showLoadingToast, showToast } from 'vant/es/toast'
 import 'vant/es/toast/style'
-import { showOutcome } from './stack'
+import { refreshIfOutcomeUnknown } from './stack'
 
 // Vant marks toasts as dialogs, which would keep screen readers from the page.
 const isNotice = { role: 'status' }
@@ -14,7 +14,7 @@ export async function whileBusy<T>(message: string, work: () => Promise<T>) {
   try {
     return await work()
   } catch (error) {
-    showOutcome(error)
+    refreshIfOutcomeUnknown(error)
     throw error
   } finally {
     closeToast()

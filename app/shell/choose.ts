@@ -3,10 +3,10 @@ import { ActionSheet } from 'vant/es/action-sheet'
 import 'vant/es/action-sheet/style'
 
 /** Shows a sheet with these choices and returns the chosen one, or undefined if the person cancels. */
-export const choose = <Name extends string>(...names: Name[]) => chooseFor('', ...names)
+export const choose = <Name extends string>(...names: Name[]) => chooseWithQuestion('', ...names)
 
 /** Like `choose`, with a question above the choices. */
-export function chooseFor<Name extends string>(question: string, ...names: Name[]) {
+export function chooseWithQuestion<Name extends string>(question: string, ...names: Name[]) {
   return new Promise<Name | undefined>((resolve) => {
     const root = document.body.appendChild(document.createElement('div'))
     const isOpen = ref(false)

@@ -1,4 +1,4 @@
-import { shownLayers } from './overlays'
+import { openOverlays } from './overlays'
 import { settledPage } from './stack'
 
 /**
@@ -41,4 +41,4 @@ export function ignoreStrayDoubleTaps() {
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 
-const layersOnScreen = () => [settledPage(), ...shownLayers()]
+const layersOnScreen = () => [settledPage(), ...openOverlays()]

@@ -1,7 +1,7 @@
 import { toast } from './busy'
 import { confirm, tell } from './dialogs'
 import { newestState } from '../utils/seen'
-import { currentPage, homePath, open, refreshShown, relaunch, replace, type Farewell } from './stack'
+import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, type Farewell } from './stack'
 
 export const loginPath = '/office/login/login'
 
@@ -12,14 +12,14 @@ export function tellFailure(state: string, message: string) {
   } else if (state === 'sessionTimeout') {
     leadToSignIn()
   } else if (state === 'noTeam' || state === 'noMember') {
-    leaveTeam()
+    leaveTeamPages()
   } else if (state === 'notForDemo') {
     leadOutOfDemo(message)
   } else if (state === 'outdated') {
     showOthersChanges(tell(message))
   } else if (state === 'gone') {
     tell(message)
-    refreshShown()
+    refreshCurrentPage()
   } else {
     tell(state === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
   }
@@ -32,7 +32,7 @@ let farewell = usualFarewell
  * Goes to the home page and says that the person is no longer in the team. If several requests fail like this, the
  * later ones only repeat the message.
  */
-export function leaveTeam() {
+export function leaveTeamPages() {
   const page = currentPage()
   if (page && page.path !== homePath) {
     farewell = page.farewell ?? usualFarewell
@@ -71,7 +71,7 @@ async function leadOutOfDemo(message: string) {
 export async function showOthersChanges(dialog?: Promise<unknown>) {
   const page = currentPage()!
   const state = newestState()
-  await Promise.all([dialog, refreshShown()])
+  await Promise.all([dialog, refreshCurrentPage()])
   await page.mergeOthersChanges?.()
   page.acknowledgedState = state
 }

@@ -1,5 +1,5 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
-import type { Card } from '../phone/share'
+import type { SharedPage } from '../phone/share'
 import { back, callPageBelow, settledPage, type Retryable, type StackedPage } from './stack'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
@@ -11,7 +11,7 @@ export interface Frame {
   beforeSave: Set<() => unknown>
   footer: Readonly<Ref<HTMLElement | null>>
   /** Returns the title and address to share. If undefined, the page has no share button. */
-  card: Ref<(() => Card) | undefined>
+  card: Ref<(() => SharedPage) | undefined>
   /** Whether the guided tour of this page is running. */
   isTouring: Ref<boolean>
   /**
@@ -86,7 +86,7 @@ export function onPullDown(handler: () => unknown) {
 }
 
 /** Adds a share button to the title bar. `card` returns what to share. */
-export const onShare = (card: () => Card) => (useFrame().card.value = card)
+export const onShare = (card: () => SharedPage) => (useFrame().card.value = card)
 
 /**
  * Runs `handler` each time the person scrolls near the end of the page, even while an earlier call is still running.

@@ -203,20 +203,20 @@ router.afterEach((to, _from, failure) => {
     relaunch(homePath)
     return
   }
-  refreshShown()
+  refreshCurrentPage()
 })
 
 /** Refreshes the page on top. */
-export const refreshShown = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
+export const refreshCurrentPage = () => Promise.all(currentPage()!.onShow.map((shown) => shown()))
 
 /**
  * If a request got no reply, refreshes the page, because the server may have done what was asked. Otherwise the next
  * tap would be refused, as if somebody else had made that change. Forms aren't refreshed, so that they keep what was
  * typed.
  */
-export function showOutcome(error: unknown) {
+export function refreshIfOutcomeUnknown(error: unknown) {
   const isUnknown = (error as HandledError).reason === 'network'
-  if (isUnknown && !currentPage()?.holdsUnsaved) void refreshShown()
+  if (isUnknown && !currentPage()?.holdsUnsaved) void refreshCurrentPage()
 }
 
 let isQuiet = false
@@ -229,7 +229,7 @@ export const isRefreshingQuietly = () => isQuiet
 export function refreshQuietly() {
   isQuiet = true
   try {
-    return refreshShown()
+    return refreshCurrentPage()
   } finally {
     isQuiet = false
   }

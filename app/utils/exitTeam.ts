@@ -1,7 +1,7 @@
 import { toast, whileBusy } from '../shell/busy'
 import { confirm } from '../shell/dialogs'
 import { homePath, relaunch } from '../shell/stack'
-import { forget } from './localstore'
+import { deleteStoredValues } from './localstore'
 import { request } from './request'
 
 /** Takes the signed-in person out of a team after they have confirmed it. */
@@ -10,7 +10,7 @@ export async function exitTeam({ projectId, teamId }: { projectId: string; teamI
   // An empty `asOf` skips the check for other people's changes: the person may leave even if somebody has just changed
   // their membership.
   await whileBusy('退出中...', () => request(`/${projectId}/user/exit`, { teamId, asOf: '' }))
-  forget(teamId)
+  deleteStoredValues(teamId)
   await relaunch(homePath)
   toast('退出成功')
 }

@@ -1,4 +1,4 @@
-import { groupsOf, isSameValue } from './joinChanges'
+import { groupFields, isSameValue } from './joinChanges'
 
 type Values = Readonly<Record<string, unknown>>
 
@@ -32,7 +32,7 @@ function partsOf(names: string[], mine: Values, theirs: Values) {
   const [field] = names as [string]
   const [inner, otherInner] = [mine[field], theirs[field]]
   if (names.length > 1 || !areValues(inner) || !areValues(otherInner)) {
-    const groups = groupsOf(differingNames(names, mine, theirs))
+    const groups = groupFields(differingNames(names, mine, theirs))
     const relevant = groups.filter((group) => !group.every(isForMachines))
     return (relevant.length ? relevant : groups).map((group) => ({ names: group, within: '', mine, theirs }))
   }

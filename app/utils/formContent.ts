@@ -4,9 +4,9 @@ import { reactive } from 'vue'
 export type LoadedRecord<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
 
 /** The current fields of a form, and their content when it was last loaded or saved. */
-export type FormContent<Fields extends object> = ReturnType<typeof useContent<Fields>>
+export type FormContent<Fields extends object> = ReturnType<typeof useFormContent<Fields>>
 
-export function useContent<Fields extends object>(blank: Fields, begun: Partial<Fields> = {}) {
+export function useFormContent<Fields extends object>(blank: Fields, begun: Partial<Fields> = {}) {
   const record = reactive({ ...blank, ...begun }) as Fields
   const inText = () => JSON.stringify(record)
   /** Turns numbers from the server into texts, as inputs hold them: otherwise they would count as changed. */

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
-import { getValue, setValue } from './localstore'
+import { getStoredValue, setStoredValue } from './localstore'
 
 /** Attempts to send the draft that got no reply. */
 interface Unanswered {
@@ -23,7 +23,7 @@ export function openDraft<Fields extends object>(name: string) {
     tries,
     formId: _,
     ...begun
-  } = getValue<StoredDraft<Fields> | null>(teamId, name) ?? ({} as StoredDraft<Fields>)
+  } = getStoredValue<StoredDraft<Fields> | null>(teamId, name) ?? ({} as StoredDraft<Fields>)
   const wasSent = Object.keys(sentAs).length > 0
 
   return {
@@ -35,13 +35,13 @@ export function openDraft<Fields extends object>(name: string) {
      * last attempt.
      */
     tries: tries ?? (wasSent ? ['{}'] : []),
-    keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
-    forget: () => setValue(teamId, name, null),
+    keep: (record: Fields, unanswered: Unanswered) => setStoredValue(teamId, name, { ...record, ...unanswered }),
+    forget: () => setStoredValue(teamId, name, null),
   }
 }
 
 /** Calls `keep` whenever the content changes, once the person has begun to fill in the form. */
-export function saveOnChange({ inText, isChanged }: FormContent<object>, keep: () => void) {
+export function storeDraftOnChange({ inText, isChanged }: FormContent<object>, keep: () => void) {
   let hasBegun = false
   watch(inText, () => {
     hasBegun ||= isChanged()

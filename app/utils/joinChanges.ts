@@ -78,7 +78,7 @@ export function joinChanges<Fields extends object>(
     if (!both || both.isDisputed) disputed.push([name])
   }
 
-  for (const names of groupsOf(Object.keys(mine) as Name<Fields>[], together)) {
+  for (const names of groupFields(Object.keys(mine) as Name<Fields>[], together)) {
     const parts = together.find((group) => group.includes(names[0]!)) ?? []
     const [was, ours, others] = [before, mine, theirs].map((record) =>
       names.map((name) => whatCounts(record[name], idNameOf(name), parts)),
@@ -102,7 +102,7 @@ const whatCounts = (value: unknown, idName: string | undefined, parts: readonly 
  * Groups fields that belong together: those that `together` lists, and those whose names differ only at the end, such
  * as "catId" and "catName".
  */
-export function groupsOf<Field extends string>(names: Field[], together: readonly string[][] = []) {
+export function groupFields<Field extends string>(names: Field[], together: readonly string[][] = []) {
   const stemOf = (name: Field) => {
     const given = together.findIndex((group) => group.includes(name))
     return given < 0 ? name.replace(/(Id|Name|Url)$/, '') : given

@@ -2,7 +2,7 @@ import { currentPage, replace, type Query, type StackedPage } from '../shell/sta
 import type { FormContent } from './formContent'
 import { HandledError } from './request'
 
-export interface CorrectionSettings<Fields> {
+export interface LostReplySettings<Fields> {
   /** Changes to the page's query when it opens the saved record. `{ type: undefined }` removes `type`. */
   savedQuery?: Query
   /**
@@ -31,7 +31,7 @@ export function useLostReplies<Fields extends object>(
   page: StackedPage,
   content: FormContent<Fields>,
   idName: string | undefined,
-  { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: CorrectionSettings<Fields> = {},
+  { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: LostReplySettings<Fields> = {},
   formerTries: readonly string[] = [],
 ) {
   /** The form's content at each attempt without a reply, as JSON. Any of them may have been saved. */

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
-import { useContent } from './formContent'
+import { useFormContent } from './formContent'
 import { useProposedNumbers } from './proposedNumbers'
 
 it('replaces a proposed number when the form is loaded again, but not a number that was typed', async () => {
-  const content = useContent({ cusNo: '' })
+  const content = useFormContent({ cusNo: '' })
   const { propose } = useProposedNumbers(content)
   const proposed = async (obj: string) => {
     await propose('cusNo', async () => ({ obj }))

@@ -85,10 +85,10 @@ export interface RequestOptions {
 export const request = <Path extends string>(
   path: Path,
   ...[body, options]: {} extends BodyOf<Path> ? [BodyOf<Path>?, RequestOptions?] : [BodyOf<Path>, RequestOptions?]
-) => send(path, body ?? {}, options) as Promise<ReplyOf<Path>>
+) => requestUntyped(path, body ?? {}, options) as Promise<ReplyOf<Path>>
 
 /** Like `request`, for a path that is only known at runtime. */
-export async function send(path: string, body: object, { silent = false }: RequestOptions = {}) {
+export async function requestUntyped(path: string, body: object, { silent = false }: RequestOptions = {}) {
   const isQuiet = isRefreshingQuietly()
   const state = (body as SeenState).asOf ?? stateShownBy(stack)
   const sent = { ...body, asOf: state && withOwnChanges(state) }

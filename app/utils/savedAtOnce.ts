@@ -1,5 +1,5 @@
 import { computed, shallowRef } from 'vue'
-import { showOutcome } from '../shell/stack'
+import { refreshIfOutcomeUnknown } from '../shell/stack'
 import { formIds } from './formIds'
 import { saveInOrder } from './saveInOrder'
 import { HandledError } from './request'
@@ -42,7 +42,7 @@ export function useSavedChoice<Choice extends string>(
       if (unsaved.value === choice) unsaved.value = undefined
     } catch (error) {
       unsaved.value = undefined
-      showOutcome(error)
+      refreshIfOutcomeUnknown(error)
       throw error
     }
   }

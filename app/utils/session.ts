@@ -1,9 +1,9 @@
 import { isPhoneApp } from '../phone/platform'
 import { back, homePath, open, relaunch, stack } from '../shell/stack'
-import { forget, getValue, setValue } from './localstore'
+import { deleteStoredValues, getStoredValue, setStoredValue } from './localstore'
 import { HandledError, request } from './request'
 
-export const getUserId = () => getValue<string>('ALL', 'userId') ?? ''
+export const getUserId = () => getStoredValue<string>('ALL', 'userId') ?? ''
 
 interface SignedIn {
   sessionId: string
@@ -16,13 +16,13 @@ interface SignedIn {
  */
 export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
   const isSamePerson = getUserId() === userId
-  if (!isSamePerson) forget()
-  setValue('ALL', 'userId', userId)
+  if (!isSamePerson) deleteStoredValues()
+  setStoredValue('ALL', 'userId', userId)
   // Tells other windows that somebody else has signed in; see main.ts. They can't watch `userId`: it is also stored
   // again if the browser had merely lost it.
-  if (!isSamePerson) setValue('ALL', 'newcomer', userId)
+  if (!isSamePerson) setStoredValue('ALL', 'newcomer', userId)
   // Not in browsers: there, a cookie that scripts can't read holds the session.
-  if (isPhoneApp) setValue('', 'sessionId', sessionId)
+  if (isPhoneApp) setStoredValue('', 'sessionId', sessionId)
   if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)
   if (goto) await open(goto)
@@ -44,7 +44,7 @@ async function askWhoIsHere() {
   try {
     const { obj } = await request('/center/my/getInfo', {}, { silent: true })
     // Somebody may have signed in meanwhile.
-    if (!getUserId()) setValue('ALL', 'userId', obj.userId)
+    if (!getUserId()) setStoredValue('ALL', 'userId', obj.userId)
   } catch (error) {
     if (error instanceof HandledError && error.reason === 'network') throw error
     isStranger = true

@@ -76,7 +76,7 @@ function refusedSize() {
 }
 
 /** Returns why the file can never be uploaded, or "" if another attempt may succeed. */
-export const finalRefusal = (error: unknown) =>
+export const permanentErrorOf = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
 /** Turns a photo upright and makes it smaller, but still easy to read. Returns other files unchanged. */
@@ -121,11 +121,11 @@ export async function pickForUpload(source: FileSource, maxFiles: number) {
 /** Lets the person pick one file, and uploads it. Returns undefined if they cancel or the upload fails. */
 export async function pickAndUpload(teamId: string, source: FileSource = '拍照或相册') {
   const [file] = await pickForUpload(source, 1)
-  return file && uploadNow(teamId, file)
+  return file && uploadWhileBusy(teamId, file)
 }
 
 /** Uploads a file while the person waits. If that fails, says so and returns undefined. */
-export const uploadNow = (teamId: string, file: File, busyText = '上传中...') =>
+export const uploadWhileBusy = (teamId: string, file: File, busyText = '上传中...') =>
   whileBusy(busyText, () => uploadFile(teamId, file)).catch((error) => {
     if (!(error instanceof HandledError)) toast('上传失败，请重试')
     return undefined
@@ -135,5 +135,5 @@ export const uploadNow = (teamId: string, file: File, busyText = '上传中...')
 export const fileAddress = (teamId: string, fileId: string) => `${siteAddress}/files/${teamId}/${fileId}`
 
 /** Name that records show for an attached file, instead of its name on the phone: "文件.pdf", "视频.mp4". */
-export const nameInDocument = ({ fileType }: Pick<FileRecord, 'fileType'>) =>
+export const attachmentName = ({ fileType }: Pick<FileRecord, 'fileType'>) =>
   (fileKind(fileType) === 'video' ? '视频' : '文件') + fileType

@@ -10,10 +10,10 @@ import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
-import { useContent, type LoadedRecord } from './formContent'
-import { saveOnChange, openDraft } from './formDraft'
+import { useFormContent, type LoadedRecord } from './formContent'
+import { storeDraftOnChange, openDraft } from './formDraft'
 import { formIds } from './formIds'
-import { useLostReplies, type CorrectionSettings } from './lostReplies'
+import { useLostReplies, type LostReplySettings } from './lostReplies'
 import { joinOthersChanges, type Dispute, type MergeSettings } from './othersChanges'
 import { useProposedNumbers } from './proposedNumbers'
 import { HandledError } from './request'
@@ -28,7 +28,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
    */
   idName?: string
   /** What to do if the record was saved but the reply was lost, and the person has changed the form since. */
-  afterLostReply?: CorrectionSettings<Fields>
+  afterLostReply?: LostReplySettings<Fields>
   /** How other people's changes to the record are merged into the form. */
   merge?: MergeSettings<Fields>
   /**
@@ -67,7 +67,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const { page } = useFrame()
   const draft = draftAs ? openDraft<Fields>(draftAs) : undefined
   if (draft?.isReady) load = undefined
-  const content = useContent(blank, draft?.begun)
+  const content = useFormContent(blank, draft?.begun)
   const { record } = content
   const errors = reactive({}) as Partial<Record<Name, string>>
   const bound = new Set<string>()
@@ -142,7 +142,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries)
   const ids = formIds(draft?.ids)
   const keepDraft = () => draft?.keep(record, { sentAs: ids.unanswered, tries: lostReplies.tries() })
-  if (draft) saveOnChange(content, keepDraft)
+  if (draft) storeDraftOnChange(content, keepDraft)
 
   const {
     save: sendFirst,

@@ -4,7 +4,7 @@ import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
 import { silenceNetworkNotice } from '../shell/failures'
-import { currentPage, refreshShown, replace, stack, type Query } from '../shell/stack'
+import { currentPage, refreshCurrentPage, replace, stack, type Query } from '../shell/stack'
 import { formIds } from './formIds'
 import type { SavedRecord } from './lostReplies'
 import { HandledError } from './request'
@@ -79,7 +79,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (then && stack.includes(page)) return await then(reply)
       toast(reply.msg)
       // If the person has gone back meanwhile, refreshes the page that they are on now: it may show the record.
-      if (!stack.includes(page)) return refreshShown()
+      if (!stack.includes(page)) return refreshCurrentPage()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
       page.holdsUnsaved = undefined
@@ -133,7 +133,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     page.isOutcomeUnknown = false
     giveUp?.()
     if (record) return void (await record.open())
-    refreshShown()
+    refreshCurrentPage()
     return first
   }
   return { save, saveAgain, isSaving }

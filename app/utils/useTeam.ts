@@ -2,10 +2,10 @@ import { computed, reactive, shallowRef, toRaw, type ShallowRef } from 'vue'
 import type { TeamRecord } from '@/server/domain/teamRecord'
 import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
-import { leaveTeam, usualFarewell } from '../shell/failures'
+import { leaveTeamPages, usualFarewell } from '../shell/failures'
 import { stack, type StackedPage } from '../shell/stack'
 import { useRequestState } from './requestState'
-import { forget, getValue, setValue } from './localstore'
+import { deleteStoredValues, getStoredValue, setStoredValue } from './localstore'
 import { HandledError, request, type ReplyOf } from './request'
 import { getUserId } from './session'
 
@@ -14,7 +14,7 @@ const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
 /** The team's record as this device last loaded it. All pages of the team share the ref. */
 export function cachedTeam(teamId: string) {
   const key = `${getUserId()}.${teamId}`
-  if (!teams.has(key)) teams.set(key, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
+  if (!teams.has(key)) teams.set(key, shallowRef(getStoredValue<TeamRecord>(teamId, 'teamInfo')))
   return teams.get(key)!
 }
 
@@ -43,7 +43,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
 
   const keep = (fields: Partial<TeamRecord>) => {
     record.value = { ...record.value, ...fields } as TeamRecord
-    setValue(teamId, 'teamInfo', record.value)
+    setStoredValue(teamId, 'teamInfo', record.value)
   }
 
   const { state, ask } = useRequestState({
@@ -57,14 +57,14 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
       // The home page then shows the company that this team belongs to.
-      setValue('ALL', 'chosenCompany', obj.coId ?? '')
+      setStoredValue('ALL', 'chosenCompany', obj.coId ?? '')
       return keep(obj)
     }
     record.value = undefined
-    forget(teamId)
+    deleteStoredValues(teamId)
     if (await mayStay().catch(() => false)) return
     // Another request may have closed this page already.
-    if (stack.includes(page)) leaveTeam()
+    if (stack.includes(page)) leaveTeamPages()
     throw new HandledError('noTeam')
   }
   void reload()

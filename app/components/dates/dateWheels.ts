@@ -25,7 +25,7 @@ export function fromWheels(wheels: readonly string[]) {
 const daysIn = ([year, month]: readonly string[]) => dayjs(`${year}-${month}-01`).daysInMonth()
 
 /** Replaces a day that the month doesn't have, such as 31 April, by the month's last day. */
-export const withinMonth = (wheels: readonly string[]) =>
+export const clampDay = (wheels: readonly string[]) =>
   wheels.map((value, index) => (index === 2 && Number(value) > daysIn(wheels) ? String(daysIn(wheels)) : value))
 
 const column = (first: number, last: number, label: string, step = 1) =>
@@ -41,7 +41,7 @@ const [years, months, hours, halfHours] = [
 ]
 
 /** Columns of the wheels for a date with time. The number of days depends on the chosen month. */
-export const momentColumns = (wheels: readonly string[]) => [
+export const dateTimeColumns = (wheels: readonly string[]) => [
   years,
   months,
   column(1, daysIn(wheels), '日'),

@@ -1,7 +1,7 @@
 import type { DefinedField } from '@/rules/definedFields'
 
 /** Describes a field of a form in words, for people who choose between two versions of it. */
-export function fieldText({ fieldName, fieldData, ifRequire, ifPrivate }: DefinedField) {
+export function describeField({ fieldName, fieldData, ifRequire, ifPrivate }: DefinedField) {
   const details = [ifRequire === 'Y' && '必填', ifPrivate === 'Y' && '隐藏', fieldData].filter(Boolean)
   return fieldName + (details.length ? `（${details.join('，')}）` : '')
 }

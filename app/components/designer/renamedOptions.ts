@@ -1,4 +1,4 @@
-import { chooseFor } from '@/app/shell/choose'
+import { chooseWithQuestion } from '@/app/shell/choose'
 import { HandledError } from '@/app/utils/request'
 
 interface Answer {
@@ -19,7 +19,7 @@ export function designSender(saveAgain: () => Promise<void>) {
 
   async function ask(questions: readonly string[]) {
     for (const question of questions) {
-      const action = await chooseFor(question, '改名，已有记录一起改', '换成新选项，已有记录不变')
+      const action = await chooseWithQuestion(question, '改名，已有记录一起改', '换成新选项，已有记录不变')
       if (!action) return forgetAnswers()
       answers.push({ question, isRenamed: action === '改名，已有记录一起改' })
     }

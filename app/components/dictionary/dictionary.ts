@@ -4,7 +4,7 @@ import { usePage } from '@/app/shell/page'
 import { open } from '@/app/shell/stack'
 import { lastPicks, rememberPicks } from '@/app/utils/lastPicks'
 import type { PageRequest } from '@/app/utils/paging'
-import { HandledError, send, type ObjOf, type RequestOptions } from '@/app/utils/request'
+import { HandledError, requestUntyped, type ObjOf, type RequestOptions } from '@/app/utils/request'
 import { usePagedList } from '@/app/utils/usePagedList'
 import { deleteRow } from '@/app/utils/useSave'
 import { useTeam } from '@/app/utils/useTeam'
@@ -94,7 +94,7 @@ export async function loadEntries(
   options?: RequestOptions,
 ) {
   const body = { teamId, ...(parts && { [parts.word]: part }), ...like, ...paging }
-  const { obj } = await send(`${path}/${list}`, body, options)
+  const { obj } = await requestUntyped(`${path}/${list}`, body, options)
   return { obj: (Array.isArray(obj) ? { list: obj } : obj) as { list: readonly Entry[]; total?: number } }
 }
 
@@ -131,7 +131,9 @@ export function useDictionary(dictionary: Dictionary) {
   )
 
   const remove = (entry: Entry, question?: string) =>
-    deleteRow(() => send(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }), entries.reload, { question })
+    deleteRow(() => requestUntyped(`${path}/delete`, { teamId: team.teamId, [id]: entry[id] }), entries.reload, {
+      question,
+    })
 
   const edit = (entry?: Entry) =>
     open('edit', { [id]: entry?.[id], ...(parts && { [parts.word]: part.value }), teamId: team.teamId })
@@ -158,7 +160,7 @@ export function useDictionary(dictionary: Dictionary) {
 const keyOf = (word: string, part = '') => (part ? part + word[0]!.toUpperCase() + word.slice(1) : word)
 
 /** Returns the fields that a record copies from an entry, or empty ones without an entry. */
-export const remembered = ({ remembers = [] }: Dictionary, entry?: Entry) =>
+export const copiedFields = ({ remembers = [] }: Dictionary, entry?: Entry) =>
   Object.fromEntries(remembers.map((word) => [word, entry?.[word] ?? '']))
 
 /** Returns the fields of the entry that was chosen last in the team on this device. */

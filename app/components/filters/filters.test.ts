@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { chipsOf, emptied, fill, isChosen, type Filter } from './filters'
+import { chipsOf, emptied, withFilter, isChosen, type Filter } from './filters'
 
 const nothing = {
   keyword: '',
@@ -38,9 +38,9 @@ const filters = [keyword, period, sort, income, expense]
 
 it('setting a filter empties those that set the same value, and no others', () => {
   const some = { ...nothing, keyword: '面粉', typeId: '1', inTypeName: '销售收入' }
-  const filled = fill(some, filters, expense, { typeId: '2', outTypeName: '进货' })
+  const filled = withFilter(some, filters, expense, { typeId: '2', outTypeName: '进货' })
   expect(filled).toEqual({ ...nothing, keyword: '面粉', typeId: '2', outTypeName: '进货' })
-  expect(fill(filled, filters, expense, {})).toEqual({ ...nothing, keyword: '面粉' })
+  expect(withFilter(filled, filters, expense, {})).toEqual({ ...nothing, keyword: '面粉' })
 })
 
 it('an option is chosen only if all its values are set', () => {

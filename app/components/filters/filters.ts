@@ -9,13 +9,13 @@ export interface Period {
 }
 
 /** Filter values of a list, as they are sent to the server. An empty text filters nothing. */
-export type Values = Record<string, string>
-export const isNarrowed = (values: Readonly<Values>) => Object.values(values).some(Boolean)
+export type FilterValues = Record<string, string>
+export const hasActiveFilter = (values: Readonly<FilterValues>) => Object.values(values).some(Boolean)
 
 type Name<V> = keyof V & string
 
 /** A filter, with the names of the values that it sets. Filters that set the same value exclude each other. */
-export type Filter<V extends Values> =
+export type Filter<V extends FilterValues> =
   | { kind: 'keyword'; name: Name<V>; placeholder: string }
   | { kind: 'text'; title: string; name: Name<V> }
   /** A code, typed or scanned. */
@@ -44,12 +44,12 @@ export type Filter<V extends Values> =
     }
 
 /** Whether an option is the chosen one. */
-export const isChosen = <V extends Values>(option: { text: string } & Partial<V>, values: V) =>
+export const isChosen = <V extends FilterValues>(option: { text: string } & Partial<V>, values: V) =>
   namesOf(option).every((name) => values[name] === option[name])
 
 const namesOf = (option: object) => Object.keys(option).filter((name) => name !== 'text')
 
-function filledBy<V extends Values>(filter: Filter<V>): string[] {
+function filledBy<V extends FilterValues>(filter: Filter<V>): string[] {
   switch (filter.kind) {
     case 'period':
       return ['selName', 'startDate', 'endDate']
@@ -64,17 +64,17 @@ function filledBy<V extends Values>(filter: Filter<V>): string[] {
   }
 }
 
-export const emptied = <V extends Values>(values: V, names = Object.keys(values)): V => ({
+export const emptied = <V extends FilterValues>(values: V, names = Object.keys(values)): V => ({
   ...values,
   ...Object.fromEntries(names.map((name) => [name, ''])),
 })
 
 /** Returns the values with `filter` set to `filling`. Other filters that set the same values are emptied. */
-export function fill<V extends Values>(
+export function withFilter<V extends FilterValues>(
   values: V,
   filters: readonly Filter<V>[],
   filter: Filter<V>,
-  filling: Values,
+  filling: FilterValues,
 ): V {
   const own = filledBy(filter)
   const rivals = filters.map(filledBy).filter((names) => names.some((name) => own.includes(name)))
@@ -82,7 +82,7 @@ export function fill<V extends Values>(
 }
 
 /** Returns the text that shows what a filter is set to, or an empty one if it filters nothing. */
-function chipOf<V extends Values>(filter: Filter<V>, values: V) {
+function chipOf<V extends FilterValues>(filter: Filter<V>, values: V) {
   switch (filter.kind) {
     case 'period':
       return values.selName || (values.startDate || values.endDate ? '自定义日期' : '')
@@ -102,5 +102,5 @@ function chipOf<V extends Values>(filter: Filter<V>, values: V) {
   }
 }
 
-export const chipsOf = <V extends Values>(filters: readonly Filter<V>[], values: V) =>
+export const chipsOf = <V extends FilterValues>(filters: readonly Filter<V>[], values: V) =>
   filters.flatMap((filter) => chipOf(filter, values)).filter(Boolean)

@@ -11,7 +11,7 @@ export interface CartLine {
 }
 
 /** Parses a typed number. Returns "0" if it isn't one. */
-export const readNumber = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
+export const numberOrZero = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
 
 /**
  * Returns what is wrong with a typed quantity: it is no number, too large, or rounds to 0. An empty text is valid and
@@ -33,18 +33,18 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
 
   return reactive({
     lines,
-    total: computed(() => sum(lines.map(({ qty }) => readNumber(qty)))),
+    total: computed(() => sum(lines.map(({ qty }) => numberOrZero(qty)))),
     find,
     faultOf: ({ qty }: Pick<Line, 'qty'>) => quantityFault(qty, decimals),
     /** Adds one piece of these goods. */
     addOne(goods: Omit<Line, 'qty'>) {
       const line = find(goods.prodId)
-      if (line) line.qty = add(readNumber(line.qty), '1')
+      if (line) line.qty = add(numberOrZero(line.qty), '1')
       else lines.push({ ...goods, qty: '1' } as Line)
     },
     /** Removes one piece. A line with none left stays in the cart, in case the person changes their mind. */
     takeOne(line: Line) {
-      const qty = readNumber(line.qty)
+      const qty = numberOrZero(line.qty)
       line.qty = compare(qty, '1') <= 0 ? '0' : add(qty, '-1')
     },
     /** Replaces the line with the same goods, or adds the line. */
@@ -56,7 +56,7 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
     /** Returns the lines for the document, without those whose quantity is 0. */
     takeOver: () =>
       lines
-        .map((line) => ({ ...line, qty: add(round(readNumber(line.qty), decimals), '0') }))
+        .map((line) => ({ ...line, qty: add(round(numberOrZero(line.qty), decimals), '0') }))
         .filter(({ qty }) => qty !== '0'),
   })
 }

@@ -1,7 +1,7 @@
 import type { Filter } from '@/app/components/filters/filters'
 
-export const noGoodsFilters = { keyword: '', ifValue: '' as '' | 'Y' | 'N' }
-type Values = typeof noGoodsFilters
+export const blankGoodsFilters = { keyword: '', ifValue: '' as '' | 'Y' | 'N' }
+type Values = typeof blankGoodsFilters
 
 /** Filters for lists of goods, besides their categories. */
 export const goodsFilters: readonly Filter<Values>[] = [

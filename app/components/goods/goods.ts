@@ -3,7 +3,7 @@ import type { ObjOf } from '@/app/utils/request'
 import { formatStock } from '@/rules/numbers'
 import { priceLine } from '@/rules/vip'
 import { goodsRights, lineAmount } from '@/rules/goods'
-import { readNumber, type CartLine } from './cart'
+import { numberOrZero, type CartLine } from './cart'
 
 /** Goods as lists show them. */
 export type Goods = ObjOf<'/stock/prod/getList'>['list'][number]
@@ -39,24 +39,24 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
     .join(' ')
 
 /** Fields from which the amount of a line is calculated. */
-export const amountParts = ['qty', 'price', 'disRate']
+export const amountFieldNames = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
 export const mergeByGoods = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
-  together: [amountParts],
+  together: [amountFieldNames],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
 })
 
 /** Returns a line's unit price and amount, after the discount if there is one. */
 export function priceAndAmount({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
-  if (!hasDiscount) return { price, amt: lineAmount(readNumber(price), readNumber(qty)) }
-  return priceLine({ qty: readNumber(qty), stdPrice: readNumber(price), disRate: readNumber(disRate) })
+  if (!hasDiscount) return { price, amt: lineAmount(numberOrZero(price), numberOrZero(qty)) }
+  return priceLine({ qty: numberOrZero(qty), stdPrice: numberOrZero(price), disRate: numberOrZero(disRate) })
 }
 
 /** Returns a message if a service's number of uses isn't whole. */
 export const fractionalUseError = ({ prodName, qty }: GoodsLine) =>
-  readNumber(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
+  numberOrZero(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
 
 /** Returns the price of goods for customers of a level: the level's own, or else the list price. */
 export const levelPrice = (goods: GoodsRow, levelId?: string) =>

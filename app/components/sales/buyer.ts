@@ -13,7 +13,7 @@ const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
 /**
  * Fields of a parcel's receiver. Forms never mix two people's changes to them: the parcel could go to a wrong address.
  */
-export const receiverParts = Object.keys(noReceiver)
+export const receiverFieldNames = Object.keys(noReceiver)
 
 export const noBuyer: Buyer = {
   ...{ cusId: '', cusName: '', salesId: '', salesName: '', levelId: '' },

@@ -1,11 +1,11 @@
 import type { Filter } from '@/app/components/filters/filters'
 
-export const noDocumentFilters = {
+export const blankDocumentFilters = {
   ...{ selName: '', startDate: '', endDate: '' },
   ...{ salesId: '', salesName: '', cusId: '', cusName: '', prodId: '', prodName: '' },
 }
 
-export const memberFilter = {
+export const customerFilter = {
   kind: 'page',
   title: '会员',
   page: '/vip/cus/pick',
@@ -21,7 +21,7 @@ export const goodsFilter = {
 } as const
 
 /** Filters for a store's sales and charges (充值). */
-export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
+export const documentFilters: readonly Filter<typeof blankDocumentFilters>[] = [
   { kind: 'period' },
   {
     kind: 'page',
@@ -30,6 +30,6 @@ export const documentFilters: readonly Filter<typeof noDocumentFilters>[] = [
     takes: { salesId: 'userId', salesName: 'userName' },
     shows: 'salesName',
   },
-  memberFilter,
+  customerFilter,
   goodsFilter,
 ]

@@ -15,7 +15,16 @@ interface Line {
 }
 
 /** Returns a line of a sale for `RecordLines`. */
-export const soldLine = ({ prodName, prodSpec, unit, imgFileUrl, qty, price, amt, sdQty }: Line): RecordLine => ({
+export const soldToRecordLine = ({
+  prodName,
+  prodSpec,
+  unit,
+  imgFileUrl,
+  qty,
+  price,
+  amt,
+  sdQty,
+}: Line): RecordLine => ({
   name: prodName,
   picture: imgFileUrl,
   text: `数量:${formatQuantity(qty)}${unit} 单价:${formatMoney(price)}`,

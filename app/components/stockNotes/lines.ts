@@ -13,7 +13,7 @@ interface Line {
 }
 
 /** Returns a line of goods for `RecordLines`: with price and amount, or only with the quantity. */
-export function goodsLine(
+export function goodsToRecordLine(
   { prodName, prodSpec, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
   showsPrice: boolean,
 ): RecordLine {

@@ -4,7 +4,7 @@ import type { firstLines, PageRequest } from '@/app/utils/paging'
 import type { useTeam } from '@/app/utils/useTeam'
 import type { MemberOf } from '@/products/families'
 import { noteRights, noteTypes, type Direction } from '@/rules/goods'
-import { noteProduct } from './noteProducts'
+import { noteSettings } from './noteProducts'
 
 interface Content {
   noteDate: string
@@ -41,7 +41,7 @@ export type Note = ReturnType<typeof fromStockIn>
  * Returns the requests for notes of one direction. Both directions then have the same field names: `noteId`, not `inId`
  * or `outId`.
  */
-export function notesOf(projectId: string, direction: Direction) {
+export function noteRequests(projectId: string, direction: Direction) {
   // "stock" stands for any of the app's products with stock notes: all have the same endpoints.
   const product = projectId as 'stock'
   if (direction === 'in') {
@@ -79,7 +79,7 @@ export function notesOf(projectId: string, direction: Direction) {
 /** What the member may do with notes, and whether they see prices. */
 export function notePermissions(team: ReturnType<typeof useTeam>, direction: Direction) {
   const { add, edit, remove } = noteRights(direction)[team.projectId as MemberOf<'goods'>]
-  const { showsPrice, isPrinted, onlyEditorsAct } = noteProduct(team.projectId)
+  const { showsPrice, isPrinted, onlyEditorsAct } = noteSettings(team.projectId)
   const mayAct = !onlyEditorsAct || team.has(edit)
   return {
     showsPrice: showsPrice(team),
@@ -91,5 +91,5 @@ export function notePermissions(team: ReturnType<typeof useTeam>, direction: Dir
 }
 
 /** Returns the type of a note, or the first of the list if the note's type isn't offered any more. */
-export const typeName = (direction: Direction, noteType: string) =>
+export const noteTypeName = (direction: Direction, noteType: string) =>
   noteTypes[direction].find((name) => name === noteType) ?? noteTypes[direction][0]

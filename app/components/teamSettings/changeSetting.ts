@@ -1,5 +1,5 @@
 import { whileBusy } from '@/app/shell/busy'
-import { send } from '@/app/utils/request'
+import { requestUntyped } from '@/app/utils/request'
 import type { useTeam } from '@/app/utils/useTeam'
 
 export type PageTeam = ReturnType<typeof useTeam>
@@ -10,10 +10,10 @@ export type PageTeam = ReturnType<typeof useTeam>
  */
 export const changeSetting = (team: PageTeam, name: string, sent: object, busyText = '设置中...') =>
   whileBusy(busyText, async () => {
-    const { obj } = await send(`/${team.projectId}/team/${name}`, { teamId: team.teamId, ...sent, asOf: '' })
+    const { obj } = await requestUntyped(`/${team.projectId}/team/${name}`, { teamId: team.teamId, ...sent, asOf: '' })
     team.keep(obj as object)
   })
 
 /** Loads the team's current settings, for forms. */
 export const loadSettings = ({ projectId, teamId }: PageTeam) =>
-  send(`/${projectId}/team/getInfo`, { teamId }) as Promise<{ obj: Record<string, string> }>
+  requestUntyped(`/${projectId}/team/getInfo`, { teamId }) as Promise<{ obj: Record<string, string> }>

@@ -21,7 +21,7 @@ export const auxiliaryItems = dictionary('/acct/assit', {
 })
 
 /** Kinds of auxiliary items, each with the team's switch for it and its fields in a voucher line. */
-export const itemKinds = [
+export const auxiliaryKinds = [
   { kind: '项目', flag: 'ifEnableProject', id: 'projectId', name: 'projectName' },
   { kind: '部门', flag: 'ifEnableDept', id: 'deptId', name: 'deptName' },
   { kind: '职员', flag: 'ifEnableClerk', id: 'clerkId', name: 'clerkName' },

@@ -15,29 +15,29 @@ export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
  * Times of a day at which members clock in or out. `way` and `pair` are parts of field names, such as `inStatus2`.
  * Applications use the `code`. Teams that clock only twice a day don't have the pair "2".
  */
-export const slots = [
+export const clockSlots = [
   { way: 'in', pair: '', code: 'am' },
   { way: 'out', pair: '', code: 'pm' },
   { way: 'in', pair: '2', code: 'am2' },
   { way: 'out', pair: '2', code: 'pm2' },
 ] as const
-export type Slot = (typeof slots)[number]
+export type Slot = (typeof clockSlots)[number]
 
-export const ways = { in: '上班', out: '下班' } as const
-export const capital = { in: 'In', out: 'Out' } as const
+export const clockLabels = { in: '上班', out: '下班' } as const
+export const capitalized = { in: 'In', out: 'Out' } as const
 
-export const slotsOf = (way: Slot['way'], isFourTimes: boolean) =>
-  slots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
+export const clockSlotsOf = (way: Slot['way'], isFourTimes: boolean) =>
+  clockSlots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
 
 export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   way,
   status: day[`${way}Status${pair}` as const],
-  time: day[`temp${capital[way]}Time${pair}` as const],
+  time: day[`temp${capitalized[way]}Time${pair}` as const],
   diff: day[`${way}Diff${pair}` as const],
 })
 
 /** Id of the application, such as for leave, that covers this clock time; "" if there is none. */
-export const applicationOf = (day: DayRecord, { way, pair }: Slot) => day[`${way}BukaId${pair}` as const]
+export const applicationIdOf = (day: DayRecord, { way, pair }: Slot) => day[`${way}BukaId${pair}` as const]
 
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }
 

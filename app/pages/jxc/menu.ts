@@ -20,7 +20,7 @@ const returns: Record<string, Module> = {
   采购入库: { name: '采购退库', path: '/jxc/prt/edit' },
 }
 
-export const enterShop = '进入网店'
+export const shopEntryName = '进入网店'
 
 /** Splits the menu into the groups of the home and the documents that can be added. Reports are shown elsewhere. */
 export function arrangeMenu(menu: readonly MenuGroup[]) {
@@ -32,7 +32,7 @@ export function arrangeMenu(menu: readonly MenuGroup[]) {
       const name = shorten(group, whole)
       if (addPath) additions.push({ name, path: addPath }, ...(returns[name] ? [returns[name]] : []))
       if (name === '网店') {
-        shop.push({ name, children: ['网店装修', enterShop].map((name) => ({ name, path })) })
+        shop.push({ name, children: ['网店装修', shopEntryName].map((name) => ({ name, path })) })
         return []
       }
       return type === 'report' ? [] : [{ name, path }]

@@ -4,7 +4,7 @@ import type { ReplyOf } from '@/app/utils/request'
 export type Flower = ReplyOf<'/star/star/getTrackListByTeam'>['rows'][number]
 
 /** Adapts lists of flowers to `usePagedList`: they name the page differently and return `rows` beside `obj`. */
-export async function pageOf<Reply extends { rows: readonly unknown[] }>(
+export async function loadFlowerPage<Reply extends { rows: readonly unknown[] }>(
   { page, rows }: PageRequest,
   load: (paging: { pageIndex: number; pageRows: number }) => Promise<Reply>,
 ) {

@@ -8,18 +8,18 @@ import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/wor
 export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
 
 /** Time at which a report was written; for daily reports also the weekday. */
-export const timeOf = ({ createDate, reptType }: { createDate: string; reptType: ReportType }) =>
+export const reportTime = ({ createDate, reptType }: { createDate: string; reptType: ReportType }) =>
   formatDate(createDate, 'YYYY-MM-DD HH:mm') + (reptType === '日报' ? ` ${weekdayName(createDate)}` : '')
 
 type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
 
 /** Whether a report of that period can still be changed. */
-export const isOpen = (team: Team, { endDate }: { endDate: string }) =>
+export const isReportOpen = (team: Team, { endDate }: { endDate: string }) =>
   isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
 
 /** Whether one's own report can still be changed. If not, says so. */
-export async function mayChange(team: Team, report: { endDate: string }) {
-  const mayStill = isOpen(team, report)
+export async function mayChangeReport(team: Team, report: { endDate: string }) {
+  const mayStill = isReportOpen(team, report)
   if (!mayStill) await tell(closedForEditing)
   return mayStill
 }
@@ -29,5 +29,6 @@ export async function editReport(
   report: { recId: string; reptDate: string; reptType: ReportType; endDate: string },
 ) {
   const { recId, reptDate, reptType } = report
-  if (await mayChange(team, report)) open('/workrept/rept/edit', { recId, reptDate, reptType, teamId: team.teamId })
+  if (await mayChangeReport(team, report))
+    open('/workrept/rept/edit', { recId, reptDate, reptType, teamId: team.teamId })
 }

@@ -1,7 +1,7 @@
 import type { RecordLine } from '@/app/components/records/RecordLines.vue'
 import { parseMoney, sumMoney } from '@/rules/money'
 import { formatMoney } from '@/rules/numbers'
-import { itemKinds } from '../dictionaries'
+import { auxiliaryKinds } from '../dictionaries'
 
 /** A line of a voucher; the side without an amount is "". */
 export interface VoucherLine {
@@ -19,7 +19,7 @@ export interface VoucherLine {
 }
 
 /** "借:1,200.00" or "贷:1,200.00". An invalid amount stays as it was typed. */
-export function sideOf({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
+export function debitOrCreditText({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
   const amount = debit || credit
   return `${debit ? '借' : '贷'}:${parseMoney(amount) ? formatMoney(amount) : amount}`
 }
@@ -28,12 +28,12 @@ export function sideOf({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>)
 export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
   name: `${line.acId} ${line.acName}`,
   text:
-    itemKinds
+    auxiliaryKinds
       .map(({ name }) => line[name])
       .filter(Boolean)
       .join(' ') || noItems,
   note: line.detail,
-  end: sideOf(line),
+  end: debitOrCreditText(line),
 })
 
 /** A voucher line as one text. */
@@ -43,7 +43,7 @@ export function lineText(line: VoucherLine) {
 }
 
 /** Total debit and credit. Invalid amounts count as 0. */
-export function totalsOf(lines: readonly Pick<VoucherLine, 'debit' | 'credit'>[]) {
+export function voucherTotals(lines: readonly Pick<VoucherLine, 'debit' | 'credit'>[]) {
   const total = (side: 'debit' | 'credit') => sumMoney(lines.map((line) => parseMoney(line[side]) ?? '0'))
   return { debit: total('debit'), credit: total('credit') }
 }

@@ -4,7 +4,7 @@ import { clocksTwice, type SlotCode, type Span, type Times } from '@/rules/atten
 type Team = ReturnType<typeof useTeam>
 
 /** Names of the clock times at which an application can begin or end. */
-export const slotsOf = (team: Team): Readonly<Record<string, SlotCode>> =>
+export const slotCodesByName = (team: Team): Readonly<Record<string, SlotCode>> =>
   clocksTwice(team.team as Times)
     ? { 上午: 'am', 下午: 'pm' }
     : { 上午上班: 'am', 上午下班: 'pm', 下午上班: 'am2', 下午下班: 'pm2' }
@@ -13,6 +13,6 @@ type SpanInWords = Pick<Span, 'startDate' | 'endDate'> & { startAmPm: SlotCode; 
 
 /** "2024-03-01 上午~2024-03-02 下午" */
 export function spanText({ startDate, startAmPm, endDate, endAmPm }: SpanInWords, team: Team) {
-  const wordFor = (code: SlotCode) => Object.entries(slotsOf(team)).find((slot) => slot[1] === code)?.[0] ?? ''
+  const wordFor = (code: SlotCode) => Object.entries(slotCodesByName(team)).find((slot) => slot[1] === code)?.[0] ?? ''
   return `${startDate} ${wordFor(startAmPm)}~${endDate} ${wordFor(endAmPm)}`
 }

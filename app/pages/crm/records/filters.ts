@@ -1,4 +1,4 @@
-import type { Filter, Values } from '@/app/components/filters/filters'
+import type { Filter, FilterValues } from '@/app/components/filters/filters'
 import type { Kind, RecordFields, Words } from './kinds'
 import { wordFields } from './kinds'
 
@@ -28,7 +28,7 @@ export const salesFilter = {
 /** Prefix for the filters of the team's own fields. */
 const ownPrefix = 'own '
 
-export const sorts = (contact: string) => [
+export const sortOrders = (contact: string) => [
   { text: '创建时间-升序', sort: 'createDate', order: 'asc' },
   { text: '创建时间-降序', sort: 'createDate', order: 'desc' },
   { text: `最近${contact}时间-升序`, sort: 'lastActDate', order: 'asc' },
@@ -40,11 +40,11 @@ interface Offered {
   isPublic: boolean
   fields: RecordFields
   words: Words | undefined
-  order: ReturnType<typeof sorts>
+  order: ReturnType<typeof sortOrders>
 }
 
-export function recordFilters({ kind, isPublic, fields, words, order }: Offered): Filter<Values>[] {
-  const ofSalespeople: Filter<Values>[] = [
+export function recordFilters({ kind, isPublic, fields, words, order }: Offered): Filter<FilterValues>[] {
+  const ofSalespeople: Filter<FilterValues>[] = [
     { kind: 'switch', title: '只看我关注', name: 'ifFocus', chip: '只看我关注的' },
     salesFilter,
   ]
@@ -61,15 +61,15 @@ export function recordFilters({ kind, isPublic, fields, words, order }: Offered)
     ...(isPublic ? [] : ofSalespeople.slice(1)),
     ...wordFields
       .filter(({ field }) => fields.shows(field))
-      .map(({ field, noun }): Filter<Values> => ({
+      .map(({ field, noun }): Filter<FilterValues> => ({
         kind: 'choice',
         title: noun,
         options: (words?.[field] ?? []).map((text) => ({ text, [field]: text })),
       })),
     ...fields.system
       .filter(({ fieldName }) => !notTyped.includes(fieldName))
-      .map(({ fieldId, fieldName }): Filter<Values> => ({ kind: 'text', title: fieldName, name: fieldId })),
-    ...fields.own.map(({ fieldId, fieldName }): Filter<Values> => ({
+      .map(({ fieldId, fieldName }): Filter<FilterValues> => ({ kind: 'text', title: fieldName, name: fieldId })),
+    ...fields.own.map(({ fieldId, fieldName }): Filter<FilterValues> => ({
       kind: 'text',
       title: fieldName,
       name: ownPrefix + fieldId,
@@ -78,7 +78,7 @@ export function recordFilters({ kind, isPublic, fields, words, order }: Offered)
 }
 
 /** The chosen values as the list's endpoint takes them. */
-export function toRequestFields(values: Values) {
+export function toRequestFields(values: FilterValues) {
   const entries = Object.entries(values)
   return {
     ...Object.fromEntries(entries.filter(([name]) => !name.startsWith(ownPrefix))),

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { loadEntries } from '@/app/components/dictionary/dictionary'
 import { usePage } from '@/app/shell/page'
-import { request, send, type ObjOf } from '@/app/utils/request'
+import { request, requestUntyped, type ObjOf } from '@/app/utils/request'
 import { getUserId } from '@/app/utils/session'
 import { useLoaded } from '@/app/utils/useLoaded'
 import type { useTeam } from '@/app/utils/useTeam'
@@ -22,7 +22,7 @@ export interface Kind {
   repeated: string
 }
 
-export const customers: Kind = {
+export const customerKind: Kind = {
   id: 'cus',
   path: '/crm/cus',
   noun: '{cusLabel}',
@@ -32,7 +32,7 @@ export const customers: Kind = {
   repeated: '信息重复',
 }
 
-export const leads: Kind = {
+export const leadKind: Kind = {
   id: 'lead',
   path: '/crm/lead' as '/crm/cus',
   noun: '线索',
@@ -114,4 +114,4 @@ export const changeWord = (
   records: { teamId: string; cusIds: string; formId?: string },
   { field, update }: WordField,
   word: string,
-) => send(`/crm/cus/${update}`, { ...records, [field]: word })
+) => requestUntyped(`/crm/cus/${update}`, { ...records, [field]: word })

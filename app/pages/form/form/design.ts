@@ -14,7 +14,7 @@ export interface Status {
 
 /** People to whom a form can be open. */
 export const audiences = ['所有人员', '团队用户', '指定用户'] as const
-export interface Circle {
+export interface Audience {
   who: (typeof audiences)[number]
   people: readonly Person[]
 }
@@ -27,14 +27,14 @@ export const blankDesign = () => ({
   fieldList: [] as FormField[],
   owner: { userId: '', userName: '' } as Person,
   dataAdminer: { userId: '', userName: '' } as Person,
-  creators: { who: '所有人员', people: [] } as Circle,
-  readers: { who: '所有人员', people: [] } as Circle,
+  creators: { who: '所有人员', people: [] } as Audience,
+  readers: { who: '所有人员', people: [] } as Audience,
   ifEnableCreatorEdit: 'Y' as 'Y' | 'N',
   ifPostOnlyOne: 'N' as 'Y' | 'N',
 })
 type Design = ReturnType<typeof blankDesign>
 
-const circleOf = (isPublic: string, isForMembers: string, people: Person[]): Circle => ({
+const circleOf = (isPublic: string, isForMembers: string, people: Person[]): Audience => ({
   who: isPublic === 'Y' ? '所有人员' : isForMembers === 'Y' ? '团队用户' : '指定用户',
   people,
 })
@@ -59,8 +59,8 @@ export async function loadDesign({ formId, templateId }: Readonly<Record<string,
   }
 }
 
-const opensTo = ({ who }: Circle, circle: Circle['who']) => (who === circle ? 'Y' : 'N')
-const idsOf = ({ people }: Circle) => people.map(({ userId }) => userId).join()
+const opensTo = ({ who }: Audience, circle: Audience['who']) => (who === circle ? 'Y' : 'N')
+const idsOf = ({ people }: Audience) => people.map(({ userId }) => userId).join()
 
 export const toBody = ({ statuses, owner, dataAdminer, creators, readers, ...design }: Design) =>
   ({

@@ -1,4 +1,4 @@
-import type { Filter, Values } from '@/app/components/filters/filters'
+import type { Filter, FilterValues } from '@/app/components/filters/filters'
 import { getUserId } from '@/app/utils/session'
 import type { FormField } from '@/rules/form'
 import { optionsOf } from '@/rules/definedFields'
@@ -9,12 +9,12 @@ const neverListed = ['文件框', '日期时间框', '签名框']
 export const listedFields = ({ fieldList }: { fieldList: readonly FormField[] }) =>
   fieldList.filter(({ fieldType, ifPrivate }) => ifPrivate === 'N' && !neverListed.includes(fieldType))
 
-const choiceOf = (name: string, title: string, options: readonly string[]): Filter<Values> => ({
+const choiceOf = (name: string, title: string, options: readonly string[]): Filter<FilterValues> => ({
   ...{ kind: 'choice', title },
   options: options.map((option) => ({ text: option, [name]: option })),
 })
 
-function filterFor(field: FormField): Filter<Values>[] {
+function filterFor(field: FormField): Filter<FilterValues>[] {
   const { fieldId: name, fieldName: title, fieldType } = field
   switch (fieldType) {
     case '公式框':
@@ -32,7 +32,7 @@ function filterFor(field: FormField): Filter<Values>[] {
 }
 
 /** Filters for the records of a form. */
-export const recordFilters = (form: { recStatus: string; fieldList: readonly FormField[] }): Filter<Values>[] => [
+export const recordFilters = (form: { recStatus: string; fieldList: readonly FormField[] }): Filter<FilterValues>[] => [
   { kind: 'switch', title: '只看我提交的', name: 'isMine', chip: '' },
   { kind: 'text', title: '填写人', name: 'creatorUserName' },
   ...(form.recStatus ? [choiceOf('recStatus', '状态', form.recStatus.split(','))] : []),
@@ -40,7 +40,7 @@ export const recordFilters = (form: { recStatus: string; fieldList: readonly For
 ]
 
 /** The filters' values as endpoints take them. */
-export const toReqParam = ({ isMine, creatorUserName, recStatus, ...values }: Values) => ({
+export const toReqParam = ({ isMine, creatorUserName, recStatus, ...values }: FilterValues) => ({
   creatorUserId: isMine && getUserId(),
   creatorUserName,
   recStatus,

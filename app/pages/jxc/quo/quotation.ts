@@ -24,7 +24,7 @@ export const toggleApproval = ({ quoId, ifApprove }: Approvable) =>
     ? whileBusy('取消审批中...', () => request('/jxc/quo/unApprove', { quoIds: quoId }))
     : whileBusy('审批中...', () => request('/jxc/quo/approve', { quoIds: quoId }))
 
-export const editor = { name: '报价单', path: '/jxc/quo/edit' }
+export const quotationEditor = { name: '报价单', path: '/jxc/quo/edit' }
 
 export const quotedLine = (line: Quotation['itemList'][number]): RecordLine => ({
   name: line.prodName,
