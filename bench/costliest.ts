@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { refuseOversized } from '../server/calls/defaultLimits'
-import { bodyOf, sampleOf, type SampleTeam } from '../server/testing/sampleCalls'
+import { sampleBody, sampleValue, type SampleTeam } from '../server/testing/sampleCalls'
 
 /** Largest size of one value, in bytes: the server refuses request bodies over 1 MB. */
 export const maxBytes = 950_000
@@ -112,14 +112,14 @@ function* largest(name: string, field: any, team: SampleTeam, isAccepted: Accept
       }
     }
     if (part.type === 'array') {
-      const usual = isAccepted === isTaken ? [{ value: sampleOf(name, part.item, team), what: 'usual' }] : []
+      const usual = isAccepted === isTaken ? [{ value: sampleValue(name, part.item, team), what: 'usual' }] : []
       for (const { value, what } of [...usual, ...largest(name, part.item, team, isAccepted, texts)]) {
         const length = maxRepeats((times) => Array(times).fill(value), accepts)
         yield { value: Array(length).fill(value), what: `${length} × [${what}]` }
       }
     }
     if (part.type === 'object') {
-      const usual = bodyOf(part.entries, team)
+      const usual = sampleBody(part.entries, team)
       for (const [member, entry] of Object.entries(part.entries)) {
         for (const { value, what } of largest(member, entry, team, isAccepted, texts)) {
           yield { value: { ...usual, [member]: value }, what: `${member}: ${what}` }

@@ -4,12 +4,12 @@ import { sendDailyReports } from './domain/dailyReports'
 import { sendReminders } from './domain/crm/reminders'
 import { addDemoCompany } from './demo'
 import { forgetOldAllowances } from './calls/allowance'
-import { forgetOldTries } from './calls/passwordTries'
-import { forgetOldForms } from './calls/repeats'
+import { forgetOldPasswordTries } from './calls/passwordTries'
+import { forgetOldReplies } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { prepareFolders } from './dataFolder'
 import { findSecret } from './secret'
-import { removeCutUploads } from './external/storage'
+import { removeIncompleteUploads } from './external/storage'
 import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
 import { logFailure } from './log'
@@ -37,17 +37,17 @@ export async function openServerData(location?: Parameters<typeof openDatabase>[
 export function beginRegularWork({ db }: ServerData) {
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
     setInterval(() => work(db).catch((error) => logFailure('reminders or cleanup failed', error)), minutes * 60_000)
-  void removeCutUploads().catch((error) => logFailure('incomplete uploads could not be deleted', error))
-  regularly(removeCutUploads, 24 * 60)
+  void removeIncompleteUploads().catch((error) => logFailure('incomplete uploads could not be deleted', error))
+  regularly(removeIncompleteUploads, 24 * 60)
   regularly(tidy, 10)
   regularly(sendReminders, 1)
 }
 
 async function tidy(db: Database) {
   await sendDailyReports(db)
-  await forgetOldForms(db)
+  await forgetOldReplies(db)
   await forgetOldSessions(db)
   await forgetOldAllowances(db)
-  await forgetOldTries(db)
+  await forgetOldPasswordTries(db)
   await deleteUnusedFiles(db)
 }

@@ -9,7 +9,7 @@ export function prepareFolders() {
     try {
       mkdirSync(folder, { recursive: true })
       accessSync(folder, constants.W_OK)
-      closeToOthers(folder)
+      denyOtherUsers(folder)
     } catch (error) {
       console.error(`注意：上传文件或备份会失败：${reasonInWords(error as Error)}`)
     }
@@ -17,7 +17,7 @@ export function prepareFolders() {
 }
 
 /** Keeps the machine's other users out of the folder. Its group keeps its rights, because several accounts may share it. */
-export function closeToOthers(folder: string) {
+export function denyOtherUsers(folder: string) {
   const { mode } = statSync(folder)
   if (!(mode & 0o007)) return
   try {

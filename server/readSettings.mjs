@@ -3,14 +3,14 @@ import { existsSync, readFileSync } from 'node:fs'
 import { parseEnv } from 'node:util'
 
 /** A company's own settings. Git ignores this file, so that no update can change it. */
-export const ownFile = 'settings.local.env'
+export const ownSettingsFile = 'settings.local.env'
 
 /**
  * Reads the settings once, and returns a function that looks one up. The environment wins over the company's own file,
  * and that over settings.env. An empty value wins, too: otherwise, nobody could clear what settings.env fills in.
  */
 export function readSettings() {
-  const files = existsSync(ownFile) ? ['settings.env', ownFile] : ['settings.env']
+  const files = existsSync(ownSettingsFile) ? ['settings.env', ownSettingsFile] : ['settings.env']
   // SETTINGS_FILE names a file that is read instead of both.
   const inFiles = Object.assign({}, ...(process.env.SETTINGS_FILE ? [process.env.SETTINGS_FILE] : files).map(read))
   return (/** @type {string} */ name, usual = '') => /** @type {string} */ (process.env[name] ?? inFiles[name] ?? usual)
@@ -40,7 +40,7 @@ export const isConflictMarker = (line) => /^([<|=>])\1{6}(\s|$)/.test(line)
 /** @param {string} file */
 const remedyFor = (file) =>
   file === 'settings.env'
-    ? `请在 ${process.cwd()} 中运行 npm run move-settings：它把您自己的设置移到 ${ownFile}，以后更新不会再改动`
+    ? `请在 ${process.cwd()} 中运行 npm run move-settings：它把您自己的设置移到 ${ownSettingsFile}，以后更新不会再改动`
     : '请只留下您自己的设置，并删去标记'
 
 /** @param {string} message */

@@ -3,7 +3,7 @@ import { callerAllowance } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { findOwnMembership, signedIn } from '../calls/guards'
-import { fileAddress, largestFile, signUpload } from '../external/storage'
+import { fileAddress, maxFileSize, signUpload } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseAccess } from '../calls/refusal'
 import { refusedSizeMessage } from '../../rules/files'
@@ -13,7 +13,7 @@ const fileSize = v.pipe(
   v.number('文件大小不正确'),
   v.integer('文件大小不正确'),
   v.minValue(1, '文件是空的，无法上传'),
-  v.maxValue(largestFile, refusedSizeMessage),
+  v.maxValue(maxFileSize, refusedSizeMessage),
 )
 
 const megabyte = 1_000_000

@@ -51,7 +51,7 @@ const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings
  * The key under which a caller's allowance is counted: the user id, or the IP address for visitors of a public demo,
  * because they share a few accounts.
  */
-export const limitedAs = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
+export const allowanceKey = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
 
 /**
  * Returns a function that gives each caller a daily allowance; see `dailyAllowance`. Visitors of a public demo get a
@@ -63,7 +63,7 @@ export function callerAllowance(kind: string, most: { person: number; visitor: n
     dailyAllowance(kind, most.visitor, refusal),
   ]
   return (db: Database, caller: Caller, amount: number) =>
-    (isVisitor(caller) ? ofVisitor : ofPerson)(db, limitedAs(caller), amount)
+    (isVisitor(caller) ? ofVisitor : ofPerson)(db, allowanceKey(caller), amount)
 }
 
 export const forgetOldAllowances = (db: Database) => db.delete(usedAllowance).where(lt(usedAllowance.day, today()))

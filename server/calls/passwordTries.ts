@@ -10,7 +10,7 @@ const freeTries = 5
  * to about an hour. Call it before checking the password, or many could be checked at the same moment. Call it outside
  * a transaction, whose rollback would undo the count.
  */
-export async function countTry(db: Database, target: string) {
+export async function countPasswordTry(db: Database, target: string) {
   const now = new Date()
   const wait = sql`interval '1 second' * power(2, least(${passwordTries.tries} + 1 - ${freeTries}, 12))`
   const [counted] = await db
@@ -28,8 +28,8 @@ export async function countTry(db: Database, target: string) {
   refuse(`尝试次数过多，请${Math.max(seconds, 1)}秒后再试`)
 }
 
-export const forgetTries = (db: Database, target: string) =>
+export const forgetPasswordTries = (db: Database, target: string) =>
   db.delete(passwordTries).where(eq(passwordTries.target, target))
 
-export const forgetOldTries = (db: Database) =>
+export const forgetOldPasswordTries = (db: Database) =>
   db.delete(passwordTries).where(lt(passwordTries.nextAt, sql`now() - interval '1 day'`))

@@ -72,5 +72,5 @@ export async function findFirstReply(db: Database, call: Call, form: SentForm) {
   return answered?.contentHash === row.values.contentHash ? (answered.reply as object) : undefined
 }
 
-export const forgetOldForms = (db: Database) =>
+export const forgetOldReplies = (db: Database) =>
   db.delete(answeredForm).where(lt(answeredForm.answeredAt, sql`localtimestamp - interval '7 days'`))

@@ -1,7 +1,7 @@
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
-import { callerAllowance, limitedAs } from './allowance'
+import { callerAllowance, allowanceKey } from './allowance'
 import type { Call } from './endpoint'
 import { Refusal } from './refusal'
 
@@ -54,12 +54,16 @@ function storedBy(name: string) {
  * Runs `work` in a transaction, and refuses it if the caller's daily allowance is used up. All values sent to the
  * database count, even those copied from other records.
  */
-export async function writeFor<Result>(call: Call, pool: Database, work: (db: Database) => Promise<Result>) {
+export async function writeWithinAllowance<Result>(
+  call: Call,
+  pool: Database,
+  work: (db: Database) => Promise<Result>,
+) {
   // Without a user id, only external programs store anything, and they have no limit. Signing in must always work:
   // otherwise, visitors who have used up the allowance of a demo couldn't switch to an account of their own.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
   const kind = isReadCall(call) ? 'reading' : 'text'
-  const stored = storedBy(`${kind} ${limitedAs(call)}`)
+  const stored = storedBy(`${kind} ${allowanceKey(call)}`)
   let bytes = 0
   let counted = 0
   const result = await inTransaction(pool, async (db) => {

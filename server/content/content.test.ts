@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { isProduct, offeredProducts } from '../../products'
 import { articles, exams, helpPosts, introductions } from '.'
-import { readExam } from './exams'
-import { readText } from './textFile'
+import { parseExam } from './exams'
+import { parseTextFile } from './textFile'
 
 test('help posts and articles have unique ids, and those that pages link to exist', () => {
   const posts = helpPosts.map(({ recId }) => recId)
@@ -20,10 +20,10 @@ test('every offered product has an introduction, and exams and help posts belong
 })
 
 test('an error in a text names its file', () => {
-  expect(readText('a.md', '编号：7\r\n标题: 1:1\r\n\r\n**好**', ['编号', '标题'])).toMatchObject({
+  expect(parseTextFile('a.md', '编号：7\r\n标题: 1:1\r\n\r\n**好**', ['编号', '标题'])).toMatchObject({
     heading: { 编号: '7', 标题: '1:1' },
     html: '<p><strong>好</strong></p>\n',
   })
-  expect(() => readText('a.md', '编号: 7\n\n正文', ['编号', '标题'])).toThrow('a.md: "标题"')
-  expect(() => readExam('b.md', '## 问\n- [ ] 甲\n- [ ] 乙')).toThrow('b.md: "问"')
+  expect(() => parseTextFile('a.md', '编号: 7\n\n正文', ['编号', '标题'])).toThrow('a.md: "标题"')
+  expect(() => parseExam('b.md', '## 问\n- [ ] 甲\n- [ ] 乙')).toThrow('b.md: "问"')
 })

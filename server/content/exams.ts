@@ -10,7 +10,7 @@ export interface Question extends Partial<Record<Letter, string>> {
 }
 
 /** Reads questions ("## …") with their answers ("- [x] right", "- [ ] wrong"). */
-export function readExam(path: string, text: string): Question[] {
+export function parseExam(path: string, text: string): Question[] {
   return text
     .split(/^## /m)
     .slice(1)

@@ -1,8 +1,8 @@
 import { marked } from 'marked'
 import { newsKinds, type NewsKind } from '../../rules/news'
 import { settings } from '../settings'
-import { readExam, type Question } from './exams'
-import { readText } from './textFile'
+import { parseExam, type Question } from './exams'
+import { parseTextFile } from './textFile'
 
 /** Texts that people read in the app but can't edit there. README.md in this folder says how to write them. */
 
@@ -38,7 +38,7 @@ const examFiles = import.meta.glob<string>('./exams/*.md', { query: '?raw', impo
 
 /** The questions about each product that has an exam. */
 export const exams: Readonly<Record<string, Question[]>> = Object.fromEntries(
-  Object.entries(examFiles).map(([path, text]) => [nameOf(path), readExam(path, text)]),
+  Object.entries(examFiles).map(([path, text]) => [nameOf(path), parseExam(path, text)]),
 )
 
 const helpFiles = import.meta.glob<string>('./help/*/*.md', { query: '?raw', import: 'default', eager: true })
@@ -46,7 +46,7 @@ const helpFiles = import.meta.glob<string>('./help/*/*.md', { query: '?raw', imp
 /** Help posts in the order in which they are listed. Those in the folder "shared" are about every product. */
 export const helpPosts = Object.entries(helpFiles)
   .map(([path, text]) => {
-    const { heading, html } = readText(path, text, ['编号', '标题', '分类', '日期'])
+    const { heading, html } = parseTextFile(path, text, ['编号', '标题', '分类', '日期'])
     return {
       folder: path.split('/')[2]!,
       recId: heading.编号,
@@ -68,7 +68,7 @@ const articleFiles = import.meta.glob<string>('./articles/*.md', { query: '?raw'
 /** Articles, the newest first. */
 export const articles = Object.entries(articleFiles)
   .map(([path, text]) => {
-    const { heading, html } = readText(path, text, ['编号', '标题', '栏目', '日期'])
+    const { heading, html } = parseTextFile(path, text, ['编号', '标题', '栏目', '日期'])
     const [pageType] = Object.entries(newsKinds).find(([, name]) => name === heading.栏目) ?? []
     if (!pageType) throw new Error(`${path}: 栏目 must be one of ${Object.values(newsKinds).join(', ')}`)
     return {

@@ -4,7 +4,7 @@ import { marked } from 'marked'
  * Parses a text of this folder: lines such as "标题: …", an empty line, and then Markdown. Throws if one of `headings`
  * is missing, so that the mistake shows when the server starts.
  */
-export function readText<Heading extends string>(path: string, source: string, headings: readonly Heading[]) {
+export function parseTextFile<Heading extends string>(path: string, source: string, headings: readonly Heading[]) {
   const [, head = '', body = ''] = /^([^]*?)\n\s*\n([^]*)$/.exec(source.replaceAll('\r', '')) ?? []
   const given = new Map(
     head.split('\n').map((line) => {

@@ -6,7 +6,7 @@ import { open, readdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import { casing, randomPageCost, type Database, type OpenDatabase } from './handle'
 import { settings } from '../settings'
-import { closeToOthers } from '../dataFolder'
+import { denyOtherUsers } from '../dataFolder'
 import { lockFolder } from './folderLock'
 import { logFailure } from '../log'
 
@@ -44,7 +44,7 @@ export async function openEmbeddedDatabase(folder: string): Promise<OpenDatabase
 async function openOnDisk(folder: string) {
   const isNew = !existsSync(join(folder, 'PG_VERSION'))
   mkdirSync(folder, { recursive: true })
-  closeToOthers(folder)
+  denyOtherUsers(folder)
   await requireAccess(folder)
   const quickButUnsafe = '-F'
   let lastWords = ''

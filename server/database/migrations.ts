@@ -3,8 +3,8 @@ import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from './handle'
 import { inTransaction } from './inTransaction'
 import { recount } from './keptTotals'
-import { countNamedFiles } from './namedFiles'
-import { watchRows } from './outdated'
+import { createFileTriggers } from './namedFiles'
+import { createOutdatedTriggers } from './outdated'
 import { rowsOf } from './rowsOf'
 
 /**
@@ -32,8 +32,8 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
         sql`insert into drizzle.__drizzle_migrations (hash, created_at) values (${hash}, ${folderMillis})`,
       )
     }
-    await watchRows(db)
+    await createOutdatedTriggers(db)
     // A new or redefined total doesn't include the existing documents yet.
     const hasNewTotals = missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))
-    if ((await countNamedFiles(db)) || hasNewTotals) await recount(db)
+    if ((await createFileTriggers(db)) || hasNewTotals) await recount(db)
   })

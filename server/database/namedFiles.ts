@@ -16,7 +16,7 @@ const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.i
  * no longer served, unless somebody attaches it again (server/domain/files.ts). Returns true if a table has just got
  * its trigger: its existing rows must still be counted.
  */
-export async function countNamedFiles(db: Database) {
+export async function createFileTriggers(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
   await replaceTrigger(
     db,

@@ -36,7 +36,7 @@ const unwatched: readonly PgTable[] = [
 const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table)), acctTotal]
 
 /** Creates the trigger on all `watched` tables. Runs at every start, so that changes to that list take effect. */
-export async function watchRows(db: Database) {
+export async function createOutdatedTriggers(db: Database) {
   await db.execute(sql.raw(refuseOutdated))
   await replaceTrigger(
     db,

@@ -8,7 +8,7 @@ import { changeSettings } from '../domain/teamRecord'
 import { addVoucher, nextVoucherNo } from '../domain/acct/vouchers'
 import { acctOpening, acctVoucher } from '../tables/acct'
 import { dictionaryEntry } from '../tables/dictionary'
-import type { SamplePeople } from './shared/people'
+import type { SampleUserIds } from './shared/people'
 
 /** Amounts by account; credits are negative. */
 type Amounts = Record<string, number>
@@ -57,7 +57,7 @@ const linesOf = (amounts: Amounts) =>
     }))
 
 /** Adds the bakery's books: two closed months, and the current one up to today. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const departments = await db
     .insert(dictionaryEntry)
     .values(['门店', '后厨'].map((name) => ({ teamId, list: 'acct/assit', name, details: { entryType: '部门' } })))

@@ -4,11 +4,11 @@ import type { Decision } from '../../rules/flow'
 import { findMembership, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { fieldsOf, peopleFor } from '../domain/appr/approvals'
-import { decide, forwardStep, planFlow, recallFlow } from '../domain/flow/steps'
+import { decide, forwardStep, saveFlow, recallFlow } from '../domain/flow/steps'
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
 import { backdate, dateAgo } from './shared/dates'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleApplication {
   who: SamplePerson
@@ -24,7 +24,7 @@ interface SampleApplication {
 }
 
 /** Adds approvers to the bakery's forms, and applications in every state. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const { lin, zhao, sun, zhou, wu } = people
   await db
     .update(teamMember)
@@ -133,7 +133,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 async function addApplications(
   db: Database,
   teamId: string,
-  people: SamplePeople,
+  people: SampleUserIds,
   applications: readonly SampleApplication[],
 ) {
   const memberOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
@@ -155,7 +155,7 @@ async function addApplications(
     const { applyId } = application!
     const applicant = await memberOf(who)
     const { approvers, ccerIds } = await peopleFor(db, applicant.member, form!, application!.main)
-    await planFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
+    await saveFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
     for (const { who, action, remark = '' } of steps) {
       const membership = await memberOf(who)
       if (action === 'recall') await recallFlow(db, membership, applyId)

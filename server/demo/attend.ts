@@ -5,12 +5,12 @@ import { findMembership, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { scheduleOf } from '../domain/attend/attendance'
 import { daysOffIn } from '../domain/attend/daysOff'
-import { decide, planFlow } from '../domain/flow/steps'
+import { decide, saveFlow } from '../domain/flow/steps'
 import { changeSettings } from '../domain/teamRecord'
 import { attendBuka, attendClock } from '../tables/attend'
 import { teamMember } from '../tables/teams'
 import { backdate } from './shared/dates'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 import { addSampleSignIns } from './shared/signIns'
 
 const times = { inTime: '09:00', outTime: '18:00', inTime2: '', outTime2: '' }
@@ -53,7 +53,7 @@ const applications: readonly SampleApplication[] = [
  * Adds the times at which people clocked in and out in the last seven weeks. The owner hasn't clocked in today, so that
  * visitors can try it.
  */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const membershipOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
   const first = addDays(today(), -50)
   await changeSettings(db, { teamId }, times)
@@ -92,7 +92,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       .values({ teamId, bukaType, remark, ...span })
       .returning()
     const { bukaId } = created!
-    await planFlow(db, await membershipOf(who), bukaId, { approvers: [{ userId: people[approver] }], copyTo: [] })
+    await saveFlow(db, await membershipOf(who), bukaId, { approvers: [{ userId: people[approver] }], copyTo: [] })
     if (workdaysAgo > 0) await decide(db, await membershipOf(approver), bukaId, 'allow', { remark: '' })
     await backdate(db, bukaId, Math.max(dates.indexOf(now.day) - dates.indexOf(day), 0))
   }

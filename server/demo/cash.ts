@@ -3,7 +3,7 @@ import { dateBefore, today } from '../../rules/dates'
 import type { Database } from '../database'
 import { cashRecord } from '../tables/cash'
 import { dictionaryEntry } from '../tables/dictionary'
-import type { SamplePeople } from './shared/people'
+import type { SampleUserIds } from './shared/people'
 
 /** A bakery's usual income and expenses: either every few days (`every`) or on one day of the month (`on`). */
 const usual = [
@@ -19,7 +19,7 @@ const usual = [
 ] as const
 
 /** Adds the last two months of the bakery's cash records. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const entries = await db.select().from(dictionaryEntry).where(eq(dictionaryEntry.teamId, teamId))
   const idOf = (name: string) => entries.find((entry) => entry.name === name)?.entryId
   const records = []

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { checkGroup, checkPoint, checkRecord } from '../tables/check'
-import type { SamplePeople } from './shared/people'
+import type { SampleUserIds } from './shared/people'
 
 const places = [
   { pointNo: 'XJ-001', pointName: '大门', detail: '每天开门和关门时各看一次', items: ['门锁完好', '门口没有杂物'] },
@@ -18,7 +18,7 @@ const places = [
 ]
 
 /** Adds two weeks of inspections, in which a leak was found twice. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { ifEnableManual: 'Y' })
   const points = await db
     .insert(checkPoint)

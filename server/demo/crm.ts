@@ -21,11 +21,11 @@ import {
 import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
 import { dateAgo } from './shared/dates'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 import { addSampleSignIns } from './shared/signIns'
 
 /** Adds the bakery's customers and leads, with visits, opportunities and sales. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await addWords(db, teamId)
   await changeSettings(db, { teamId }, settings)
   const cusIds = await addCustomersAndLeads(db, teamId, people)
@@ -166,7 +166,7 @@ const leads: SampleRecord[] = [
 /** The ids of customers and leads, by their names. */
 type CusIds = Record<string, string>
 
-async function addCustomersAndLeads(db: Database, teamId: string, people: SamplePeople): Promise<CusIds> {
+async function addCustomersAndLeads(db: Database, teamId: string, people: SampleUserIds): Promise<CusIds> {
   const ownFields = await db
     .insert(crmField)
     .values([
@@ -218,7 +218,7 @@ async function addCustomersAndLeads(db: Database, teamId: string, people: Sample
   return Object.fromEntries(added.map(({ cusName, cusId }) => [cusName, cusId]))
 }
 
-async function addContacts(db: Database, teamId: string, people: SamplePeople, cusIds: CusIds) {
+async function addContacts(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
   const contact = { teamId, editorId: people.sun, cusId: cusIds.云栖咖啡 }
   await db.insert(crmContact).values([
     { ...contact, manName: '沈立夏', sex: '女', post: '店主', mobile: '13900010001' },
@@ -247,7 +247,7 @@ const acts: Visit[] = [
   [58, 'sun', '云栖咖啡', '其它', '在咖啡展上碰到，聊了新店的计划。'],
 ]
 
-async function addOpportunitiesAndActs(db: Database, teamId: string, people: SamplePeople, cusIds: CusIds) {
+async function addOpportunitiesAndActs(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
   const oppt = (
     cusName: string,
     who: SamplePerson,
@@ -311,7 +311,7 @@ const deals: [daysAgo: number, who: SamplePerson, cusName: string, detail: strin
   [95, 'sun', '湖畔书房', '开业茶歇', { 0: '50', 1: '60' }],
 ]
 
-async function addDeals(db: Database, teamId: string, people: SamplePeople, cusIds: CusIds) {
+async function addDeals(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
   const created = await db
     .insert(goods)
     .values(offered.map((each) => ({ ...each, teamId })))
@@ -328,7 +328,7 @@ async function addDeals(db: Database, teamId: string, people: SamplePeople, cusI
   }
 }
 
-async function addReminders(db: Database, teamId: string, people: SamplePeople, cusIds: CusIds) {
+async function addReminders(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
   const remind = (who: SamplePerson, cusName: string, remindDate: string, detail: string) => ({
     ...{ teamId, userId: people[who], docType: 'cus' as const, docId: cusIds[cusName], subject: cusName },
     ...{ remindDate, detail },
@@ -347,7 +347,7 @@ async function addReminders(db: Database, teamId: string, people: SamplePeople, 
 }
 
 /** Adds a marketing event with its guests. */
-async function addTasting(db: Database, teamId: string, people: SamplePeople, cusIds: CusIds) {
+async function addTasting(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
   const [tasting] = await db
     .insert(crmMarketAct)
     .values({

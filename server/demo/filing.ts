@@ -5,7 +5,7 @@ import { isStoredHere, storeFile } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 type Content = string | { picture: string }
 
@@ -76,7 +76,7 @@ const roots: SampleRoot[] = [
 ]
 
 /** Adds folders that all can read, one to which all can only upload, and personal ones. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const granted = (who: SamplePerson[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
   for (const { name, owner, daysAgo, readers, editors, files, folders = {} } of roots) {
     const creatorId = people[owner]

@@ -7,7 +7,7 @@ import { formTemplates } from '../domain/form/templates'
 import { account } from '../tables/people'
 import { customForm, formRecord } from '../tables/form'
 import { dateAgo } from './shared/dates'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleForm {
   /** Name of the template that the form is made from. */
@@ -18,7 +18,7 @@ interface SampleForm {
 }
 
 /** Adds forms for orders, repairs and a baking class, with records of members and customers. */
-export const addSampleRecords = (db: Database, teamId: string, people: SamplePeople) =>
+export const addSampleRecords = (db: Database, teamId: string, people: SampleUserIds) =>
   addForms(db, teamId, people, [
     {
       template: '订货单',
@@ -71,7 +71,7 @@ export const addSampleRecords = (db: Database, teamId: string, people: SamplePeo
     },
   ])
 
-async function addForms(db: Database, teamId: string, people: SamplePeople, forms: readonly SampleForm[]) {
+async function addForms(db: Database, teamId: string, people: SampleUserIds, forms: readonly SampleForm[]) {
   const accounts = await db.select().from(account)
   for (const { template, values, records } of forms) {
     const { createdAt: _, ...design } = formTemplates.find(({ formName }) => formName === template)!

@@ -9,9 +9,9 @@ import { findOrCreateByWeChat } from '../domain/people'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { company, teamMember } from '../tables/teams'
-import { samplePeople, type SamplePeople, type SamplePerson } from './shared/people'
+import { samplePeople, type SampleUserIds, type SamplePerson } from './shared/people'
 
-type AddSampleRecords = (db: Database, teamId: string, people: SamplePeople) => Promise<unknown>
+type AddSampleRecords = (db: Database, teamId: string, people: SampleUserIds) => Promise<unknown>
 const files = import.meta.glob<AddSampleRecords>(['./*.ts', '!./index.ts'], {
   eager: true,
   import: 'addSampleRecords',
@@ -61,7 +61,7 @@ export async function addDemoCompany(db: Database) {
   for (const projectId of justBegun) await addTeam(db, people, workshop!, products[projectId])
 }
 
-async function addTeam(db: Database, people: SamplePeople, owner: Company, product: Product, sort = 0) {
+async function addTeam(db: Database, people: SampleUserIds, owner: Company, product: Product, sort = 0) {
   const { projectId } = product
   const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
   const started = await startTeam(db, { projectId, teamName, coId: owner.coId, adminId: people.lin }, '林小满')
@@ -81,7 +81,7 @@ async function addPeople(db: Database) {
     .insert(account)
     .values({ userId: settings.demo.userId, userName: '林小满', yjm: 'LXM', mobile: '13800000000' })
   await db.insert(accountLogin).values({ provider: 'wechat', subject: 'lin', userId: settings.demo.userId })
-  const people = {} as SamplePeople
+  const people = {} as SampleUserIds
   for (const { subject, userName } of samplePeople) {
     const person = { openId: subject, unionId: subject, userName, avatarUrl: '', isNewcomerWelcome: true }
     // Everybody except the newcomer counts as invited by the demo account.

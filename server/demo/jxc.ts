@@ -5,7 +5,7 @@ import { changeSettings } from '../domain/teamRecord'
 import { comment } from '../tables/comments'
 import { inventoryCustomer, inventoryLevel, quotation } from '../tables/jxc'
 import { dateAgo } from './shared/dates'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 type Goods = [prodName: string, prodSpec: string, unit: string, taxPrice: string]
 const goods = {
@@ -61,7 +61,7 @@ const quotes: readonly Quote[] = [
 ]
 
 /** Adds an inventory as another program would import it: three of its customers are also in the CRM. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })
   await replaceLevels(db, teamId, ['批发', '零售'])
   const levels = await db

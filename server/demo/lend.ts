@@ -4,7 +4,7 @@ import { nextNumber } from '../domain/numbering'
 import { lend, lendLine } from '../tables/lend'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleNotes } from './shared/goods'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleRequest {
   who: SamplePerson
@@ -19,7 +19,7 @@ interface SampleRequest {
 }
 
 /** Adds what the bakery lends and gives to its people. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const prodIds = await addSampleGoods(db, teamId, {
     设备: [
       { prodName: '投影仪', remark: '含遥控器和电源线', unit: '台', prodType: 'LEND', initQty: '2' },
@@ -70,7 +70,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 async function addRequests(
   db: Database,
   teamId: string,
-  people: SamplePeople,
+  people: SampleUserIds,
   prodIds: readonly string[],
   requests: readonly SampleRequest[],
 ) {

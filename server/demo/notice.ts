@@ -3,7 +3,7 @@ import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { dictionaryEntry } from '../tables/dictionary'
 import { notice, noticeReading } from '../tables/notice'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleNotice {
   subject: string
@@ -68,7 +68,7 @@ const notices: SampleNotice[] = [
 ]
 
 /** Adds notices of a few weeks. Some people haven't read the latest ones yet. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const names = ['制度', '排班', '人事', '培训']
   await db.insert(dictionaryEntry).values(names.map((name) => ({ teamId, list: 'notice/noticetype', name })))
   for (const { daysAgo, readBy, readers = [], comments = [], ...written } of notices) {

@@ -2,7 +2,7 @@ import { addDays, today } from '../../rules/dates'
 import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { project, projectBill, projectDivision, projectTask } from '../tables/proj'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleTask {
   name: string
@@ -90,7 +90,7 @@ const projects: SampleProject[] = [
 ]
 
 /** Adds a project in progress, a small one, a private one and a template. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const idsOf = (names: SamplePerson[] = []) => names.map((name) => people[name])
   for (const { name, detail, owner, members, is, board } of projects) {
     const [{ projectId }] = (await db

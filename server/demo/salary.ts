@@ -1,7 +1,7 @@
 import { formatDate, monthStart } from '../../rules/dates'
 import type { Database } from '../database'
 import { payroll, payslip } from '../tables/salary'
-import type { SamplePeople } from './shared/people'
+import type { SampleUserIds } from './shared/people'
 
 const titles = ['姓名', '基本工资', '加班费', '社保', '个税', '实发工资']
 const sheet = [
@@ -14,7 +14,7 @@ const sheet = [
 ] as const
 
 /** Adds last month's payroll. It was sent to all but a former member, who is still on the sheet. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const payName = `${formatDate(monthStart(-1), 'YYYY年M月')}工资`
   const [created] = await db
     .insert(payroll)

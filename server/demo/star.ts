@@ -3,7 +3,7 @@ import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { comment, like } from '../tables/comments'
 import { flower } from '../tables/star'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleFlower {
   daysAgo: number
@@ -66,7 +66,7 @@ const flowers: SampleFlower[] = [
 const momentsAfter = (daysAgo: number, steps: number) =>
   sql`date_trunc('second', localtimestamp) - ${daysAgo} * interval '1 day' - ${4 - steps} * interval '17 minutes'`
 
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { monthStarQty: 10 })
   const given = await db
     .insert(flower)

@@ -2,10 +2,10 @@ import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { partner } from '../tables/goods'
 import { addSampleGoods, addSampleNotes } from './shared/goods'
-import type { SamplePeople } from './shared/people'
+import type { SampleUserIds } from './shared/people'
 
 /** Adds a bakery's store-room, with a month of deliveries. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { ifEnablePrice: 'Y', ifEnableStockWarn: 'Y' })
   const [mill, dairy, shop] = await db
     .insert(partner)

@@ -11,7 +11,7 @@ import { goods } from '../tables/goods'
 import { customer, customerLevel, sale } from '../tables/vip'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleNotes, type SampleNote } from './shared/goods'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 /** Goods of the bakery's shop. Other lists name them by their index in this one. */
 const sold = {
@@ -101,7 +101,7 @@ const month: SampleSale[] = [
 ]
 
 /** Adds a month of the shop: members with cards, sales, a debt, a parcel and an open order. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const prodIds = await addSampleGoods(db, teamId, sold)
   await addSampleNotes(db, teamId, people, prodIds, notes)
   const settings = { ifEnableSo: 'Y', ifEnableAmtCard: 'Y', ifEnableTimesCard: 'Y', stdFreight: '8' }
@@ -114,7 +114,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 
 type Member = typeof customer.$inferSelect
 
-async function addMembers(db: Database, teamId: string, people: SamplePeople): Promise<Member[]> {
+async function addMembers(db: Database, teamId: string, people: SampleUserIds): Promise<Member[]> {
   const levelIds = await db
     .insert(customerLevel)
     .values(levels.map((level) => ({ ...level, teamId })))

@@ -6,7 +6,7 @@ import { randomSecretId } from '../randomIds'
 import { changeSettings } from '../domain/teamRecord'
 import { comment, like } from '../tables/comments'
 import { workReport, workReportItem } from '../tables/workrept'
-import type { SamplePeople, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePerson } from './shared/people'
 
 /** Daily reports, with sales and number of customers. Each person's texts are used in turn. */
 const days = {
@@ -37,7 +37,7 @@ const longer: [SamplePerson, ReportType, daysAgo: number, detail: string][] = [
 ]
 
 /** Adds three weeks of reports, some of which are missing, as in every team. */
-export async function addSampleRecords(db: Database, teamId: string, people: SamplePeople) {
+export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { reportTemplate: '今日完成：\n\n明日计划：\n', allowDelayDay: 3 })
   const items = await db
     .insert(workReportItem)

@@ -20,9 +20,9 @@ const maxComments = 100
  * Limit for the comments in one reply: enough for `maxComments` comments of the greatest length, with their other
  * fields.
  */
-export const maxBytes = maxComments * 16_000
+export const maxCommentBytes = maxComments * 16_000
 /** Size of a comment in bytes: its text, and about 1000 for its other fields. */
-export const bytesOf = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
+export const commentBytes = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
 /** How many comments the database reads at most to find the newest ones for a list of documents. */
 const maxLookedAt = 20_000
 
@@ -77,18 +77,18 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
 function newestOn(docIds: readonly string[], beforeReplyId?: string) {
   const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))
   return sql`(
-    select reply_id, has_older, bytes > ${maxBytes} as is_beyond from (
+    select reply_id, has_older, bytes > ${maxCommentBytes} as is_beyond from (
       select reply_id, rank, rank < count(*) over (partition by doc_id) as has_older,
         sum(bytes) over (order by rank, reply_id desc) as bytes
       from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
-        select ${comment.replyId}, ${bytesOf(comment.detail)} as bytes,
+        select ${comment.replyId}, ${commentBytes(comment.detail)} as bytes,
           row_number() over (order by ${comment.replyId} desc) as rank
         from ${comment}
         where ${and(sql`${comment.docId} = document.doc_id`, beforeReplyId ? lt(comment.replyId, beforeReplyId) : undefined)}
         order by ${comment.replyId} desc limit ${maxOfEach + 1}
       ) of_document
     ) found
-    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxBytes})
+    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxCommentBytes})
   ) newest`
 }
 

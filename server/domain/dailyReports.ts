@@ -7,7 +7,7 @@ import type { YesNo } from '../database/columns'
 import { inTransaction } from '../database/inTransaction'
 import { noticeTo } from '../external/notices'
 import { productWork } from '../products'
-import type { Entered } from '../products/types'
+import type { EntryPeriod } from '../products/types'
 import { reportReader, team as teams, teamMember } from '../tables/teams'
 import { isInTeam } from './members'
 import { timeAt } from './teamRecord'
@@ -75,7 +75,7 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
   }
 }
 
-async function prepare(db: Database, team: Team, { userId }: Reader, entered: Entered) {
+async function prepare(db: Database, team: Team, { userId }: Reader, entered: EntryPeriod) {
   const { teamId, teamName, projectId } = team
   const { dailyReport, subscribedReport } = productWork[projectId]!
   const isReader = and(isInTeam(teamId), userId === wholeTeam ? undefined : eq(teamMember.userId, userId))

@@ -5,7 +5,7 @@ import * as fields from '../calls/fields'
 import type { Database } from '../database'
 import { plainNumber } from '../database/sqlText'
 import { groupBy } from '../groupBy'
-import { joinParts } from './longLists'
+import { collectRows } from './longLists'
 
 /** Paging for lists of documents that include their lines. */
 export const documentPaging = {
@@ -56,7 +56,7 @@ export async function withLines<
       }
     }
   }
-  const linesOf = groupBy(await joinParts(readParts()), id)
+  const linesOf = groupBy(await collectRows(readParts()), id)
   const countOf = groupBy(counted, 'recordId')
   return documents.map((document) => {
     const { lineQty, goodsQty } = countOf(document[id])[0] ?? { lineQty: 0, goodsQty: '0' }

@@ -2,10 +2,10 @@ import { and, eq, sql, type SQL } from 'drizzle-orm'
 import type { Money } from '../../rules/money'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
-import { documentTotal, type DocumentKind } from '../tables/totals'
+import { documentTotal, type CountedDocument } from '../tables/totals'
 
 /** Number and total amount of a team's documents of one kind, or of some owners' only, read from the stored totals. */
-export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: DocumentKind, isOwner?: SQL) {
+export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: CountedDocument, isOwner?: SQL) {
   const [total] = await db
     .select({
       qty: sql<number>`coalesce(sum(${documentTotal.qty}), 0)::int`,

@@ -10,7 +10,7 @@ import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamOf } from '../testing/server'
-import { removeCutUploads } from '../external/storage'
+import { removeIncompleteUploads } from '../external/storage'
 import { deleteUnusedFiles } from './files'
 import { recount } from '../database/keptTotals'
 
@@ -339,7 +339,7 @@ test('unfinished uploads are deleted from the disk after a day, and no other fil
   }
   for (const name of [fileId, `${fileId}.0123456789ab`, `${fileId}@!wh200.0123456789ab`]) write(name, 2)
   write(`${fileId}.ba9876543210`, 0)
-  await removeCutUploads()
+  await removeIncompleteUploads()
   expect(readdirSync(folder).filter((name) => name.startsWith(fileId))).toEqual([fileId, `${fileId}.ba9876543210`])
 })
 

@@ -75,7 +75,7 @@ const openFiles = (db: Database, teamId: string, fileIds: readonly string[]) =>
     .where(and(inArray(storedFile.fileId, fileIds), eq(storedFile.teamId, teamId), isNotNull(storedFile.droppedAt)))
 
 /** Makes the pictures in a formatted text available again: the text may be copied from a document that was deleted. */
-export async function openPictures(db: Database, teamId: string, html: string) {
+export async function restorePictures(db: Database, teamId: string, html: string) {
   const pictures = [...html.matchAll(/ (?:src|poster)="[^"]*\/([0-9a-f]{32}(?:\.[0-9a-z]+)?)"/g)]
   if (pictures.length) {
     await openFiles(

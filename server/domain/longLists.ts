@@ -8,7 +8,7 @@ const maxCharacters = 5_000_000
  * Joins the parts in which a long list is read. Refuses the call if the texts of all rows get too long. Between two
  * parts, the server can handle other requests: the embedded database runs in this process and would keep them waiting.
  */
-export async function joinParts<Row extends object>(
+export async function collectRows<Row extends object>(
   parts: AsyncIterable<readonly Row[]>,
   textsOf: (row: Row) => object = (row) => row,
 ) {

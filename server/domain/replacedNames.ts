@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Renaming } from '../../rules/definedFields'
 import { Question } from '../calls/endpoint'
 import type { Database } from '../database'
-import { namesHeld, namesIn, renameInTexts } from './keptNames'
+import { namesInUse, namesIn, renameInTexts } from './keptNames'
 
 /**
  * If names in a list were replaced, the server asks whether each was renamed. These are the person's answers, each with
@@ -41,7 +41,7 @@ export function askWhichRenamed<List extends ReplacedNames>(lists: readonly List
 }
 
 /** Puts the new names into the wanted records. If the person has yet to say what was renamed, returns the question. */
-export async function followNewNames(
+export async function applyRenamings(
   db: Database,
   isWanted: SQL,
   lists: readonly (ReplacedNames & { column: PgColumn; fieldId?: string })[],
@@ -50,7 +50,7 @@ export async function followNewNames(
   const held = []
   for (const list of answers ? lists : []) {
     const { column, fieldId, renamings } = list
-    const names = await namesHeld(db, column.table, namesIn(column, fieldId), isWanted, renamings)
+    const names = await namesInUse(db, column.table, namesIn(column, fieldId), isWanted, renamings)
     held.push({ ...list, renamings: renamings.filter(([name]) => names.has(name)) })
   }
   const renamed = askWhichRenamed(held, answers)

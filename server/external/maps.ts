@@ -28,7 +28,7 @@ interface Surroundings {
 const placesAPage = 20
 
 /** Asks the map service for the address of a position, and for a page of the places within 300 metres. */
-export async function lookAround({ latitude, longitude }: Position, page: number, isLocal: boolean) {
+export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocal: boolean) {
   const { serviceAddress, serviceKey } = settings.maps
   if (!serviceAddress) {
     if (!isLocal || !mayStandIn()) refuse('服务器尚未设置地图服务')

@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { postSigned } from './signedPost'
-import { mayStandIn, standInFor } from './standIns'
+import { mayStandIn, simulateSending } from './standIns'
 
 export interface Notice {
   text: string
@@ -41,6 +41,7 @@ export async function noticeTo(db: Database, userIds: readonly string[], { text,
     if (!people.length) return
     const gateway = settings.notices
     if (gateway.address) await postSigned(gateway, { people, text, page })
-    else if (mayStandIn()) standInFor('通知', people.map(({ userName }) => userName).join('、'), `${text}\n${page}`)
+    else if (mayStandIn())
+      simulateSending('通知', people.map(({ userName }) => userName).join('、'), `${text}\n${page}`)
   }
 }

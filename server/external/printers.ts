@@ -1,7 +1,7 @@
 import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { postSigned } from './signedPost'
-import { mayStandIn, standInFor } from './standIns'
+import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
 /** Registers a printer with the gateway, by the key on the printer's nameplate. Refuses the call if that fails. */
@@ -33,7 +33,7 @@ async function sendToGateway(
   const gateway = settings.printers
   if (!gateway.address) {
     if (!isLocal || !mayStandIn()) refuse('服务器尚未设置云打印服务')
-    return standInFor('云打印机', message.printerId, inWords, address)
+    return simulateSending('云打印机', message.printerId, inWords, address)
   }
   await postSigned(gateway, message).catch((error) => {
     logFailure('cloud printing failed; check PRINTER_URL and PRINTER_SECRET', error)

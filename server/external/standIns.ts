@@ -34,7 +34,7 @@ export function samplePersonOf(code: string): WeChatPerson | undefined {
 }
 
 /** A text message, notice or printed note that would have been sent. */
-export interface SentThing {
+export interface SentMessage {
   at: Date
   kind: string
   to: string
@@ -43,9 +43,9 @@ export interface SentThing {
   address?: string
 }
 /** What would have been sent, the newest first. */
-export const sentMessages: SentThing[] = []
+export const sentMessages: SentMessage[] = []
 
-export function standInFor(kind: string, to: string, text: string, address?: string) {
+export function simulateSending(kind: string, to: string, text: string, address?: string) {
   sentMessages.unshift({ at: new Date(), kind, to, text, address })
   sentMessages.length = Math.min(sentMessages.length, 200)
 }

@@ -19,7 +19,7 @@ import { storedFile } from '../tables/files'
 import { team } from '../tables/teams'
 import { logFailure } from '../log'
 
-export const largestFile = 200_000_000
+export const maxFileSize = 200_000_000
 
 export const isStoredHere = () => !settings.storage.host
 
@@ -94,7 +94,7 @@ export async function storeFile(teamId: string, fileId: string, content: Buffer)
 }
 
 /** Reads a file from the disk or from object storage. */
-export async function readStored(teamId: string, fileId: string) {
+export async function readStoredFile(teamId: string, fileId: string) {
   if (isStoredHere()) return readFile(join(folder(), teamId, fileId))
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}`)
@@ -182,7 +182,7 @@ function safeHeaders(fileId: string, fileName?: string) {
 }
 
 /** Sends a file under the name that people gave it, without revealing its permanent address. */
-export async function sendStored(context: Context, teamId: string, fileId: string, fileName: string) {
+export async function sendStoredFile(context: Context, teamId: string, fileId: string, fileName: string) {
   if (isStoredHere()) {
     const sent = await fromDisk(join(folder(), teamId, fileId), fileId, fileName)(context, async () => {})
     return sent ?? context.notFound()
@@ -218,7 +218,7 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
   let outcome: Promise<Outcome> = Promise.resolve(400)
   const parts = busboy({
     headers: Object.fromEntries(request.headers),
-    limits: { files: 1, fields: 20, fieldSize: 10_000, fileSize: largestFile },
+    limits: { files: 1, fields: 20, fieldSize: 10_000, fileSize: maxFileSize },
   })
   parts.on('field', (name, value) => (form[name] = value))
   parts.on('file', (_name, content) => {
@@ -280,7 +280,7 @@ const isArriving = (name: string) => /[0-9a-f]{32}.*\.[0-9a-f]{12,}$/.test(name)
  * Deletes incomplete uploads that a crash has left behind. Those younger than a day may still be arriving at another
  * server.
  */
-export async function removeCutUploads() {
+export async function removeIncompleteUploads() {
   if (!isStoredHere() || !existsSync(folder())) return
   for (const name of (await readdir(folder(), { recursive: true })).filter(isArriving)) {
     const path = join(folder(), name)

@@ -1,7 +1,7 @@
 import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { postSigned } from './signedPost'
-import { mayStandIn, standInFor } from './standIns'
+import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
 /** Sends a text message, and returns what to tell the person. Refuses the call if that fails. */
@@ -9,7 +9,7 @@ export async function sendTextMessage(mobile: string, text: string, isLocal: boo
   const gateway = settings.textMessages
   if (!gateway.address) {
     if (!isLocal || !mayStandIn()) refuse('服务器尚未设置短信服务')
-    standInFor('短信', mobile, text)
+    simulateSending('短信', mobile, text)
     return '短信在本机的 /outside 页面上'
   }
   await postSigned(gateway, { mobile, text }).catch((error) => {

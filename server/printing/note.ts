@@ -30,7 +30,7 @@ export interface PrintedPicture {
 /** Phones send their platform to get a page instead of a PDF, which not all of them can show. */
 export const printFields = { platform: fields.text('平台') }
 
-export async function printedNote(note: PrintedNote, { platform }: { platform: string }) {
+export async function noteResponse(note: PrintedNote, { platform }: { platform: string }) {
   const titles = Object.keys(note.lines[0] ?? {}).filter((title) => note.lines.some((line) => line[title]))
   const filled = { ...note, head: withoutEmpty(note.head), foot: withoutEmpty(note.foot), titles }
   return platform

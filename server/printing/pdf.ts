@@ -4,7 +4,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { fitColumns, padding } from './columns'
-import { inSlices } from './slices'
+import { createPause } from './slices'
 import type { Facts, FilledNote, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined
@@ -34,7 +34,7 @@ export async function notePdf(note: FilledNote) {
     bufferPages: true,
   })
   const content = buffer(paper)
-  const pause = inSlices()
+  const pause = createPause()
   paper.font((await (font ??= openFont())) as never)
 
   paper.fontSize(textSize).text(note.teamName, { align: 'center' })
@@ -70,7 +70,7 @@ function numberPages(paper: PDFKit.PDFDocument, { title, head }: FilledNote) {
 const breakable = (text: string) =>
   text.replace(/(?:(?!\p{sc=Han}{2})[^ \n]){100,}/gu, (word) => word.replace(/.{10}/gu, '$&\u200b'))
 
-type Pause = ReturnType<typeof inSlices>
+type Pause = ReturnType<typeof createPause>
 
 async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts, pause: Pause) {
   for (const [label, value] of Object.entries(facts)) {

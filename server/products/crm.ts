@@ -6,7 +6,7 @@ import { seesDeal } from '../domain/crm/deals'
 import { seesOppt } from '../domain/crm/opportunities'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/crmDeals'
 import { seesRecord, type CrmRecord } from '../domain/crm/records'
-import { newWork } from '../domain/crm/reports'
+import { countNewWork } from '../domain/crm/reports'
 import { settingsOf } from '../domain/teamRecord'
 import { documentKind, type ProductWork } from './types'
 
@@ -56,7 +56,7 @@ export default {
   },
 
   async subscribedReport(db, membership, entered) {
-    const { customers, leads, acts, deals } = await newWork(db, membership, entered)
+    const { customers, leads, acts, deals } = await countNewWork(db, membership, entered)
     const { cusLabel, jxcTeamId } = settingsOf(membership.team)
     const figures = [
       [`新增${cusLabel}`, customers, '个'],

@@ -4,7 +4,7 @@ import type { Membership, Team } from '../calls/guards'
 import type { Database } from '../database'
 
 /** Period in which records were entered, by the server's clock: from `since` up to, but without, `until`. */
-export interface Entered {
+export interface EntryPeriod {
   since: string
   until: string
 }
@@ -14,9 +14,9 @@ export interface ProductWork {
   /** Adds the records with which a new team starts. */
   addFirstRecords?(db: Database, teamId: string): Promise<unknown>
   /** Text of the team's daily report on this period; undefined if nothing happened. */
-  dailyReport?(db: Database, team: Team, entered: Entered): Promise<string | undefined>
+  dailyReport?(db: Database, team: Team, entered: EntryPeriod): Promise<string | undefined>
   /** Text of the daily report for a member who has subscribed to it; undefined if nothing happened. */
-  subscribedReport?(db: Database, membership: Membership, entered: Entered): Promise<string | undefined>
+  subscribedReport?(db: Database, membership: Membership, entered: EntryPeriod): Promise<string | undefined>
   /** Documents that people can comment on and like, by the `docType` of the requests. */
   documents?: Readonly<Record<string, DocumentKind>>
 }

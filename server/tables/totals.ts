@@ -59,7 +59,7 @@ export const cashTotal = pgTable('cash_total', {
   balance: moneyTotal().notNull().default('0'),
 })
 
-export type DocumentKind =
+export type CountedDocument =
   | ('crm_act' | 'crm_deal' | 'sale' | 'charge' | 'form_record' | 'quotation')
   | ('stock_in' | 'stock_out')
   /** Applications, and the copies of them that other members got. */
@@ -70,7 +70,7 @@ export const documentTotal = pgTable(
   'document_total',
   {
     teamId: id().notNull(),
-    kind: text().$type<DocumentKind>().notNull(),
+    kind: text().$type<CountedDocument>().notNull(),
     /** Member or form to which the documents belong; 0 if they belong to the whole team. */
     ownerId: id().notNull(),
     qty: integer().notNull().default(0),

@@ -128,14 +128,14 @@ export async function prepareCall(
   const { body, steps = [] } = special[sharedPath(one)]?.(team) ?? {}
   for (const step of steps) await step(db, team)
   return {
-    ...bodyOf({ ...one.endpoint.guard.fields, ...one.endpoint.fields }, team),
+    ...sampleBody({ ...one.endpoint.guard.fields, ...one.endpoint.fields }, team),
     ...record?.body(id),
     ...body,
   }
 }
 
-export const bodyOf = (entries: v.ObjectEntries, team: SampleTeam) =>
-  Object.fromEntries(Object.entries(entries).map(([name, field]) => [name, sampleOf(name, field, team)]))
+export const sampleBody = (entries: v.ObjectEntries, team: SampleTeam) =>
+  Object.fromEntries(Object.entries(entries).map(([name, field]) => [name, sampleValue(name, field, team)]))
 
 const samples = ['a', 1, '1', 'Y', day, `${day} 09:30`, '2026-01', '202601', '2026年1月', 2026]
 const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
@@ -153,7 +153,7 @@ const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFo
 const namesEntry = (name: string) => /^(coName|cusStatus|groupName|level|recStatus|role|tag)$/.test(name)
 
 /** Returns a value that the field accepts: an id if possible, otherwise undefined if the field is optional. */
-export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
+export function sampleValue(name: string, field: any, team: SampleTeam): unknown {
   if (alwaysSent[name]) return alwaysSent[name]
   const takes = (value: unknown) => v.is(field, value)
   const { id, written } = team
@@ -172,8 +172,8 @@ export function sampleOf(name: string, field: any, team: SampleTeam): unknown {
 /** Possible values of a field, found from its type. */
 function within(name: string, part: any, team: SampleTeam): unknown[] {
   if (typeof part !== 'object') return [part]
-  if (part.type === 'object') return [bodyOf(part.entries, team)]
-  if (part.type === 'array') return [[sampleOf(name, part.item, team)]]
+  if (part.type === 'object') return [sampleBody(part.entries, team)]
+  if (part.type === 'array') return [[sampleValue(name, part.item, team)]]
   if (part.type === 'literal') return [part.literal]
   return (part.wrapped ? [part.wrapped] : (part.options ?? [])).flatMap((each: unknown) => within(name, each, team))
 }

@@ -6,9 +6,9 @@ import { fileKind } from '../../rules/files'
 import { findMembership } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
 import { verifySignedAddress, signAddress } from '../calls/signedAddress'
-import { countTry, forgetTries } from '../calls/passwordTries'
+import { countPasswordTry, forgetPasswordTries } from '../calls/passwordTries'
 import type { Database } from '../database'
-import { sendStored } from '../external/storage'
+import { sendStoredFile } from '../external/storage'
 import { mayUseRoot } from '../domain/filing/folders'
 import { isPassword } from '../domain/filing/links'
 import { cabinetItem, cabinetLink, cabinetLog } from '../tables/filing'
@@ -49,7 +49,7 @@ export function sharedFiles(db: Database) {
       return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
     const shared = await findShared(db, linkId)
     if (!shared) return context.html(gonePage, 404, pageHeaders)
-    return sendStored(context, shared.teamId, shared.fileId, shared.fileName)
+    return sendStoredFile(context, shared.teamId, shared.fileId, shared.fileName)
   })
 
   return pages
@@ -90,9 +90,9 @@ async function findShared(db: Database, linkId = '') {
 async function checkPassword(db: Database, { linkId, passwordHash }: Shared, typed: string) {
   try {
     const target = `share link ${linkId}`
-    await countTry(db, target)
+    await countPasswordTry(db, target)
     if (!(await isPassword(typed, passwordHash))) return '密码不正确'
-    await forgetTries(db, target)
+    await forgetPasswordTries(db, target)
   } catch (error) {
     if (error instanceof Refusal) return error.message
     throw error

@@ -9,7 +9,7 @@ import { anyMember, recordGuard, recordsGuard, allowedTo, type Team } from '../.
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { withoutCosts } from '../../domain/goods/costs'
-import { openPictures, requireFiles } from '../../domain/files'
+import { restorePictures, requireFiles } from '../../domain/files'
 import {
   findByCode,
   goodsFilters,
@@ -104,7 +104,7 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
     if (!category) refuse('所选分类不存在或已被删除，请重新选择')
   }
   if (rest.imgFileId) await requireFiles(db, teamId, [rest.imgFileId])
-  await openPictures(db, teamId, rest.detail)
+  await restorePictures(db, teamId, rest.detail)
   const holder = and(eq(goods.teamId, teamId), eq(goods.code, code), prodId ? ne(goods.prodId, prodId) : undefined)
   const [other] = code ? await db.select({ prodName: goods.prodName }).from(goods).where(holder) : []
   if (other) refuse(`编码“${code}”已用于“${other.prodName}”`, barcode ? 'barcode' : 'prodNo')

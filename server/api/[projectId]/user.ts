@@ -16,7 +16,7 @@ import {
   recordGuard,
   type Team,
 } from '../../calls/guards'
-import { noticeOfStandIn } from '../../domain/flow/leaving'
+import { noticeOfFormerApprover } from '../../domain/flow/leaving'
 import {
   addMember,
   readmitted,
@@ -159,7 +159,7 @@ async function decide(
 
 export const exit = command(anyMember, {}, async ({ db, afterwards, team, member }) => {
   await endMembership(db, team, member.userId, 'self')
-  afterwards(await noticeOfStandIn(db, team, member.userId))
+  afterwards(await noticeOfFormerApprover(db, team, member.userId))
 })
 
 /** Disables a member. Only the administrator can let that person into the team again. */
@@ -168,7 +168,7 @@ export const setUnValue = overwrite(
   { userId: fields.id },
   async ({ db, afterwards, team }, { userId }) => {
     await endMembership(db, team, userId, 'administrator')
-    afterwards(await noticeOfStandIn(db, team, userId))
+    afterwards(await noticeOfFormerApprover(db, team, userId))
   },
 )
 

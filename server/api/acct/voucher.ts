@@ -8,7 +8,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { printedNote, printFields } from '../../printing/note'
+import { noteResponse, printFields } from '../../printing/note'
 import { contains, orEmpty } from '../../database/sqlText'
 import {
   accountNumber,
@@ -132,7 +132,7 @@ export const printNote = view(recordGuard(acctVoucher, 'vId'), printFields, asyn
     借方: shown(debit),
     贷方: shown(credit),
   }))
-  return printedNote(
+  return noteResponse(
     {
       teamName: team.teamName,
       title: '记账凭证',

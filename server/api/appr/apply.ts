@@ -4,7 +4,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { printedNote, printFields } from '../../printing/note'
+import { noteResponse, printFields } from '../../printing/note'
 import { noticeOfApplication } from '../../domain/appr/notices'
 import { applicationNote } from '../../domain/appr/printed'
 import {
@@ -21,7 +21,7 @@ import {
 import { fieldsOfApplication, formOf, withStepNames } from '../../domain/appr/approvals'
 import { commentsOn, olderComments } from '../../domain/comments'
 import { attachFiles, withFiles } from '../../domain/files'
-import { planFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
+import { saveFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
 import { flows, flowGuards } from '../../domain/flow/reading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
 
@@ -72,7 +72,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
 })
 
 export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
-  printedNote(await applicationNote(db, team, record), asked),
+  noteResponse(await applicationNote(db, team, record), asked),
 )
 
 export const create = command(
@@ -97,7 +97,7 @@ export const create = command(
     const sent = { ...body, optionVersionId: body.optionVersionId ?? versionId }
     const { main } = await writeOwnContent(db, team, begun!, form, sent, !!seenVersionId)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
-    await planFlow(db, membership, begun!.applyId, plan, isDraft)
+    await saveFlow(db, membership, begun!.applyId, plan, isDraft)
     afterwards(await noticeOfApplication(db, membership, begun!.applyId))
     return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')
   },
@@ -127,7 +127,7 @@ export const update = overwrite(
     const form = await formOf(db, record.formId)
     const { main } = await writeOwnContent(db, membership.team, record, form, body)
     const fixed = await fixedPeople(db, membership.member, form, main)
-    await planFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
+    await saveFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
     afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved(null, isDraft ? '保存成功' : '提交成功')
   },
@@ -137,7 +137,7 @@ export const submit = command(applicant, {}, async ({ db, afterwards, record, ..
   const form = await formOf(db, record.formId)
   const { main } = await renewContent(db, membership.team, record, form)
   const fixed = await fixedPeople(db, membership.member, form, main)
-  await planFlow(db, membership, record.applyId, fixed)
+  await saveFlow(db, membership, record.applyId, fixed)
   afterwards(await noticeOfApplication(db, membership, record.applyId))
   return saved(null, '提交成功')
 })

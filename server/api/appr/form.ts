@@ -28,7 +28,7 @@ import {
   withStepNames,
   type ApprovalForm,
 } from '../../domain/appr/approvals'
-import { findRenamed, followNewNames } from '../../domain/appr/newNames'
+import { findRenamed, renameInRule } from '../../domain/appr/newNames'
 import { fieldsOfTypes, fieldValues, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { mayReadFlow } from '../../domain/flow/reading'
@@ -222,7 +222,7 @@ export const update = overwrite(
     const before = await fieldsOf(db, versionId)
     const renamedOptions = await findRenamed(db, record, before, body, nameAnswers)
     if (renamedOptions instanceof Question) return renamedOptions
-    const ruleList = body.ruleList.map((rule) => followNewNames(rule, renamedOptions))
+    const ruleList = body.ruleList.map((rule) => renameInRule(rule, renamedOptions))
     const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })
     await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
     const isSame = isDeepStrictEqual(before, { mainList, itemList })

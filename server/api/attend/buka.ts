@@ -9,7 +9,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import { applicationFilter, spanInWords, listBuka, spanFields, spanOf } from '../../domain/attend/applications'
 import { noticeOfBuka } from '../../domain/attend/notices'
 import { commentsOn, olderComments } from '../../domain/comments'
-import { planFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
+import { saveFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
 import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../domain/flow/reading'
 import { isInTeam } from '../../domain/members'
 import { attendBuka } from '../../tables/attend'
@@ -99,7 +99,7 @@ export const create = command(anyMember, content, async ({ db, afterwards, ...me
     .insert(attendBuka)
     .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
-  await planFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
+  await saveFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
   afterwards(await noticeOfBuka(db, membership, begun!.bukaId))
   return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
 })
@@ -107,7 +107,7 @@ export const create = command(anyMember, content, async ({ db, afterwards, ...me
 /** Saves a draft, or hands it in. */
 export const update = overwrite(applicant, content, async ({ db, afterwards, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
-  await planFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
+  await saveFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
     .update(attendBuka)
     .set({ bukaType, remark, ...spanOf(membership.team, bukaType, body) })

@@ -5,19 +5,19 @@ import { Answer, outsideTransaction, query, type Call, type InDatabase } from '.
 import { minuteAllowance } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { identifyByWeChat, missingForLogin, webLoginAddress } from '../../external/wechat'
+import { identifyByWeChat, missingLoginSettings, webLoginAddress } from '../../external/wechat'
 import { findOrCreateByWeChat } from '../../domain/people'
 import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
-import { countTry, forgetTries } from '../../calls/passwordTries'
+import { countPasswordTry, forgetPasswordTries } from '../../calls/passwordTries'
 
 const via = v.optional(v.picklist(['phone', 'web']), 'phone')
 
 /** Whether the demo is open, and why WeChat sign-in isn't available ("" if it is). */
 export const getWays = query(anyone, { via }, async (_, { via }) => ({
   ifDemo: settings.demo.isOpen ? ('Y' as const) : ('N' as const),
-  missing: missingForLogin(via),
+  missing: missingLoginSettings(via),
 }))
 
 const useDemoAllowance = minuteAllowance(60, '现在登录演示帐号的人太多了，请一分钟后再试')
@@ -39,11 +39,11 @@ export const loginByUserIdAndPwd = outsideTransaction(
   { userId: fields.text('帐号'), pwd: fields.text('密码') },
   async ({ inDatabase, call }, { userId, pwd }) => {
     const target = `password ${call.address}`
-    await inDatabase((db) => countTry(db, target))
+    await inDatabase((db) => countPasswordTry(db, target))
     const { demo } = settings
     const isDemo = demo.isOpen && userId === demo.userId && isSame(pwd, demo.password)
     if (!isDemo) refuse('帐号或密码不正确')
-    await inDatabase((db) => forgetTries(db, target))
+    await inDatabase((db) => forgetPasswordTries(db, target))
     return signInToDemo(inDatabase, call)
   },
 )

@@ -8,7 +8,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { pointColumns } from '../../domain/check/inspections'
-import { joinParts } from '../../domain/longLists'
+import { collectRows } from '../../domain/longLists'
 import { checkPoint } from '../../tables/check'
 
 const inUse = { only: { ifValue: 'Y' } } as const
@@ -40,7 +40,7 @@ export const getList = query(
         if (part.length < rowsAtOnce) return
       }
     }
-    return { list: await joinParts(readParts(), (point) => [JSON.stringify(point)]) }
+    return { list: await collectRows(readParts(), (point) => [JSON.stringify(point)]) }
   },
 )
 

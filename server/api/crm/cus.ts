@@ -6,8 +6,8 @@ import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { haveBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
 import { countBy } from '../../domain/crm/counts'
-import { checkRepeat as findRepeated, listedValues, repeatFields } from '../../domain/crm/forms'
-import { giveRecords, releaseRecords } from '../../domain/crm/owners'
+import { checkDuplicate as findRepeated, listedValues, repeatFields } from '../../domain/crm/forms'
+import { assignRecords, releaseRecords } from '../../domain/crm/owners'
 import { recordCalls } from '../../domain/crm/recordCalls'
 import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../domain/crm/records'
 import {
@@ -93,7 +93,7 @@ export const updateSales = overwrite(
   async ({ db, team, records }, { salesId }) => {
     const pooled = records.find(({ ifPublic }) => ifPublic === 'Y')
     if (pooled) refuse(`“${pooled.cusName}”在公海中，请先分配`)
-    await giveRecords(db, team, records, salesId)
+    await assignRecords(db, team, records, salesId)
     return saved()
   },
 )

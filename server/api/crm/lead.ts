@@ -6,9 +6,9 @@ import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import {
-  checkRepeat as findRepeated,
+  checkDuplicate as findRepeated,
   createRecord,
-  findRepeat,
+  findDuplicate,
   outsiderFields,
   repeatFields,
   updateRecord,
@@ -71,7 +71,7 @@ export const changeToCus = command(
   },
   async ({ db, team, member, record }, { cusStatus, ...form }) => {
     if (record.ifCus === 'Y') refuse('该线索已经转过了')
-    const another = await findRepeat(db, team, 'cus', { cusNo: form.cusNo })
+    const another = await findDuplicate(db, team, 'cus', { cusNo: form.cusNo })
     if (another) refuse(`编号“${form.cusNo}”已被使用`, 'cusNo')
     const customer = { ...record, ifCus: 'Y' as const }
     await db

@@ -15,7 +15,7 @@ import {
   rankByEntries,
   rankByRecords,
   rankCustomers,
-  workIn,
+  countWork,
   type Page,
 } from '../../domain/crm/reports'
 import { settingsOf } from '../../domain/teamRecord'
@@ -33,7 +33,7 @@ export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => 
 })
 
 export const getInfo = query(anyMember, {}, async ({ db, ...membership }) => {
-  const { acts, customers, leads } = await workIn(db, membership, period('今日'))
+  const { acts, customers, leads } = await countWork(db, membership, period('今日'))
   return { todayAct: acts, todayCus: customers, todayLead: leads }
 })
 
@@ -92,7 +92,7 @@ export const getInfoByReptType = query(
   { reptType: v.picklist(reportTypes, '报告类型不正确') },
   async ({ db, ...membership }, { reptType }) => {
     const days = period(periodOf[reptType])
-    const { customers, leads, acts, deals } = await workIn(db, membership, days, membership.member.userId)
+    const { customers, leads, acts, deals } = await countWork(db, membership, days, membership.member.userId)
     const { cusLabel, jxcTeamId } = settingsOf(membership.team)
     return [
       `新增${cusLabel}：${customers}个`,

@@ -13,7 +13,7 @@ import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor
 import { fieldsOfTypes, replacedOptions, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { formTemplates } from '../../domain/form/templates'
-import { followNewNames, nameAnswers } from '../../domain/replacedNames'
+import { applyRenamings, nameAnswers } from '../../domain/replacedNames'
 import { comment } from '../../tables/comments'
 import { customForm, formRecord } from '../../tables/form'
 import { team as teams, teamMember } from '../../tables/teams'
@@ -152,7 +152,7 @@ export const update = overwrite(
   async ({ db, team, record }, { nameAnswers, ...body }) => {
     const changed = await check(db, team, body)
     const options = replacedOptions(record.fieldList, changed.fieldList)
-    const question = await followNewNames(
+    const question = await applyRenamings(
       db,
       eq(formRecord.formId, record.formId),
       [

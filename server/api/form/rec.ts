@@ -26,7 +26,7 @@ import {
 import { fieldValues, problemWith, requireReadable } from '../../domain/definedFields'
 import { requireFiles } from '../../domain/files'
 import { summarizeRecords } from '../../domain/form/report'
-import { joinParts } from '../../domain/longLists'
+import { collectRows } from '../../domain/longLists'
 import { isInTeam } from '../../domain/members'
 import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
@@ -38,7 +38,7 @@ export const getList = query(
   async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
     const found = await recordsFound(db, form, visitor, filter)
     const parts = readRecords(db, found, rows, (page - 1) * rows)
-    const records = await joinParts(parts, ({ fieldValues }) => fieldValues)
+    const records = await collectRows(parts, ({ fieldValues }) => fieldValues)
     const visibleFields = readableFields(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
       /** One property for each field, named by the field's id. */

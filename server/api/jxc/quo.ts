@@ -5,7 +5,7 @@ import { anyMember, recordGuard, recordsGuard, permit, signedIn } from '../../ca
 import { refuse } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
-import { printedNote, printFields } from '../../printing/note'
+import { noteResponse, printFields } from '../../printing/note'
 import { removeQuotations } from '../../domain/jxc/exchange'
 import { listQuotations, toPrintedNote, readQuotation } from '../../domain/jxc/quotations'
 import { quotation } from '../../tables/jxc'
@@ -42,7 +42,7 @@ export const getInfoByGuid = query(
 )
 
 export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
-  printedNote(toPrintedNote(team, (await readQuotation(db, ofRecord(record)))!), asked),
+  noteResponse(toPrintedNote(team, (await readQuotation(db, ofRecord(record)))!), asked),
 )
 
 const approvable = recordsGuard(quotation, 'quoIds', permit('quo_approve'), { column: quotation.quoId })

@@ -19,7 +19,7 @@ import {
   type Project,
 } from '../../domain/proj/projects'
 import { namesOf, peopleOf } from '../../domain/members'
-import { findTemplate, layOutBoard } from '../../domain/proj/templates'
+import { findTemplate, applyTemplate } from '../../domain/proj/templates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
 
 const tasksOf = (isWanted?: SQL) =>
@@ -183,7 +183,7 @@ export const copy = command(
       })
       .returning()
     const template = findTemplate(from.projectId)
-    if (template) await layOutBoard(db, to!, template)
+    if (template) await applyTemplate(db, to!, template)
     else if (ifCopyTask === 'Y' || ifCopyTaskAndMember === 'Y') {
       await copyBoard(db, { from, to: to!, copierId: member.userId, withPeople: ifCopyTaskAndMember === 'Y' })
     }

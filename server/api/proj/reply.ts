@@ -3,7 +3,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithLinkTo, narrowed } from '../../calls/guards'
 import work from '../../products/proj'
-import { addComment, authorOf, bytesOf, commentContent, maxBytes, shortenedIf } from '../../domain/comments'
+import { addComment, authorOf, commentBytes, commentContent, maxCommentBytes, shortenedIf } from '../../domain/comments'
 import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../domain/proj/projects'
 import { comment } from '../../tables/comments'
 import { account } from '../../tables/people'
@@ -22,7 +22,7 @@ export const getList = query(projectReader, fields.paging, async ({ db, record }
     .offset((page - 1) * rows)
     .as('asked')
   const { replyId, replyDate, docId: taskId } = asked
-  const isFull = sql`sum(${bytesOf(asked.detail)}) over (order by ${replyId} desc) > ${maxBytes}`
+  const isFull = sql`sum(${commentBytes(asked.detail)}) over (order by ${replyId} desc) > ${maxCommentBytes}`
   const detail = shortenedIf(isFull, asked.detail)
   const found = await db
     .select({ replyId, detail, replyDate, taskId, userName: teamMember.userName, accountName: account.userName })

@@ -3,7 +3,7 @@ import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, narrowed, recordGuard, type Team } from '../../calls/guards'
 import { refuseGone, refuseAccess } from '../../calls/refusal'
-import { dateAmongNamesakes, wholeSlip } from '../../domain/salary/payslips'
+import { dateIfAmbiguous, wholeSlip } from '../../domain/salary/payslips'
 import { settingsOf } from '../../domain/teamRecord'
 import { payroll, payslip } from '../../tables/salary'
 
@@ -18,7 +18,7 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
       teamId: payslip.teamId,
       payName: payroll.payName,
       payAmt: payslip.payAmt,
-      createDate: dateAmongNamesakes,
+      createDate: dateIfAmbiguous,
     })
     .from(payslip)
     .innerJoin(payroll, eq(payroll.payId, payslip.payId))

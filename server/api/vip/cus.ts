@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { recordGuard, permit, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { timesLeft } from '../../domain/vip/cards'
+import { servicesLeft } from '../../domain/vip/cards'
 import { pageOfCustomers, readCustomer } from '../../domain/vip/members'
 import { withPicture } from '../../domain/goods/goods'
 import { requireMember } from '../../domain/members'
@@ -28,7 +28,7 @@ export const getNoUseTimes = query(
   recordGuard(customer, 'cusId', reader),
   { keyword: fields.text('搜索内容'), ...fields.paging },
   async ({ db, record: { cusId } }, { keyword, page, rows }) => {
-    const found = await timesLeft(db, cusId, undefined, keyword)
+    const found = await servicesLeft(db, cusId, undefined, keyword)
       .limit(rows)
       .offset((page - 1) * rows)
     return { list: found.map(withPicture) }

@@ -8,7 +8,7 @@ import { command, deleted, overwrite, query, saved, view } from '../../calls/end
 import * as fields from '../../calls/fields'
 import { recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { printedNote, printFields } from '../../printing/note'
+import { noteResponse, printFields } from '../../printing/note'
 import {
   createSale,
   isToShip,
@@ -63,7 +63,7 @@ export const getInfoByGuid = query(reader, { saleGuid: fields.requiredText('å•æ
 )
 
 export const printNote = view(recordGuard(sale, 'saleId', reader), printFields, async ({ db, team, record }, asked) =>
-  printedNote(saleToPrintedNote(team, await readSale(db, eq(sale.saleId, record.saleId))), asked),
+  noteResponse(saleToPrintedNote(team, await readSale(db, eq(sale.saleId, record.saleId))), asked),
 )
 
 export const create = command(

@@ -28,7 +28,7 @@ import {
   listedReports,
   mayRead,
   recipientsOf,
-  readBy,
+  readableBy,
   reportReader,
   reportsByPeriod,
   reptType,
@@ -80,7 +80,7 @@ async function findReports(
         reptType ? eq(workReport.reptType, reptType) : undefined,
         userId ? eq(workReport.creatorId, userId) : undefined,
         contains(keyword, workReport.detail),
-        readBy(membership),
+        readableBy(membership),
       ),
     )
     .orderBy(desc(workReport.recId))

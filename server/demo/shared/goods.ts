@@ -4,7 +4,7 @@ import type { Database } from '../../database'
 import { createNote } from '../../domain/goods/notes'
 import { goods, goodsCategory } from '../../tables/goods'
 import { dateAgo } from './dates'
-import type { SamplePeople } from './people'
+import type { SampleUserIds } from './people'
 
 type Goods = Omit<typeof goods.$inferInsert, 'teamId' | 'catId'>
 
@@ -38,7 +38,7 @@ export interface SampleNote {
 export async function addSampleNotes(
   db: Database,
   teamId: string,
-  people: SamplePeople,
+  people: SampleUserIds,
   prodIds: readonly string[],
   notes: readonly SampleNote[],
 ) {

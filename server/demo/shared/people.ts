@@ -11,4 +11,4 @@ export const samplePeople = [
 export type SamplePerson = (typeof samplePeople)[number]['subject']
 
 /** User ids of the sample people. */
-export type SamplePeople = Record<SamplePerson, string>
+export type SampleUserIds = Record<SamplePerson, string>

@@ -1,7 +1,7 @@
 import type { Database } from '../../database'
 import { outsign } from '../../tables/outsign'
 import { dateAgo } from './dates'
-import type { SamplePeople } from './people'
+import type { SampleUserIds } from './people'
 
 const visits = [
   {
@@ -31,7 +31,7 @@ const visits = [
 ] as const
 
 /** Adds visits that members have recorded away from the office. */
-export const addSampleSignIns = (db: Database, teamId: string, people: SamplePeople) =>
+export const addSampleSignIns = (db: Database, teamId: string, people: SampleUserIds) =>
   db.insert(outsign).values(
     visits.map(({ who, daysAgo, time, location, at: [gpsJD, gpsWD], detail }) => ({
       ...{ teamId, location, gpsJD, gpsWD, detail },

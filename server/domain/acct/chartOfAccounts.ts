@@ -102,9 +102,9 @@ const secondLevel: Record<string, readonly string[]> = {
 }
 
 /** The account "本年利润" (profit of the year), to which each month's profit is carried forward. */
-export const profitOfYear = '3103'
+export const yearProfitAccount = '3103'
 /** First-level accounts for profit that has been carried forward: the year's profit, and its distribution. */
-export const retainedProfit = [profitOfYear, '3104']
+export const retainedProfitAccounts = [yearProfitAccount, '3104']
 
 const creditAssets = ['1407', '1602', '1622', '1702']
 const income = ['5001', '5051', '5111', '5301']

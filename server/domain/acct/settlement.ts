@@ -7,7 +7,7 @@ import type { Database } from '../../database'
 import { acctAccount } from '../../tables/acct'
 import { accountBalances } from './balances'
 import { chartOrder, firstDayOf, ifCanVoucher } from './books'
-import { profitOfYear } from './chartOfAccounts'
+import { yearProfitAccount } from './chartOfAccounts'
 import { addVoucher, isZero, nextVoucherNo } from './vouchers'
 
 const profitAndLoss = eq(acctAccount.type, '损益')
@@ -46,8 +46,10 @@ async function findProfitAccount(db: Database, teamId: string) {
   const [account] = await db
     .select({ acId: acctAccount.acId })
     .from(acctAccount)
-    .where(and(eq(acctAccount.teamId, teamId), like(acctAccount.path, `0-${profitOfYear}%`), eq(ifCanVoucher, 'Y')))
+    .where(
+      and(eq(acctAccount.teamId, teamId), like(acctAccount.path, `0-${yearProfitAccount}%`), eq(ifCanVoucher, 'Y')),
+    )
     .orderBy(chartOrder)
     .limit(1)
-  return account?.acId ?? refuse(`请先在会计科目中添加一级科目“${profitOfYear} 本年利润”`)
+  return account?.acId ?? refuse(`请先在会计科目中添加一级科目“${yearProfitAccount} 本年利润”`)
 }

@@ -2,7 +2,7 @@ import { add, compare, divide, multiply, negate, subtract } from '../../../rules
 import { sumMoney, type Money } from '../../../rules/money'
 import { formatMoney, formatNumber } from '../../../rules/numbers'
 import type { accountBalances } from './balances'
-import { retainedProfit } from './chartOfAccounts'
+import { retainedProfitAccounts } from './chartOfAccounts'
 
 type Balance = Pick<Awaited<ReturnType<typeof accountBalances>>[number], 'acId' | 'type' | 'closing' | 'profit'>
 
@@ -102,7 +102,7 @@ export function balanceSheet(balances: readonly Balance[]) {
   const later = section(balances, otherDebts, 'credit')
   const own = section(balances, equity, 'credit')
   // The year's profit, and this month's profit that hasn't been carried to it yet.
-  const earned = balances.filter(({ acId, type }) => type === '损益' || retainedProfit.includes(acId))
+  const earned = balances.filter(({ acId, type }) => type === '损益' || retainedProfitAccounts.includes(acId))
   const retained = sumMoney(earned.map(({ closing }) => negate(closing)))
   const assets = sumMoney([current.total, fixed.total])
   const debts = sumMoney([soon.total, later.total])

@@ -7,7 +7,7 @@ import type { Database } from '../../database'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { ifCanVoucher, periodOf } from './books'
-import { retainedProfit } from './chartOfAccounts'
+import { retainedProfitAccounts } from './chartOfAccounts'
 
 export interface VoucherLine {
   acId: string
@@ -62,7 +62,7 @@ type Account = Pick<typeof acctAccount.$inferSelect, 'type' | 'path'>
 /** Whether a voucher carries profit forward: it has accounts of profit and loss, of retained profit, and no others. */
 function carriesProfit(accounts: readonly Account[]) {
   const isProfitAndLoss = ({ type }: Account) => type === '损益'
-  const isRetained = ({ path }: Account) => retainedProfit.includes(path.split('-')[1]!)
+  const isRetained = ({ path }: Account) => retainedProfitAccounts.includes(path.split('-')[1]!)
   return (
     accounts.some(isProfitAndLoss) &&
     accounts.some(isRetained) &&

@@ -6,7 +6,7 @@ import type { Database } from '../../database'
 import { apprApply } from '../../tables/appr'
 import { flow } from '../../tables/flow'
 import { replacedOptions } from '../definedFields'
-import { namesHeld, namesIn } from '../keptNames'
+import { namesInUse, namesIn } from '../keptNames'
 import { askWhichRenamed, type Answers } from '../replacedNames'
 import { renamedSince, type ApprovalForm } from './approvals'
 
@@ -56,7 +56,7 @@ export async function findRenamed(
 function heldByApplications(db: Database, { formId }: ApprovalForm, names: SQL, renamings: readonly Renaming[]) {
   const isOpen = sql`exists (select from ${flow}
     where ${eq(flow.docId, apprApply.applyId)} and ${and(ne(flow.applyStatus, '已通过'), ne(flow.applyStatus, '已否决'))})`
-  return namesHeld(db, apprApply, names, and(eq(apprApply.formId, formId), isOpen)!, renamings)
+  return namesInUse(db, apprApply, names, and(eq(apprApply.formId, formId), isOpen)!, renamings)
 }
 
 const heldByRules = (rules: readonly Condition[], ofField: string) =>
@@ -65,7 +65,7 @@ const heldByRules = (rules: readonly Condition[], ofField: string) =>
 const newNamesIn = (renamed: readonly RenamedOptions[], ofField: string) =>
   renamed.filter(({ fieldId }) => fieldId === ofField).flatMap(({ renamings }) => renamings.map(([, name]) => name))
 
-export const followNewNames = <Rule extends Condition>(rule: Rule, renamed: readonly RenamedOptions[]): Rule => ({
+export const renameInRule = <Rule extends Condition>(rule: Rule, renamed: readonly RenamedOptions[]): Rule => ({
   ...rule,
   val: rule.val
     .split(',')

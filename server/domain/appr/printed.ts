@@ -5,7 +5,7 @@ import { fileKind } from '../../../rules/files'
 import type { Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { readStored } from '../../external/storage'
+import { readStoredFile } from '../../external/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
 import { redraw } from '../../pictures/redraw'
 import type { apprApply } from '../../tables/appr'
@@ -78,7 +78,7 @@ async function drawPictures({ teamId }: Team, files: readonly { label: string; f
   let bytes = 0
   for (const { fileId, ...picture } of files) {
     if (fileKind(fileId) !== 'picture') continue
-    const content = await readStored(teamId, fileId)
+    const content = await readStoredFile(teamId, fileId)
       .then((stored) =>
         redraw(stored, (whole) =>
           whole.resize(1200, 1200, { fit: 'inside', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),

@@ -6,7 +6,7 @@ import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { teamMember } from '../../tables/teams'
 import { crmLatestAct } from '../../tables/totals'
-import { isOpen } from './owners'
+import { hasPublicPool } from './owners'
 import { visibleTo } from './records'
 import { settingsOf } from '../teamRecord'
 
@@ -45,7 +45,7 @@ function dueFor(membership: Membership, kind: AlertKind, salesId?: string): SQL 
   const { team } = membership
   const settings = settingsOf(team)
   const { since, allowed } = alerts[kind]
-  const closedPools = (['cus', 'lead'] as const).filter((each) => !isOpen(team, each))
+  const closedPools = (['cus', 'lead'] as const).filter((each) => !hasPublicPool(team, each))
   return and(
     settings.ifEnableSaleProcess === 'Y' ? undefined : sql`false`,
     visibleTo(membership, 'claim'),

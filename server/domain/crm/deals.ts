@@ -17,7 +17,7 @@ import { withLines, type DocumentPaging } from '../documentLines'
 import { totalOf } from '../documentTotals'
 import { withPicture } from '../goods/goods'
 import { lockGoods, refuseHuge } from '../goods/stock'
-import { goodsOfLine, isSalesOf } from '../goods/documents'
+import { goodsOfLine, isSalespersonOf } from '../goods/documents'
 
 type Deal = typeof crmDeal.$inferSelect
 
@@ -107,7 +107,7 @@ export async function readDeals(
     })
     .from(crmDeal)
     .innerJoin(crmRecord, eq(crmRecord.cusId, crmDeal.cusId))
-    .leftJoin(teamMember, isSalesOf(crmDeal))
+    .leftJoin(teamMember, isSalespersonOf(crmDeal))
     .where(matches)
     .orderBy(desc(crmDeal.recDate), desc(crmDeal.recId))
     .limit(rows)

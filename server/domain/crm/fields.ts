@@ -15,7 +15,7 @@ import type { Database } from '../../database'
 import { crmField, crmRecord } from '../../tables/crm'
 import { asInserted, lastOfEach } from '../../database/sqlText'
 import { replacedOptions } from '../definedFields'
-import { followNewNames, nameAnswers } from '../replacedNames'
+import { applyRenamings, nameAnswers } from '../replacedNames'
 import { changeSettings, settingsOf } from '../teamRecord'
 
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
@@ -113,7 +113,7 @@ export async function saveFields(
     there,
     rows.map((row) => ({ ...row, fieldId: row.fieldId ?? '' })),
   )
-  const question = await followNewNames(
+  const question = await applyRenamings(
     db,
     eq(crmRecord.teamId, teamId),
     replaced.map((list) => ({ ...list, column: crmRecord.customValues })),

@@ -9,7 +9,7 @@ import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { customFields, systemFieldList } from './fields'
-import { giveRecords, kindOf, addClaims, requirePool } from './owners'
+import { assignRecords, kindOf, addClaims, requirePool } from './owners'
 import type { CrmRecord } from './records'
 import { problemWith, requireReadable } from '../definedFields'
 import { requireMember } from '../members'
@@ -177,7 +177,7 @@ const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
  * Returns those of the sent values that another lead (or customer) already has. Never returns other values of that
  * record: otherwise, people could find out a customer's phone number by entering the name.
  */
-export async function findRepeat(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
+export async function findDuplicate(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
   const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
   if (!known.length) return undefined
   const found = await db
@@ -212,8 +212,8 @@ type Outcome = Identity & { cusId?: string }
 const repeated = (repeat: Identity, kind: RecordKind) =>
   new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
 
-export async function checkRepeat(db: Database, team: Team, kind: RecordKind, sent: Identity) {
-  const repeat = await findRepeat(db, team, kind, sent)
+export async function checkDuplicate(db: Database, team: Team, kind: RecordKind, sent: Identity) {
+  const repeat = await findDuplicate(db, team, kind, sent)
   return repeat ? repeated(repeat, kind) : new Answer<Outcome>({})
 }
 
@@ -227,7 +227,7 @@ interface Origin {
 export async function createRecord(db: Database, team: Team, kind: RecordKind, form: Form, origin: Origin) {
   if (!form.cusName) refuse('请输入名称', 'cusName')
   if (kind === 'cus' && !form.cusNo) refuse('请输入编号', 'cusNo')
-  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findRepeat(db, team, kind, form)
+  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findDuplicate(db, team, kind, form)
   if (repeat) return repeated(repeat, kind)
 
   const isPublic = origin.ifPublic === 'Y'
@@ -248,7 +248,7 @@ export async function updateRecord(db: Database, team: Team, record: CrmRecord, 
   const changed = Object.fromEntries(
     Object.entries(form).filter(([name, value]) => value !== record[name as keyof CrmRecord]),
   ) as Identity
-  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findRepeat(db, team, kind, changed, record.cusId)
+  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findDuplicate(db, team, kind, changed, record.cusId)
   if (repeat) return repeated(repeat, kind)
 
   const row = await asRow(db, team, kind, form, record)
@@ -258,6 +258,6 @@ export async function updateRecord(db: Database, team: Team, record: CrmRecord, 
     .set({ ...row, ...(isMoved && { statusSince: sql`current_date` }) })
     .where(eq(crmRecord.cusId, record.cusId))
   // Records in the public pool get a salesperson only by being claimed or assigned, not by this form.
-  if (form.salesId && record.ifPublic === 'N') await giveRecords(db, team, [record], form.salesId)
+  if (form.salesId && record.ifPublic === 'N') await assignRecords(db, team, [record], form.salesId)
   return saved<Outcome>({ cusId: record.cusId })
 }

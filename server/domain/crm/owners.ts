@@ -16,11 +16,11 @@ const pools = {
 export const kindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCus === 'Y' ? 'cus' : 'lead')
 
 /** Whether the team has a public pool for this kind of record. */
-export const isOpen = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
+export const hasPublicPool = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
 
 /** Refuses the call if the public pool is switched off: nobody would see a record in it. */
 export function requirePool(team: Team, kind: RecordKind) {
-  if (!isOpen(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
+  if (!hasPublicPool(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
 }
 
 export const mayClaimFreely = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].free] === 'Y'
@@ -35,7 +35,7 @@ const endClaims = (db: Database, cusIds: string[], finishStatus: string, finishR
     .where(and(inArray(crmClaim.cusId, cusIds), eq(crmClaim.finishStatus, '')))
 
 /** Makes an active member the salesperson of these records. The caller must have locked them. */
-export async function giveRecords(db: Database, team: Team, records: readonly CrmRecord[], salesId: string) {
+export async function assignRecords(db: Database, team: Team, records: readonly CrmRecord[], salesId: string) {
   const given = idsOf(records.filter((record) => record.salesId !== salesId))
   if (!given.length) return
   await requireMember(db, team, salesId)

@@ -12,7 +12,7 @@ import { removeReactions } from '../comments'
 import { removeAct } from './acts'
 import { createRecord, recordFields, updateRecord } from './forms'
 import { removeOppt } from './opportunities'
-import { giveRecords, mayClaimFreely, requirePool } from './owners'
+import { assignRecords, mayClaimFreely, requirePool } from './owners'
 import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSorting } from './records'
 import { removeRemindersOf } from './reminders'
 import { settingsOf } from '../teamRecord'
@@ -77,7 +77,7 @@ export const recordCalls = (kind: RecordKind) => ({
       // Somebody else may have claimed a record while this call waited for the lock.
       const taken = records.find(({ ifPublic }) => ifPublic === 'N')
       if (taken) refuse(`“${taken.cusName}”已被认领`)
-      await giveRecords(db, team, records, salesId ?? member.userId)
+      await assignRecords(db, team, records, salesId ?? member.userId)
       return saved(null, salesId ? '分配成功' : '认领成功')
     },
   ),

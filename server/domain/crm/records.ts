@@ -3,7 +3,7 @@ import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { contains, orEmpty } from '../../database/sqlText'
 import { isOnPage } from '../../database/paging'
-import { isOpen } from './owners'
+import { hasPublicPool } from './owners'
 import { parsePhone } from '../../../rules/phones'
 import { fieldFilters } from '../definedFields'
 import * as fields from '../../calls/fields'
@@ -40,7 +40,10 @@ type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
  * that the team has switched on. Every list, count, search and single record uses this.
  */
 export function visibleTo({ team, member }: Membership, place?: RecordScope | '', table: Placed = crmRecord): SQL {
-  const openPools = [...(isOpen(team, 'cus') ? ['Y' as const] : []), ...(isOpen(team, 'lead') ? ['N' as const] : [])]
+  const openPools = [
+    ...(hasPublicPool(team, 'cus') ? ['Y' as const] : []),
+    ...(hasPublicPool(team, 'lead') ? ['N' as const] : []),
+  ]
   const claimed = and(eq(table.ifPublic, 'N'), isOfVisibleMember({ team, member }, table.salesId))
   const pooled = and(eq(table.ifPublic, 'Y'), openPools.length ? inArray(table.ifCus, openPools) : sql`false`)
   const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)

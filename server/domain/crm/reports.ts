@@ -7,7 +7,7 @@ import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isBetween, plainNumber } from '../../database/sqlText'
 import { groupBy } from '../../groupBy'
-import type { Entered } from '../../products/types'
+import type { EntryPeriod } from '../../products/types'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { crmAct, crmDeal } from '../../tables/crmDeals'
@@ -107,7 +107,7 @@ const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, 
  * Counts new customers, new leads, follow-ups and deals on these days, by one member or by all whose work the caller
  * sees.
  */
-export async function workIn(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
+export async function countWork(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
   return {
     ...(await countNew(db, membership, onDays(days), userId)),
     acts: await db.$count(crmAct, actsIn(membership, days, userId)),
@@ -127,7 +127,7 @@ async function countNew(db: Database, membership: Membership, matches: TimeFilte
  * Counts the customers, leads, follow-ups and deals that were entered in this time, whatever date they have. Includes
  * all members whose work this member sees.
  */
-export const newWork = async (db: Database, membership: Membership, entered: Entered) => ({
+export const countNewWork = async (db: Database, membership: Membership, entered: EntryPeriod) => ({
   ...(await countNew(db, membership, (time) => isBetween(time, entered))),
   acts: await db.$count(crmAct, and(actsMatching(membership, {}), isBetween(crmAct.createDate, entered))),
   deals: await db.$count(crmDeal, and(dealsMatching(membership, {}), isBetween(crmDeal.createDate, entered))),

@@ -6,7 +6,7 @@ import { flow, flowStep } from '../../tables/flow'
 import { namesOf } from '../members'
 
 /** Notifies the administrator of how many applications they decide on in place of an approver who has left the team. */
-export async function noticeOfStandIn(db: Database, team: Team, userId: string) {
+export async function noticeOfFormerApprover(db: Database, team: Team, userId: string) {
   const { teamId, projectId, teamName, adminId } = team
   const [waiting] = await db
     .select({ qty: countDistinct(flow.docId) })

@@ -159,7 +159,8 @@ export function flowGuards<F extends Fields, Applied>(
 export const isDecision = inArray(flowStep.result, Object.values(decisions))
 
 /** The remark on an open step whose approver has left the team. */
-export const inPlaceOfFormer = (administratorName: string) => `已不是团队成员，由管理员“${administratorName}”代为审批`
+export const formerApproverRemark = (administratorName: string) =>
+  `已不是团队成员，由管理员“${administratorName}”代为审批`
 
 /**
  * The current approval steps in order. `waiting` is the product's word for the result of a step that nobody has decided
@@ -189,7 +190,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
     approveResult: step.result ?? waiting,
     approveRemark:
       open.stepId === step.stepId && open.approverId !== step.approverId
-        ? inPlaceOfFormer(open.approverName)
+        ? formerApproverRemark(open.approverName)
         : step.remark,
     signFileId: step.signFileId,
     signFileUrl: step.signFileId && fileAddress(step.teamId, step.signFileId),

@@ -23,7 +23,7 @@ import { teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
 import { requireMember } from '../members'
 import { requireFiles } from '../files'
-import { flows, stepOrder, inPlaceOfFormer, isCurrent } from './reading'
+import { flows, stepOrder, formerApproverRemark, isCurrent } from './reading'
 
 export interface Plan {
   approvers: readonly { userId: string; stepName?: string }[]
@@ -39,7 +39,7 @@ const now = sql`localtimestamp`
  * Saves who approves an application and who gets a copy, and hands it in unless `isDraft`. The application must be new,
  * a draft or returned. If `approvers` or `copyTo` is left out, it stays as it was.
  */
-export async function planFlow(
+export async function saveFlow(
   db: Database,
   membership: Membership,
   docId: string,
@@ -192,7 +192,7 @@ async function takeStep(db: Database, membership: Membership, docId: string, act
   const open = await requireStep(db, membership, docId, act, seenStepId)
   const { userId, userName } = membership.member
   if (open.approverId === userId) return open
-  await closeStep(db, open, { result: '转交', remark: inPlaceOfFormer(userName) })
+  await closeStep(db, open, { result: '转交', remark: formerApproverRemark(userName) })
   const { stepName, position, openedAt } = open
   const [own] = await addSteps(db, membership, docId, [{ userId, stepName }], position)
   await db.update(flowStep).set({ openedAt }).where(eq(flowStep.stepId, own!.stepId))

@@ -35,7 +35,7 @@ export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDat
   )
 
 /** Join condition for the salesperson of a customer or a document. */
-export const isSalesOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>
+export const isSalespersonOf = (record: Record<'teamId' | 'salesId', PgColumn>) =>
   and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
 
 /** Columns of the goods that are shown in a document's line. */

@@ -3,7 +3,7 @@ import { noteRights, type Direction } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved, view, type Answer, type Endpoint } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, allowedTo } from '../../calls/guards'
-import { printedNote, printFields } from '../../printing/note'
+import { noteResponse, printFields } from '../../printing/note'
 import { stockNote } from '../../tables/goods'
 import {
   askIfStockChanged,
@@ -79,7 +79,7 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     ),
 
     printNote: view(owned('read'), printFields, async ({ db, team, record }, asked) =>
-      printedNote(toPrintedNote(team, await readNote(db, record)), asked),
+      noteResponse(toPrintedNote(team, await readNote(db, record)), asked),
     ),
 
     create: command(allowedTo('add', rights), content, async ({ db, ...membership }, body) => {

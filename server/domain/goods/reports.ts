@@ -8,7 +8,7 @@ import { goods, openingDate, partner, stockMove } from '../../tables/goods'
 import { customer, sale } from '../../tables/vip'
 import { stockTotal } from '../../tables/totals'
 import { goodsMatching, type GoodsFilters } from './goods'
-import { valueOf } from './stock'
+import { valueAtAverage } from './stock'
 
 export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
 interface Period {
@@ -103,8 +103,8 @@ function movedIn(
   const { openQty, closeQty } = sums
   const inQty = sql`(${sums.closeInQty} - ${sums.openInQty})`
   const inAmt = sql`(${sums.closeInAmount} - ${sums.openInAmount})`
-  const openAmt = valueOf({ qty: openQty, inQty: sums.openInQty, inAmount: sums.openInAmount })
-  const closeAmt = valueOf({ qty: closeQty, inQty: sums.closeInQty, inAmount: sums.closeInAmount })
+  const openAmt = valueAtAverage({ qty: openQty, inQty: sums.openInQty, inAmount: sums.openInAmount })
+  const closeAmt = valueAtAverage({ qty: closeQty, inQty: sums.closeInQty, inAmount: sums.closeInAmount })
   return db
     .select({
       prodId: sums.prodId,

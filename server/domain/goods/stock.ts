@@ -22,10 +22,10 @@ export const averagePrice = sql<string>`coalesce(${stockTotal.inAmount} / nullif
  * Value of a quantity of goods, at the average price of everything that had come in. Multiplies before it divides: a
  * rounded price such as 10 / 3 could make the value wrong by a cent.
  */
-export const valueOf = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
+export const valueAtAverage = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
   sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
 
-export const stockValue = valueOf(stockTotal)
+export const stockValue = valueAtAverage(stockTotal)
 
 /** Refuses the call if an amount is too large for its column, which can only be a typing error. */
 export function refuseHuge(...amounts: string[]) {

@@ -42,7 +42,7 @@ export const findTemplate = (projectId?: string) =>
   projectTemplates.find((template) => template.projectId === projectId)
 
 /** Gives a new project the board of a template. */
-export async function layOutBoard(db: Database, to: Project, { board }: ProjectTemplate) {
+export async function applyTemplate(db: Database, to: Project, { board }: ProjectTemplate) {
   const { teamId, projectId, ownerUserId } = to
   for (const [divisionName, tasks] of Object.entries(board)) {
     const [division] = await db.insert(projectDivision).values({ teamId, projectId, divisionName }).returning()

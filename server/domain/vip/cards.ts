@@ -35,7 +35,7 @@ export async function changeCards<T>(
 
   const [card] = await db.select({ balAmt }).from(customer).where(eq(customer.cusId, cusId))
   if (compare(card!.balAmt, '0') < 0) refuse(`储值卡余额不足，还差${formatMoney(negate(card!.balAmt))}元`)
-  const [short] = await timesLeft(db, cusId, sql`sum(${timesMove.qty}) < 0`).limit(1)
+  const [short] = await servicesLeft(db, cusId, sql`sum(${timesMove.qty}) < 0`).limit(1)
   if (short) refuse(`“${short.prodName}”的剩余次数不足，还差${formatQuantity(negate(short.noUseTimes))}次`)
   return result
 }
@@ -47,7 +47,7 @@ export function requireWholeTimes(itemList: readonly { qty: string }[]) {
 }
 
 /** The services that a member has prepaid, each with how many times were bought and how many are left. */
-export const timesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
+export const servicesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
   db
     .select({
       ...goodsOfLine,

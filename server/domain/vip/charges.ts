@@ -16,7 +16,7 @@ import { withPicture } from '../goods/goods'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { nextNumber } from '../numbering'
 import { lockGoods, refuseDisabled, refuseHuge } from '../goods/stock'
-import { goodsOfLine, isSalesOf } from '../goods/documents'
+import { goodsOfLine, isSalespersonOf } from '../goods/documents'
 
 type Charge = typeof charge.$inferSelect
 
@@ -146,7 +146,7 @@ export async function readCharges(
     .from(charge)
     .innerJoin(customer, eq(customer.cusId, charge.cusId))
     .leftJoin(customerLevel, eq(customerLevel.levelId, customer.levelId))
-    .leftJoin(teamMember, isSalesOf(charge))
+    .leftJoin(teamMember, isSalespersonOf(charge))
     .where(matches)
     .orderBy(desc(charge.chargeDate), desc(charge.chargeId))
     .limit(rows)

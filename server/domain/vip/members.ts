@@ -6,7 +6,7 @@ import { contains, orEmpty } from '../../database/sqlText'
 import { customer, customerLevel } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
 import { balAmt, balTimes } from './cards'
-import { isSalesOf } from '../goods/documents'
+import { isSalespersonOf } from '../goods/documents'
 
 const selectCustomers = (db: Database, matches: SQL | undefined) =>
   db
@@ -31,7 +31,7 @@ const selectCustomers = (db: Database, matches: SQL | undefined) =>
     })
     .from(customer)
     .leftJoin(customerLevel, eq(customerLevel.levelId, customer.levelId))
-    .leftJoin(teamMember, isSalesOf(customer))
+    .leftJoin(teamMember, isSalespersonOf(customer))
     .where(matches)
     .$dynamic()
 

@@ -7,7 +7,7 @@ import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isBetween, moneyText, plainNumber } from '../../database/sqlText'
-import type { Entered } from '../../products/types'
+import type { EntryPeriod } from '../../products/types'
 import { goods, stockNote } from '../../tables/goods'
 import { charge, customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
@@ -158,7 +158,7 @@ export async function todaysFigures(db: Database, { teamId }: Team, day = today(
 }
 
 /** Text for the daily report: amounts of the sales, payments, charges and purchases that were entered. */
-export async function takingsOf(db: Database, { teamId }: Team, entered: Entered) {
+export async function takingsOf(db: Database, { teamId }: Team, entered: EntryPeriod) {
   const sumOf = async (from: SQL) => {
     const { rows } = (await db.execute(
       sql`select coalesce(sum(amount), 0.00)::text as amount from (${from}) sums`,

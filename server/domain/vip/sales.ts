@@ -15,13 +15,13 @@ import { orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
-import { changeCards, requireWholeTimes, timesLeft } from './cards'
+import { changeCards, requireWholeTimes, servicesLeft } from './cards'
 import { withPicture } from '../goods/goods'
 import { levelPrices } from '../goods/levelPrices'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { nextNumber } from '../numbering'
 import { changeStock, refuseDisabled, refuseHuge } from '../goods/stock'
-import { goodsOfLine, isSalesOf } from '../goods/documents'
+import { goodsOfLine, isSalespersonOf } from '../goods/documents'
 
 type Sale = typeof sale.$inferSelect
 
@@ -235,7 +235,7 @@ export async function readSales(
     })
     .from(sale)
     .innerJoin(customer, eq(customer.cusId, sale.cusId))
-    .leftJoin(teamMember, isSalesOf(sale))
+    .leftJoin(teamMember, isSalespersonOf(sale))
     .where(matches)
     .orderBy(desc(sale.saleDate), desc(sale.saleId))
     .limit(rows)
@@ -280,7 +280,7 @@ export async function readLines(db: Database, matches: SQL) {
 export async function readSale(db: Database, matches: SQL | undefined) {
   const [found] = await readSales(db, matches)
   if (!found) refuseGone()
-  const left = found.bizType === 'times' ? await timesLeft(db, found.cusId, sql`true`) : []
+  const left = found.bizType === 'times' ? await servicesLeft(db, found.cusId, sql`true`) : []
   const itemList = found.itemList.map((line) => ({
     ...line,
     noUseTimes: left.find(({ prodId }) => prodId === line.prodId)?.noUseTimes,

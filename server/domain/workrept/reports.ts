@@ -35,7 +35,7 @@ const reportFile = (file: FileRecord) => ({
 })
 
 /** Condition for the reports that a member may read: as author, recipient or supervisor. */
-export const readBy = (membership: Membership) => {
+export const readableBy = (membership: Membership) => {
   if (isSupervisor(membership)) return sql<boolean>`true`
   const { userId } = membership.member
   return sql<boolean>`${or(
@@ -46,7 +46,7 @@ export const readBy = (membership: Membership) => {
 }
 
 export const mayRead = async (db: Database, membership: Membership, { recId }: Pick<WorkReport, 'recId'>) =>
-  (await db.$count(workReport, and(eq(workReport.recId, recId), readBy(membership)))) > 0
+  (await db.$count(workReport, and(eq(workReport.recId, recId), readableBy(membership)))) > 0
 
 export const reportReader = narrowed(
   recordGuard(workReport, 'recId'),
@@ -96,7 +96,7 @@ export async function reportsByPeriod(
     isInPeriods(reptType, periods),
   )
   const written = await db.select({ reptDate: workReport.reptDate }).from(workReport).where(ofPeriods)
-  const readable = await selectReports(db).where(and(ofPeriods, readBy(membership)))
+  const readable = await selectReports(db).where(and(ofPeriods, readableBy(membership)))
   const reports = await withReactions(db, readable, membership.member.userId)
   const blank = { recId: '0', createDate: '', tempFiles: [], replyList: [], zanList: [], ifZan: 'N' as const }
   return periods.map(({ reptDate, endDate }) => {
