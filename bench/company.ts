@@ -11,7 +11,7 @@ import type { Database } from '../server/database'
 import { codeOfSamplePerson } from '../server/external/standIns'
 import { settings } from '../server/settings'
 import type { MeasuredCall } from './calls'
-import { fill, type Filling } from './fill'
+import { fillingSql, type CompanySize } from './fill'
 
 /** True in `npm run check`, which only tests whether the benchmarks run. */
 export const isTrial = process.argv.includes('--trial')
@@ -25,12 +25,12 @@ export interface Statement {
  * Opens a server with the sample company and the documents that `filling` asks for. Uses the PostgreSQL database at
  * `url`, or an embedded one.
  */
-export async function openCompany(filling: Filling, url = '') {
+export async function openCompany(filling: CompanySize, url = '') {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
   settings.dataFolder = folder
   const data = await openServerData({ url, folder: isTrial ? 'memory' : folder })
   const client = (data.db as unknown as { $client: PGlite }).$client
-  await (url ? data.db.execute(sql.raw(fill(filling))) : client.exec(fill(filling)))
+  await (url ? data.db.execute(sql.raw(fillingSql(filling))) : client.exec(fillingSql(filling)))
 
   /** Collects the SQL statements of a call while `statementsOf` runs it. */
   let watched: Statement[] | undefined

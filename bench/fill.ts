@@ -1,4 +1,4 @@
-export interface Filling {
+export interface CompanySize {
   /**
    * Number of cash records, deals, applications and so on. Some products get several times as many, others only a part.
    */
@@ -14,7 +14,7 @@ const pictureId = (number: number) => `${number.toString(16).padStart(32, '0')}.
 export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
 
 /** SQL that adds many records to the sample company for the measured calls. */
-export const fill = ({ documents, days, standing }: Filling) => `
+export const fillingSql = ({ documents, days, standing }: CompanySize) => `
   create temp table sample_team as
   select project_id, team_id, array_agg(user_id) as members from team join team_member using (team_id)
   where co_id = (select min(co_id) from company) group by team_id;

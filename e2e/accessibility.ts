@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import type axe from 'axe-core'
 import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
-import { openPages, pagesOf, type Part } from './pages'
+import { loadSampleAddresses, pagesOf, type PageGroup } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -48,17 +48,17 @@ function missingIcons() {
     .map((icon) => `draws nothing: ${icon.className}`)
 }
 
-export function testAccessibility(part: Part) {
+export function testAccessibility(part: PageGroup) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
-  let sampled: Awaited<ReturnType<typeof openPages>>
+  let sampled: Awaited<ReturnType<typeof loadSampleAddresses>>
   beforeAll(async () => {
     app = await startApp({ STAFF_USER_IDS: '100001' })
     lin = await app.phone()
     await lin.page.context().grantPermissions(['geolocation'])
     await lin.page.context().setGeolocation({ latitude: 30.25, longitude: 120.16 })
     await lin.signIn()
-    sampled = await openPages(lin)
+    sampled = await loadSampleAddresses(lin)
     await addRecords()
   })
 

@@ -7,7 +7,7 @@ import { afterAll } from 'vitest'
 import { findChromium } from '../scripts/findProgram.mjs'
 import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
-import { launch } from './launch'
+import { launchServer } from './launch'
 import { stepTimeout } from './stepTimeout'
 import { findUnknownFields } from './unknownFields'
 
@@ -26,7 +26,7 @@ export async function startServer(settings: Record<string, string> = {}) {
   const port = await freePort()
   const address = `http://127.0.0.1:${port}`
   started.push(() => rmSync(folder, { recursive: true }))
-  let running = await launch(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
+  let running = await launchServer(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
   async function stop(signal: NodeJS.Signals = 'SIGTERM') {
     if (running.exitCode !== null || running.signalCode) return
     running.kill(signal)
@@ -38,7 +38,7 @@ export async function startServer(settings: Record<string, string> = {}) {
     address,
     folder,
     async start() {
-      running = await launch(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
+      running = await launchServer(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
     },
     stop,
     /** Sends a POST request without a browser, and returns the parsed reply. */

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { featuresOf, subjects } from '../scripts/phoneFeatures.mjs'
+import { featuresOf, platformObjects } from '../scripts/phoneFeatures.mjs'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
@@ -11,8 +11,8 @@ const lackingIn = (subject: object, isStatic = false) =>
 
 /** Functions that this browser has and the oldest phones lack. */
 const lacking = {
-  globals: [...lackingIn(subjects), ...lackingIn(subjects.Window)],
-  members: Object.entries<object>(subjects).map(
+  globals: [...lackingIn(platformObjects), ...lackingIn(platformObjects.Window)],
+  members: Object.entries<object>(platformObjects).map(
     ([owner, subject]) => [owner, lackingIn(subject, true), lackingIn(subject)] as const,
   ),
 }

@@ -19,10 +19,10 @@ const parts = {
   trade: ['[goods]', '[trade]', 'lend', 'salary', 'stock', 'vip'],
   others: [] as string[],
 }
-export type Part = keyof typeof parts
+export type PageGroup = keyof typeof parts
 const partOf = (page: string) =>
   Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
-export const pagesOf = (part: Part) => pages.filter((page) => partOf(page) === part)
+export const pagesOf = (part: PageGroup) => pages.filter((page) => partOf(page) === part)
 
 /**
  * Returns the product in which a folder's pages are tested. For a folder that several products share, such as
@@ -84,7 +84,7 @@ const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
 }
 
 /** Returns the samples and `addressOf`, which adds the ids of sample records to a page's address. */
-export async function openPages(phone: Phone) {
+export async function loadSampleAddresses(phone: Phone) {
   const samples = await openSamples(phone)
 
   async function addressOf(page: string) {

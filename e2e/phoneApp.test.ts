@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeAll, expect, test } from 'vitest'
-import { packUpdate, publicKey } from '../scripts/signUpdate.mjs'
+import { packUpdate, findOrCreatePublicKey } from '../scripts/signUpdate.mjs'
 import { startServer } from './app'
 import { installApp } from './installedApp'
 import { joinedTeams } from './samples'
@@ -21,7 +21,7 @@ beforeAll(async () => {
     DEMO: 'on',
   })
   key = join(server.folder, 'key.pem')
-  const known = publicKey(key)
+  const known = findOrCreatePublicKey(key)
   await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
     env: { ...process.env, DATA_DIR: server.folder, PUBLIC_URL: site, UPDATE_KEY: key },
   })
@@ -113,7 +113,7 @@ test.each([
     fault: 'signed with another key',
     make() {
       const foreign = join(server.folder, 'foreign.pem')
-      publicKey(foreign)
+      findOrCreatePublicKey(foreign)
       return packUpdate('dist/phone', foreign)
     },
   },

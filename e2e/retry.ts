@@ -1,7 +1,7 @@
 import type { Request } from 'playwright'
 import { expect, test } from 'vitest'
 import { openContext, phoneWith, startApp, type Phone } from './app'
-import { openPages, pagesOf, type Part } from './pages'
+import { loadSampleAddresses, pagesOf, type PageGroup } from './pages'
 
 /** The home is below every page that `openWithin` opens, and can't be opened that way itself. */
 const skipped = ['office/home/main']
@@ -72,12 +72,12 @@ async function faultsOf(phone: Phone, address: string) {
   return faults
 }
 
-export function testRetry(part: Part) {
+export function testRetry(part: PageGroup) {
   test('one tap reloads whatever has failed, and until then the page shows nothing wrong', async () => {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
     const lin = await phone()
     await lin.signIn()
-    const { addressOf } = await openPages(lin)
+    const { addressOf } = await loadSampleAddresses(lin)
     const storageState = await lin.page.context().storageState()
     const left = pagesOf(part).filter(isHomeOrForm)
     const faults: object[] = []

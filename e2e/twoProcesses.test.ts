@@ -10,7 +10,7 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startPostgres } from '../scripts/postgres.mjs'
 import { findPostgres } from '../scripts/findPostgres.mjs'
-import { launch } from './launch'
+import { launchServer } from './launch'
 import { joinedTeams } from './samples'
 
 /** Speeds up the servers' timers: work that is due every ten minutes is done every half second. */
@@ -40,7 +40,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
     }
     const ports = [await freePort(), await freePort()]
     addresses = ports.map((port) => `http://127.0.0.1:${port}`)
-    processes = ports.map((port) => launch(folder, port, settings))
+    processes = ports.map((port) => launchServer(folder, port, settings))
     await Promise.all(processes)
     session = (await post('/center/login/loginByDemo')).sessionId
   })

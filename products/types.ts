@@ -20,7 +20,7 @@ export interface Product {
   roles: readonly [string, ...string[]]
   /** How an applicant is admitted: with a name and role form, by choosing a role from a sheet, or at once. */
   admission: 'nameForm' | 'roleSheet' | 'direct'
-  members?: Members
+  members?: MemberSettings
   /** Permissions that administrators grant one by one; left out if the product has none. */
   permits?: Permits
   /** Word for goods in this product; "商品" when left out. */
@@ -49,7 +49,7 @@ export const productGroups = ['客户与销售', '协同办公', '考勤与薪�
 export type ProductGroup = (typeof productGroups)[number]
 
 /** Differences between products on the pages about members. */
-export interface Members {
+export interface MemberSettings {
   /** Whether members have groups, and when a group can be chosen: from admission on, or only afterwards. */
   groups?: 'fromAdmission' | 'afterAdmission'
   /** Whether the roster shows mobile numbers and supervisors. */

@@ -97,7 +97,7 @@ export function renewFields(
  * Adds the id of each missing field to the values, with "". This is how an application takes over fields that were
  * added to its form later.
  */
-export const withBlanks = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
+export const withEmptyValues = (fields: readonly ApprovalField[], values: Readonly<Record<string, string>>) => ({
   ...Object.fromEntries(fields.map(({ fieldId }) => [fieldId, ''])),
   ...values,
 })

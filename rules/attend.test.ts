@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import {
-  codeAt,
+  slotCodeAt,
   dayRecord,
   isInOrder,
   minutesOf,
-  placeOf,
+  slotPlaceOf,
   slotCodes,
   slotsOf,
-  totalsOf,
+  attendanceTotals,
   workingMoment,
-  type Absence,
+  type AttendanceApplication,
   type BukaType,
 } from './attend'
 
@@ -22,9 +22,12 @@ const slots = (written: string) => slotsOf(timesOf(written))
 const now = { day: '2024-03-06', minute: minutesOf('10:00') }
 
 /** Parses an application such as "事假 2024-03-05 am ~ 2024-03-06 pm". */
-function applied(written: string, isTwice: boolean, index: number): Absence {
+function applied(written: string, isTwice: boolean, index: number): AttendanceApplication {
   const [bukaType, startDate, start, , endDate, end] = written.split(' ') as [BukaType, ...string[]]
-  const [startPlace, endPlace] = [placeOf(start as 'am', 'start', isTwice), placeOf(end as 'pm', 'end', isTwice)]
+  const [startPlace, endPlace] = [
+    slotPlaceOf(start as 'am', 'start', isTwice),
+    slotPlaceOf(end as 'pm', 'end', isTwice),
+  ]
   return { bukaId: `${index + 1}`, bukaType, startDate: startDate!, startPlace, endDate: endDate!, endPlace }
 }
 
@@ -199,8 +202,8 @@ test.each([
 
 test('a span is converted back into the codes that were chosen', () => {
   for (const edge of ['start', 'end'] as const) {
-    expect(slotCodes.map((code) => codeAt(placeOf(code, edge, false), false))).toEqual(slotCodes)
-    expect((['am', 'pm'] as const).map((code) => codeAt(placeOf(code, edge, true), true))).toEqual(['am', 'pm'])
+    expect(slotCodes.map((code) => slotCodeAt(slotPlaceOf(code, edge, false), false))).toEqual(slotCodes)
+    expect((['am', 'pm'] as const).map((code) => slotCodeAt(slotPlaceOf(code, edge, true), true))).toEqual(['am', 'pm'])
   }
 })
 
@@ -210,6 +213,6 @@ test('absences count in days, and an added clock-out with overtime counts both a
     diff: status === '迟到' ? 7 : 0,
   }))
   const [day, off] = [records.slice(0, 4), records.slice(4)]
-  expect(totalsOf([day, day])).toMatchObject({ vacate: 1, lateMinute: 14, outLackCount: 2 })
-  expect(totalsOf([off])).toMatchObject({ overtime: 1, bukaCount: 1 })
+  expect(attendanceTotals([day, day])).toMatchObject({ vacate: 1, lateMinute: 14, outLackCount: 2 })
+  expect(attendanceTotals([off])).toMatchObject({ overtime: 1, bukaCount: 1 })
 })

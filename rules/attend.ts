@@ -12,7 +12,7 @@ export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
 export type SlotCode = (typeof slotCodes)[number]
 
 /** A team's working hours. Without `inTime2`, members clock twice a day instead of four times. */
-export interface Times {
+export interface WorkingHours {
   inTime: string
   outTime: string
   inTime2: string
@@ -31,9 +31,9 @@ export interface Slot {
   due: number | null
 }
 
-export const clocksTwice = ({ inTime2 }: Pick<Times, 'inTime2'>) => !inTime2
+export const clocksTwice = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
 
-export function slotsOf({ inTime, outTime, inTime2, outTime2 }: Times): Slot[] {
+export function slotsOf({ inTime, outTime, inTime2, outTime2 }: WorkingHours): Slot[] {
   const times = inTime2 ? [inTime, outTime, inTime2, outTime2] : [inTime, '', '', outTime]
   let last = 0
   return times.flatMap((time, place) => {
@@ -55,7 +55,7 @@ const times = Array.from({ length: 1440 }, (_, minute) => `${pad(Math.floor(minu
 export const timeOf = (minute: number) => times[minute % 1440]!
 
 /** Whether each time is later than the one before, and the last one earlier than the first of the next day. */
-export function isInOrder(times: Times) {
+export function isInOrder(times: WorkingHours) {
   const dues = slotsOf(times).flatMap(({ due }) => due ?? [])
   return dues.every((due, index) => !index || due > dues[index - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
 }
@@ -80,12 +80,12 @@ export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): 
 }
 
 /** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `codeAt` does the reverse. */
-export function placeOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
+export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
   const place = slotCodes.indexOf(code)
   if (!isTwice || place > 1) return place
   return place * 2 + (edge === 'end' ? 1 : 0)
 }
-export const codeAt = (place: number, isTwice: boolean): SlotCode =>
+export const slotCodeAt = (place: number, isTwice: boolean): SlotCode =>
   isTwice ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
 
 /** A time at which a member clocked in or out. Comments call both a "clock". */
@@ -97,7 +97,7 @@ export interface Clock {
 }
 
 /** An approved application: for leave, overtime, work elsewhere, or a forgotten clock-in or clock-out ("补卡"). */
-export interface Absence extends Span {
+export interface AttendanceApplication extends Span {
   bukaId: string
   bukaType: BukaType
 }
@@ -114,7 +114,7 @@ export interface Day {
   slots: readonly Slot[]
   clocks: readonly Clock[]
   /** Later applications override earlier ones. */
-  applications: readonly Absence[]
+  applications: readonly AttendanceApplication[]
   isDayOff: boolean
   /**
    * False on the day on which the member joined, left or came back: no arrival is late then, and no clock-in or
@@ -150,7 +150,7 @@ export interface SlotRecord {
 export function dayRecord(day: Day): SlotRecord[] {
   // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
   // "补卡".
-  const isLater = ({ bukaType }: Absence) => Number(bukaType !== '补卡')
+  const isLater = ({ bukaType }: AttendanceApplication) => Number(bukaType !== '补卡')
   const applications = [...day.applications].sort((one, other) => isLater(one) - isLater(other))
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
 }
@@ -192,7 +192,7 @@ function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: D
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
 }
 
-function covers({ startDate, startPlace, endDate, endPlace }: Absence, day: string, place: number) {
+function covers({ startDate, startPlace, endDate, endPlace }: AttendanceApplication, day: string, place: number) {
   const at = `${day} ${place}`
   return `${startDate} ${startPlace}` <= at && at <= `${endDate} ${endPlace}`
 }
@@ -213,7 +213,7 @@ function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
 }
 
 /** Events, such as coming late, that reports count and filter by. The keys are their names on the page. */
-export const dayKinds = {
+export const attendanceEvents = {
   迟到: { count: 'late', matches: ({ status }) => status === '迟到' },
   早退: { count: 'leaveEarly', matches: ({ status }) => status === '早退' },
   请假: { count: 'vacate', matches: ({ status }) => isLeave(status) },
@@ -224,10 +224,10 @@ export const dayKinds = {
   补上班卡: { count: 'inBuka', matches: ({ status, isIn }) => isIn && status === '补卡' },
   补下班卡: { count: 'outBuka', matches: ({ status, isIn }) => !isIn && status === '补卡' },
 } as const satisfies Record<string, { count: string; matches: (record: SlotRecord) => boolean }>
-export type DayKind = keyof typeof dayKinds
-export const dayKindNames = Object.keys(dayKinds) as DayKind[]
+export type AttendanceEvent = keyof typeof attendanceEvents
+export const attendanceEventNames = Object.keys(attendanceEvents) as AttendanceEvent[]
 
-const kinds = Object.values(dayKinds)
+const kinds = Object.values(attendanceEvents)
 
 /** Counts, for each kind of event, the members to whom it happened. */
 export function countMembers(records: readonly (readonly SlotRecord[])[]) {
@@ -236,9 +236,9 @@ export function countMembers(records: readonly (readonly SlotRecord[])[]) {
 }
 
 /** Sums up several days of a member. Absences count in days: if one covers two of four clocks, it is half a day. */
-export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
-  const counted = Object.fromEntries(dayKindNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
-    DayKind,
+export function attendanceTotals(days: readonly (readonly SlotRecord[])[]) {
+  const counted = Object.fromEntries(attendanceEventNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
+    AttendanceEvent,
     { times: number; minutes: number }
   >
   let bukaCount = 0
@@ -247,14 +247,14 @@ export function totalsOf(days: readonly (readonly SlotRecord[])[]) {
       // Most members clock in and out on time: skipping these records saves time.
       if (!record.status || record.status === '正常') continue
       if (record.isMadeUp) bukaCount++
-      for (const kind of dayKindNames) {
-        if (!dayKinds[kind].matches(record)) continue
+      for (const kind of attendanceEventNames) {
+        if (!attendanceEvents[kind].matches(record)) continue
         counted[kind].times++
         counted[kind].minutes += record.diff
       }
     }
   }
-  const inDays = (kind: DayKind) => counted[kind].times / (days[0]?.length ?? 1)
+  const inDays = (kind: AttendanceEvent) => counted[kind].times / (days[0]?.length ?? 1)
   const [inLackCount, outLackCount] = [counted.缺上班卡.times, counted.缺下班卡.times]
   return {
     inLackCount,

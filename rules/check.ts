@@ -4,7 +4,7 @@ export type Requirement = (typeof requirements)[keyof typeof requirements]
 
 export const requirementName = (flag: number | string) => Object.keys(requirements)[Number(flag)] ?? ''
 
-export interface Point {
+export interface PointRequirements {
   remarkFlag: Requirement
   imgFlag: Requirement
   videoFlag: Requirement
@@ -22,7 +22,7 @@ export interface ItemResult {
  * counts as a photo or video.
  */
 export function missingEntry(
-  { remarkFlag, imgFlag, videoFlag }: Point,
+  { remarkFlag, imgFlag, videoFlag }: PointRequirements,
   { remark, fileList }: { remark: string; fileList: readonly unknown[] },
 ) {
   if (remarkFlag === 2 && !remark.trim()) return '请填写巡检情况说明'

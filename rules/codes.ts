@@ -2,4 +2,4 @@
 export const scannedFormats = ['EANUPC', 'Code128', 'Code39', 'Code93', 'ITF', 'QRCode', 'DataMatrix'] as const
 
 /** Maximum length of a code's text, whether it is scanned, typed or drawn as a barcode. */
-export const longestCode = 100
+export const maxCodeLength = 100

@@ -29,7 +29,7 @@ export const monthNames = ['一', '二', '三', '四', '五', '六', '七', '八
 )
 
 /** "12月25日 周五"; dates of other years begin with the year. */
-export function spokenDate(date: string, day = today()) {
+export function dateWithWeekday(date: string, day = today()) {
   return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日') + ` ${weekdayName(date)}`
 }
 

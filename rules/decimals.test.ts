@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { add, multiply, negate, parseDecimal, round, subtract, tooLong } from './decimals'
+import { add, multiply, negate, parseDecimal, round, subtract, tooLongMessage } from './decimals'
 
 test.each([
   ['1,234.50', '1234.5'],
@@ -58,4 +58,4 @@ test.each([
   ['2.345600', undefined],
   [8.2 - 1, undefined],
   ['很多', undefined],
-])('the message about too many digits in %s is %s', (typed, limit) => expect(tooLong(typed)).toBe(limit))
+])('the message about too many digits in %s is %s', (typed, limit) => expect(tooLongMessage(typed)).toBe(limit))

@@ -37,7 +37,7 @@ export function parseDecimal(typed: string | number, decimals = 4, maxWholeDigit
  * Returns a message with the limit if a number has too many digits, else undefined. Rounding errors of phones don't
  * count as digits: 7.199999999999999 is taken for 7.2.
  */
-export function tooLong(typed: string | number, maxWholeDigits = 12, maxDecimals = 4) {
+export function tooLongMessage(typed: string | number, maxWholeDigits = 12, maxDecimals = 4) {
   const meant = parseDecimal(typed, 10, 40)
   if (!meant) return undefined
   if (!parseDecimal(typed, 0, maxWholeDigits)) return `整数部分最多${maxWholeDigits}位`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileKind, fullPicture, isFileTooLarge, smallPicture } from './files'
+import { fileKind, fullPicture, isFileTooLarge, thumbnailAddress } from './files'
 
 test.each([
   ['IMG_0001.JPG', 'picture'],
@@ -29,11 +29,11 @@ test.each([
   [`https://dizi.example/files/7/${name}`, '@!wh200'],
   [`https://bucket.example/7/${name}`, '?x-oss-process=style/wh200'],
 ])('the thumbnail of %s ends with %s and leads back to the full picture', (address, ending) => {
-  expect(smallPicture(address)).toBe(address + ending)
+  expect(thumbnailAddress(address)).toBe(address + ending)
   expect(fullPicture(address + ending)).toBe(address)
   expect(fullPicture(address)).toBe(address)
 })
 
 test('an empty address has no thumbnail', () => {
-  expect(smallPicture('')).toBe('')
+  expect(thumbnailAddress('')).toBe('')
 })

@@ -55,7 +55,7 @@ const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.
  * Address of a picture's thumbnail. In object storage it needs a query: "@!wh200" would count as part of the file's
  * name.
  */
-export function smallPicture(address: string) {
+export function thumbnailAddress(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')
 }
 

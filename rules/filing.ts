@@ -1,7 +1,7 @@
 const passwordCharacters = 'abcdefghijklmnopqrstuvwxyz0123456789'
 
 /** Label for the choice of who is notified when files are uploaded to a folder. */
-export function noticeName(choice: string | null | undefined) {
+export function uploadNoticeLabel(choice: string | null | undefined) {
   if (!choice) return '无'
   return choice === 'owner' ? '拥有人' : '所有人'
 }

@@ -1,7 +1,7 @@
 import { nextHour, today } from './dates'
 import { parseDecimal } from './decimals'
 import { kindOf, type DefinedField } from './definedFields'
-import { calculate, readFormula, withoutBlanks } from './formula'
+import { calculate, parseFormula, withoutSpaces } from './formula'
 import { formatNumber } from './numbers'
 
 /** Field types, in the order in which the form designer offers them. */
@@ -79,7 +79,7 @@ const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
   new Map(
     fields
       .filter(isNumber)
-      .map((field) => [withoutBlanks(field.fieldName), field] as const)
+      .map((field) => [withoutSpaces(field.fieldName), field] as const)
       .reverse(),
   )
 
@@ -94,7 +94,7 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
   // results count as 0.
   const numberIn = (field: DefinedField) => {
     if (formulas.delete(field)) {
-      const result = readFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
+      const result = parseFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
       values[field.fieldId] = formatNumber(result ?? NaN, 2).replace(/\.?0+$/, '')
     }
     return Number(parseDecimal(values[field.fieldId] ?? '', 10, 40) ?? 0)
@@ -133,7 +133,7 @@ export function isValidFormula(fields: readonly DefinedField[], { fieldData }: D
   const once = fields
     .filter(isNumber)
     .reduce((text, { fieldName }) => (fieldName ? text.replace(fieldName, () => '1') : text), formula)
-  return !Number.isNaN(readFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculate(once))
+  return !Number.isNaN(parseFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculate(once))
 }
 
 /** Returns the fields that each formula needs, directly or through other formulas. */
@@ -143,7 +143,7 @@ function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) 
   const named = new Map(
     formulas.map((field) => [
       field,
-      [...(readFormula(field.fieldData ?? '', byName.keys())?.names ?? [])].map((name) => byName.get(name)!),
+      [...(parseFormula(field.fieldData ?? '', byName.keys())?.names ?? [])].map((name) => byName.get(name)!),
     ]),
   )
   return new Map(

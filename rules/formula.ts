@@ -12,9 +12,9 @@ type Token = Term | string
  * Parses a formula such as "单价×(数量+1)", which can then be calculated for any values; returns undefined if it is
  * malformed. It may begin with "-" and a number or name, but "2*-3" is malformed.
  */
-export function readFormula(text: string, known: Iterable<string>): Formula | undefined {
+export function parseFormula(text: string, known: Iterable<string>): Formula | undefined {
   const names = new Set<string>()
-  const tokens = tokenise(withoutBlanks(text), [...known].map(withoutBlanks), names)
+  const tokens = tokenise(withoutSpaces(text), [...known].map(withoutSpaces), names)
   if (!tokens) return
   const [first, second] = tokens
   if (first === '-' && typeof second === 'function') tokens.splice(0, 2, (valueOf) => -second(valueOf))
@@ -26,11 +26,11 @@ export function readFormula(text: string, known: Iterable<string>): Formula | un
 
 /** Calculates a formula; returns NaN if it is malformed. */
 export const calculate = (formula: string, values: Record<string, number> = {}) => {
-  const byName = new Map(Object.entries(values).map(([name, value]) => [withoutBlanks(name), value]))
-  return readFormula(formula, byName.keys())?.valueFor((name) => byName.get(name)!) ?? NaN
+  const byName = new Map(Object.entries(values).map(([name, value]) => [withoutSpaces(name), value]))
+  return parseFormula(formula, byName.keys())?.valueFor((name) => byName.get(name)!) ?? NaN
 }
 
-export const withoutBlanks = (text: string) => text.replace(/\s/g, '')
+export const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
 function tokenise(text: string, known: readonly string[], names: Set<string>) {
   const longestFirst = known.filter(Boolean).sort((one, other) => other.length - one.length)

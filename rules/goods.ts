@@ -39,5 +39,5 @@ export const lineAmount = (price: Decimal, qty: Decimal, discount: Decimal = '1'
   round(multiply(price, qty, discount), 2)
 
 /** Total quantity of a document's goods, rounded to two decimals after each line. */
-export const countGoods = (lines: readonly { qty: Decimal }[]) =>
+export const totalQuantity = (lines: readonly { qty: Decimal }[]) =>
   lines.reduce((total, { qty }) => round(add(total, qty), 2), '0')

@@ -60,7 +60,7 @@ export function periodsIn(type: ReportType, listed: string, day = today()) {
 }
 
 /** Name of a month or year in lists: "2024年3月" or "2024年". */
-export const listedPeriod = (monthOrYear: string) =>
+export const monthOrYearName = (monthOrYear: string) =>
   dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
 
 /** Name of a period below a heading with its month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
@@ -73,4 +73,4 @@ export function shortPeriod(type: ReportType, reptDate: string, listed: string) 
 export const isOpenForEditing = (endDate: string, allowDelayDay: number, day = today()) =>
   allowDelayDay === -1 || day <= addDays(endDate, allowDelayDay)
 
-export const closedForEditing = '当前报告已到期，无法编辑修改'
+export const closedForEditingMessage = '当前报告已到期，无法编辑修改'

@@ -11,7 +11,7 @@ export { builtins }
  * Objects of JavaScript and of browsers, such as `Array` and `Navigator`, with the versions that support their
  * features.
  */
-export const subjects = { ...api, ...builtins }
+export const platformObjects = { ...api, ...builtins }
 
 const isSupported = (oldest, versions) =>
   [versions]

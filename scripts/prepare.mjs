@@ -7,7 +7,7 @@ import { findChromium, findProgram } from './findProgram.mjs'
 process.chdir(join(import.meta.dirname, '..'))
 
 /** Runs a command. If it fails, prints the reason and ends this process. */
-export function run(command, ...args) {
+export function runOrExit(command, ...args) {
   const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
   if (status === 0) return
   const reason = error?.message ?? (signal ? `stopped from outside (${signal})` : `exit code ${status}`)
@@ -22,7 +22,7 @@ export function installPackages() {
     requireWriteAccess()
     // Hides npm's warnings about packages that need a newer Node version: only `npm run phone` uses them, with that
     // version.
-    run('npm', 'ci', '--include=dev', '--loglevel=error')
+    runOrExit('npm', 'ci', '--include=dev', '--loglevel=error')
   }
 }
 
@@ -53,7 +53,7 @@ export function buildIfChanged() {
   const newest = Math.max(...['package-lock.json', 'index.html', 'vite.config.ts', ...sources, ...files].map(changedAt))
   if (changedAt('dist/server/main.js') >= newest) return
   requireWriteAccess()
-  run(process.execPath, 'scripts/build.mjs')
+  runOrExit(process.execPath, 'scripts/build.mjs')
 }
 
 /** Installs a package if this is Debian and the user is root. */
@@ -66,7 +66,7 @@ function installFromDebian(name) {
 
 export function installChromium() {
   if (!findChromium()) installFromDebian('chromium')
-  if (!findChromium()) run('npx', 'playwright', 'install', 'chromium')
+  if (!findChromium()) runOrExit('npx', 'playwright', 'install', 'chromium')
 }
 
 export function installPostgres() {

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { offeredProducts } from '../../products'
-import { longestCode } from '../../rules/codes'
+import { maxCodeLength } from '../../rules/codes'
 import { query, view } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyone, signedIn } from '../calls/guards'
@@ -13,7 +13,7 @@ export const getMomentShareList = query(signedIn, {}, async () =>
 )
 
 /** Barcode as an image, to be scanned from the screen or printed. */
-export const getBarCode = view(anyone, { code: fields.requiredText('编码', longestCode) }, (_context, { code }) =>
+export const getBarCode = view(anyone, { code: fields.requiredText('编码', maxCodeLength) }, (_context, { code }) =>
   barCodePicture(code),
 )
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
-import { parseDecimal, tooLong } from '../../rules/decimals'
+import { parseDecimal, tooLongMessage } from '../../rules/decimals'
 import { maxMoneyDigits, parseMoney } from '../../rules/money'
 import { parsePhone, withPlainDigits } from '../../rules/phones'
 import { cleanHtml } from './richText'
@@ -115,7 +115,7 @@ const readNumber = <Typed extends string | number>(
   digits: [whole: number, decimals: number],
 ) =>
   v.rawTransform<Typed, string>(({ dataset: { value: typed }, addIssue, NEVER }) => {
-    const limit = tooLong(typed, ...digits)
+    const limit = tooLongMessage(typed, ...digits)
     const number = limit ? undefined : read(typed)
     if (number !== undefined) return number
     addIssue({ message: label + (limit ?? `不正确，请按“${example}”这样输入`) })

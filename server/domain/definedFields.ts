@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { isDate, isDateTime } from '../../rules/dates'
-import { parseDecimal, tooLong } from '../../rules/decimals'
+import { parseDecimal, tooLongMessage } from '../../rules/decimals'
 import { hasOptions, kindOf, optionsOf, renamedIn, type DefinedField } from '../../rules/definedFields'
 import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
@@ -99,7 +99,7 @@ export function problemWith(field: DefinedField, value: string, { isDraft = fals
   if (value === before) return
   switch (kindOf(field)) {
     case 'number':
-      return parseDecimal(value) === undefined && `“${fieldName}”${tooLong(value) ?? '必须是数字'}`
+      return parseDecimal(value) === undefined && `“${fieldName}”${tooLongMessage(value) ?? '必须是数字'}`
     case 'date':
       return !isDate(value) && `“${fieldName}”的日期不正确`
     case 'time':

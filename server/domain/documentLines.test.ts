@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { compare } from '../../rules/decimals'
-import { countGoods } from '../../rules/goods'
+import { totalQuantity } from '../../rules/goods'
 import { stockNote, stockNoteLine } from '../tables/goods'
 import { openSampleTeam, teamOf } from '../testing/server'
 
@@ -25,7 +25,7 @@ test.each([
   expect(listed).toEqual(whole.map((each: any) => ({ ...each, itemList: each.itemList.slice(0, lines) })))
   for (const [index, { lineQty, goodsQty }] of listed.entries()) {
     const { itemList } = whole[index]
-    expect([lineQty, compare(goodsQty, countGoods(itemList))]).toEqual([itemList.length, 0])
+    expect([lineQty, compare(goodsQty, totalQuantity(itemList))]).toEqual([itemList.length, 0])
   }
 })
 

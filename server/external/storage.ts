@@ -9,7 +9,7 @@ import { access, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } f
 import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { fileKind, nameWithExtension, smallPicture } from '../../rules/files'
+import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files'
 import type { Database } from '../database'
 import { drawOneByOne } from '../pictures/redraw'
 import { ownSecret } from '../secret'
@@ -137,7 +137,7 @@ export function diskStorage(db: Database) {
     // Pages that only know a file's id ask this server, even if the file is in object storage.
     if (!isStoredHere()) {
       const address = fileAddress(teamId, fileId)
-      return context.redirect(isSmall === undefined ? address : smallPicture(address))
+      return context.redirect(isSmall === undefined ? address : thumbnailAddress(address))
     }
     // Profile pictures have no row in `stored_file`.
     const [file] = await db

@@ -1,4 +1,4 @@
-import { countMembers, dayKindNames, dayKinds, timeOf } from '../../rules/attend'
+import { countMembers, attendanceEventNames, attendanceEvents, timeOf } from '../../rules/attend'
 import { addDays, dateBefore } from '../../rules/dates'
 import { memberDays } from '../domain/attend/attendance'
 import { timeAt } from '../domain/teamRecord'
@@ -27,8 +27,8 @@ export default {
     const present = records.filter((slots) => slots.some(({ time }) => time)).length
     if (!present) return
     const counts = countMembers(records)
-    const told = dayKindNames.flatMap((kind) => {
-      const count = counts[dayKinds[kind].count]
+    const told = attendanceEventNames.flatMap((kind) => {
+      const count = counts[attendanceEvents[kind].count]
       return count ? `${kind}${count}人` : []
     })
     return [`打卡${present}人`, ...told].join('，')

@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { add, compare, parseDecimal, round, sum, tooLong, type Decimal } from '@/rules/decimals'
+import { add, compare, parseDecimal, round, sum, tooLongMessage, type Decimal } from '@/rules/decimals'
 
 /** Goods in a cart, with their quantity, price and remark. */
 export interface CartLine {
@@ -21,7 +21,7 @@ export function quantityFault(typed: string, decimals = 4) {
   if (!/\S/.test(typed)) return undefined
   const qty = parseDecimal(typed, decimals)
   if (qty && qty !== '0') return undefined
-  return tooLong(typed, undefined, decimals) ?? (qty ? undefined : '请输入数字')
+  return tooLongMessage(typed, undefined, decimals) ?? (qty ? undefined : '请输入数字')
 }
 
 /**

@@ -1,11 +1,11 @@
 import type { ObjOf } from '@/app/utils/request'
 import type { useTeam } from '@/app/utils/useTeam'
-import type { Times } from '@/rules/attend'
+import type { WorkingHours } from '@/rules/attend'
 
 export type Team = ReturnType<typeof useTeam>
 
 /** The team's settings for clocking; empty until the team is loaded. */
-export const settingsOf = ({ team }: Team) => team as Partial<Times & { pointType: string; wifiSSID: string }>
+export const settingsOf = ({ team }: Team) => team as Partial<WorkingHours & { pointType: string; wifiSSID: string }>
 export const clocksFourTimes = (team: Team) => !!settingsOf(team).inTime2
 
 /** A member's clock times of one day. */

@@ -2,7 +2,7 @@ import { tell } from '@/app/shell/dialogs'
 import { open } from '@/app/shell/stack'
 import type { useTeam } from '@/app/utils/useTeam'
 import { formatDate, today, weekdayName } from '@/rules/dates'
-import { closedForEditing, isOpenForEditing, type ReportType } from '@/rules/workrept'
+import { closedForEditingMessage, isOpenForEditing, type ReportType } from '@/rules/workrept'
 
 /** The period that lists show first: this month for daily reports, this year for the others. */
 export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
@@ -20,7 +20,7 @@ export const isReportOpen = (team: Team, { endDate }: { endDate: string }) =>
 /** Whether one's own report can still be changed. If not, says so. */
 export async function mayChangeReport(team: Team, report: { endDate: string }) {
   const mayStill = isReportOpen(team, report)
-  if (!mayStill) await tell(closedForEditing)
+  if (!mayStill) await tell(closedForEditingMessage)
   return mayStill
 }
 

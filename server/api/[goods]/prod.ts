@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne } from 'drizzle-orm'
 import * as v from 'valibot'
-import { longestCode } from '../../../rules/codes'
+import { maxCodeLength } from '../../../rules/codes'
 import { add, compare, multiply } from '../../../rules/decimals'
 import { goodsRights } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
@@ -43,7 +43,7 @@ export const getStockListTemp = query(
   }),
 )
 
-const scanned = fields.requiredText('编码', longestCode)
+const scanned = fields.requiredText('编码', maxCodeLength)
 
 export const getInfoByBarcode = query(anyMember, { barcode: scanned }, ({ db, ...membership }, { barcode }) =>
   findByCode(db, membership, barcode),

@@ -1,5 +1,12 @@
 import * as v from 'valibot'
-import { dayKindNames, dayKinds, freeTime, timeOf, totalsOf, type SlotRecord } from '../../../rules/attend'
+import {
+  attendanceEventNames,
+  attendanceEvents,
+  freeTime,
+  timeOf,
+  attendanceTotals,
+  type SlotRecord,
+} from '../../../rules/attend'
 import { isDate, monthEnd } from '../../../rules/dates'
 import type { YesNo } from '../../database/columns'
 import { command, query, saved } from '../../calls/endpoint'
@@ -98,12 +105,12 @@ export const getList = query(
   anyMember,
   {
     date: fields.date('日期'),
-    kind: v.optional(v.picklist(['', ...dayKindNames], '请选择打卡类型'), ''),
+    kind: v.optional(v.picklist(['', ...attendanceEventNames], '请选择打卡类型'), ''),
     ...fields.paging,
   },
   async ({ db, team }, { date, kind, page, rows }) => {
     const records = await recordsOn(db, team, date)
-    const wanted = kind ? records.filter(({ slots }) => slots.some(dayKinds[kind].matches)) : records
+    const wanted = kind ? records.filter(({ slots }) => slots.some(attendanceEvents[kind].matches)) : records
     const list = wanted
       .slice((page - 1) * rows, page * rows)
       .map(({ userId, userName, avatarUrl, ...day }) => ({ userId, userName, avatarUrl, ...dayFields(day) }))
@@ -139,7 +146,7 @@ export const getListByUserId = query(anyMember, { userId: fields.id, ...month },
 )
 
 const totalsIn = (db: Database, team: Team, ym: string) =>
-  summedDays(db, team, inMonth(ym), (days) => totalsOf(days.map(({ slots }) => slots)))
+  summedDays(db, team, inMonth(ym), (days) => attendanceTotals(days.map(({ slots }) => slots)))
 
 export const getStatList = query(anyMember, month, async ({ db, team }, { ym }) => ({
   list: await totalsIn(db, team, ym),

@@ -1,7 +1,7 @@
 import { and, asc, desc, eq, gt, gte, lte, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { mayChangeCashRecord } from '../../../rules/cash'
-import { spokenDate } from '../../../rules/dates'
+import { dateWithWeekday } from '../../../rules/dates'
 import { compareMoney, type Money } from '../../../rules/money'
 import type { Database } from '../../database'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
@@ -52,14 +52,14 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
     .select({ income, expend, balance: sql<Money>`coalesce(sum(${signedAmount}), 0.00)::text` })
     .from(cashRecord)
     .where(matches)
-  return { list: list.map((record) => ({ ...record, tempRecDate: spokenDate(record.recDate) })), ...totals! }
+  return { list: list.map((record) => ({ ...record, tempRecDate: dateWithWeekday(record.recDate) })), ...totals! }
 })
 
 export const getInfo = query(recordGuard(cashRecord, 'recId'), {}, async ({ db, record, member }) => {
   const [found] = await withFiles(db, await selectRecords(db, eq(cashRecord.recId, record.recId)), 'recId')
   return {
     ...found!,
-    tempRecDate: spokenDate(record.recDate),
+    tempRecDate: dateWithWeekday(record.recDate),
     tempYMDRecDate: record.recDate,
     tempRole: member.role,
   }

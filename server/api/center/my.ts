@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { smallPicture } from '../../../rules/files'
+import { thumbnailAddress } from '../../../rules/files'
 import type { Database } from '../../database'
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -46,7 +46,7 @@ export const updateAvatar = outsideTransaction(
       picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
     ).catch(() => refuse('这张图片无法使用，请换一张'))
     const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
-    const smallAvatarUrl = smallPicture(avatarUrl)
+    const smallAvatarUrl = thumbnailAddress(avatarUrl)
     await inDatabase((db) => db.update(account).set({ avatarUrl, smallAvatarUrl }).where(eq(account.userId, userId)))
     return { avatarUrl }
   },

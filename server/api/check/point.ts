@@ -1,6 +1,6 @@
 import { and, asc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { longestCode } from '../../../rules/codes'
+import { maxCodeLength } from '../../../rules/codes'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guards'
@@ -67,7 +67,7 @@ const requirement = v.pipe(
   v.transform((flag) => flag as 0 | 1 | 2),
 )
 const content = {
-  pointNo: fields.text('编号', longestCode),
+  pointNo: fields.text('编号', maxCodeLength),
   pointName: fields.requiredText('名称'),
   detail: fields.text('备注', 2000),
   remarkFlag: requirement,

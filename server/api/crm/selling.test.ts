@@ -1,6 +1,6 @@
 import { eq, sql, type SQL } from 'drizzle-orm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { addDays, spokenDate, today } from '../../../rules/dates'
+import { addDays, dateWithWeekday, today } from '../../../rules/dates'
 import { sentMessages } from '../../external/standIns'
 import { settings } from '../../settings'
 import { sendReminders } from '../../domain/crm/reminders'
@@ -197,8 +197,8 @@ describe('reminders that are due', () => {
     const [ofZhou, ofSun, ofToday, ...others] = await sendDue()
     expect(others).toEqual([])
     expect(ofToday).toBe('孙芒种: 提醒：今天的')
-    expect(ofZhou).toBe(`周白露: 您错过了1条提醒：${spokenDate(days[0]!)} 09:30 周露的`)
-    expect(ofSun).toMatch(new RegExp(`您错过了6条提醒：${spokenDate(days[5]!)} 15:00 ${days[5]}的长+…；`))
+    expect(ofZhou).toBe(`周白露: 您错过了1条提醒：${dateWithWeekday(days[0]!)} 09:30 周露的`)
+    expect(ofSun).toMatch(new RegExp(`您错过了6条提醒：${dateWithWeekday(days[5]!)} 15:00 ${days[5]}的长+…；`))
     expect(ofSun!.length).toBeLessThan(300)
   })
 })

@@ -1,7 +1,7 @@
 import { and, desc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
-import { closedForEditing, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workrept'
+import { closedForEditingMessage, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workrept'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
@@ -210,7 +210,7 @@ const remove = command(own, {}, async ({ db, team, record }) => {
 export { remove as delete }
 
 function requireOpen(team: Team, { endDate }: WorkReport) {
-  if (!isOpenForEditing(endDate, Number(settingsOf(team).allowDelayDay))) refuse(closedForEditing)
+  if (!isOpenForEditing(endDate, Number(settingsOf(team).allowDelayDay))) refuse(closedForEditingMessage)
 }
 
 /** Refuses items of other teams. A draft may still hold items that have been removed from the template. */

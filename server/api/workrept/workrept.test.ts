@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { listedPeriod, reportPeriod } from '../../../rules/workrept'
+import { monthOrYearName, reportPeriod } from '../../../rules/workrept'
 import { sentMessages } from '../../external/standIns'
 import { workReport } from '../../tables/workrept'
 import { openSampleTeam, type Caller } from '../../testing/server'
@@ -9,7 +9,7 @@ import { openSampleTeam, type Caller } from '../../testing/server'
 const { testServer, lin, zhao, sun, zhou, wu, outsider, teamId } = await openSampleTeam('workrept')
 
 const dayOf = (daysAgo: number) => reportPeriod('日报', addDays(today(), -daysAgo)).reptDate
-const listedOf = (daysAgo: number) => listedPeriod(addDays(today(), -daysAgo).slice(0, 7))
+const listedOf = (daysAgo: number) => monthOrYearName(addDays(today(), -daysAgo).slice(0, 7))
 
 const write = async (caller: Caller, daysAgo: number, more: object = {}) =>
   caller('/workrept/rept/create', { teamId, reptType: '日报', reptDate: dayOf(daysAgo), detail: '写完了', ...more })

@@ -1,7 +1,7 @@
 import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
-import { hasSameId, startValues, withBlanks, type ApprovalField, type RuledApprover } from '../../../rules/appr'
+import { hasSameId, startValues, withEmptyValues, type ApprovalField, type RuledApprover } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
 import { hasOptions, withNewNames } from '../../../rules/definedFields'
 import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
@@ -155,7 +155,11 @@ export async function contentToday(db: Database, form: ApprovalForm, application
   const renewed = { main, items, versionId: application.versionId, optionVersionId: form.versionId }
   if (!(await findMissing(db, form, renewed))) return renewed
   const { mainList, itemList } = await fieldsOf(db, form.versionId)
-  return { ...renewed, main: withBlanks(mainList, main), items: items.map((row) => withBlanks(itemList, row)) }
+  return {
+    ...renewed,
+    main: withEmptyValues(mainList, main),
+    items: items.map((row) => withEmptyValues(itemList, row)),
+  }
 }
 
 const namedBy = ({ versionId, optionVersionId }: Versions) => optionVersionId ?? versionId

@@ -3,9 +3,9 @@ import * as v from 'valibot'
 import {
   bukaTypes,
   clocksTwice,
-  codeAt,
+  slotCodeAt,
   leaveTypes,
-  placeOf,
+  slotPlaceOf,
   slotCodes,
   type BukaType,
   type Span,
@@ -34,8 +34,8 @@ type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanFields, undefined>>
 const isTwice = ({ settings }: Team) => clocksTwice({ inTime2: String(settings.inTime2 ?? '') })
 
 export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, endDate, endAmPm }: SentSpan): Span {
-  const startPlace = placeOf(startAmPm, 'start', isTwice(team))
-  const endPlace = placeOf(endAmPm, 'end', isTwice(team))
+  const startPlace = slotPlaceOf(startAmPm, 'start', isTwice(team))
+  const endPlace = slotPlaceOf(endAmPm, 'end', isTwice(team))
   if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
     refuse('结束时间不能早于开始时间', 'endDate')
   if (bukaType === '补卡' && endDate > timeAt(team).slice(0, 10)) refuse('还没到的日期不能补卡', 'endDate')
@@ -44,9 +44,9 @@ export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, e
 
 export const spanInWords = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
   startDate,
-  startAmPm: codeAt(startPlace, isTwice(team)),
+  startAmPm: slotCodeAt(startPlace, isTwice(team)),
   endDate,
-  endAmPm: codeAt(endPlace, isTwice(team)),
+  endAmPm: slotCodeAt(endPlace, isTwice(team)),
 })
 
 export const applicationFilter = {

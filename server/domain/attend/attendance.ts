@@ -7,7 +7,7 @@ import {
   type Clock,
   type Moment,
   type SlotRecord,
-  type Times,
+  type WorkingHours,
 } from '../../../rules/attend'
 import { datesBetween } from '../../../rules/dates'
 import type { Team } from '../../calls/guards'
@@ -22,7 +22,7 @@ import { settingsOf, timeAt } from '../teamRecord'
 
 /** The times at which the team's members have to clock in and out, and the team's current working day and time. */
 export function scheduleOf(team: Team) {
-  const settings = settingsOf(team) as unknown as Times
+  const settings = settingsOf(team) as unknown as WorkingHours
   const slots = slotsOf(settings)
   return { slots, now: workingMoment(slots, momentOf(timeAt(team))) }
 }

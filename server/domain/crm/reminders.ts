@@ -1,5 +1,5 @@
 import { and, asc, desc, eq, inArray, isNotNull, notExists, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
-import { formatDate, spokenDate } from '../../../rules/dates'
+import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
@@ -155,7 +155,7 @@ function textOfMissed(missed: Reminder[]) {
   const lines = latest.map((each) => {
     const content = [...contentOf(each)]
     const words = content.length > 20 ? `${content.slice(0, 20).join('')}…` : content.join('')
-    return `${spokenDate(each.remindDate)} ${formatDate(each.remindDate, 'HH:mm')} ${words}`
+    return `${dateWithWeekday(each.remindDate)} ${formatDate(each.remindDate, 'HH:mm')} ${words}`
   })
   return `您错过了${missed.length}条提醒：${lines.join('；')}${missed.length > latest.length ? '；…' : ''}`
 }
