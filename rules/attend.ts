@@ -79,7 +79,7 @@ export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): 
   return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
 }
 
-/** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `codeAt` does the reverse. */
+/** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `slotCodeAt` does the reverse. */
 export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
   const place = slotCodes.indexOf(code)
   if (!isTwice || place > 1) return place

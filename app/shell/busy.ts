@@ -7,7 +7,7 @@ const isNotice = { role: 'status' }
 
 /**
  * Shows `message` and blocks taps while `work` runs. If the server's reply is lost, refreshes the page; see
- * `showOutcome`.
+ * `refreshIfOutcomeUnknown`.
  */
 export async function whileBusy<T>(message: string, work: () => Promise<T>) {
   showLoadingToast({ ...isNotice, message, forbidClick: true, duration: 0 })

@@ -37,7 +37,7 @@ interface Stored {
 }
 /**
  * What callers have stored today. A key such as "text 100001" consists of the kind of call and the result of
- * `limitedAs`.
+ * `allowanceKey`.
  */
 const storedToday = new Map<string, Stored>()
 let countedDay = ''

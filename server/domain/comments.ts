@@ -34,7 +34,7 @@ export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
- * The newest comments on each of these documents, oldest first. All documents together get at most `maxBytes` of
+ * The newest comments on each of these documents, oldest first. All documents together get at most `maxCommentBytes` of
  * comments. Once these are used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
@@ -72,7 +72,7 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
 
 /**
  * Chooses the comments without reading their texts. Every document gets its newest comment before any gets a second,
- * until `maxBytes` are used up.
+ * until `maxCommentBytes` are used up.
  */
 function newestOn(docIds: readonly string[], beforeReplyId?: string) {
   const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))

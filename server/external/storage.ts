@@ -29,7 +29,7 @@ export const isStoredHere = () => !settings.storage.host
  */
 const storageAddress = () => settings.storage.host || `${settings.publicUrl}/files`
 
-/** Address of a file, which anybody who knows it can open. `smallPicture` returns the address of its thumbnail. */
+/** Address of a file, which anybody who knows it can open. `thumbnailAddress` returns the address of its thumbnail. */
 export const fileAddress = (teamId: string, fileId: string) => `${storageAddress()}/${teamId}/${fileId}`
 
 /**

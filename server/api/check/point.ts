@@ -25,7 +25,7 @@ export const getList = query(
       eq(checkPoint.ifValue, 'Y'),
       contains(keyword, checkPoint.pointNo, checkPoint.pointName),
     )
-    /** Reads the points in parts, see `joinParts`: a single one with a hundred long items is as long as a book. */
+    /** Reads the points in parts, see `collectRows`: a single one with a hundred long items is as long as a book. */
     async function* readParts() {
       for (let read = 0; read < rows; read += rowsAtOnce) {
         const part = await db

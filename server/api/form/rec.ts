@@ -51,7 +51,7 @@ export const getList = query(
 
 const rowsAtOnce = 50
 
-/** Reads a long list in parts, see `joinParts`: a single record may be as long as a book. */
+/** Reads a long list in parts, see `collectRows`: a single record may be as long as a book. */
 async function* readRecords(db: Database, found: SQL, rows: number, offset: number) {
   let last: FormRecord | undefined
   for (let left = rows; left > 0; left -= rowsAtOnce) {
