@@ -141,7 +141,7 @@ export interface CentreChoice {
 export interface TeamSettings {
   /** Description of the team settings page, shown on the settings tab; "邀请成员加入,团队成员设置等" when left out. */
   note?: string
-  /** Rows between the applicants and the invitation. */
+  /** Rows of the team settings page between "待审批成员" and "邀请好友加入". */
   besideApplicants?: readonly SettingRow[]
   beforeBackup?: readonly SettingGroup[]
   afterBackup?: readonly SettingGroup[]
@@ -189,7 +189,7 @@ export interface LinkRow extends RowBase {
   page: string
   /** Shows the arrow and `action` only to the administrator. Everybody who sees the row can still open the page. */
   arrowFor?: 'administrator'
-  /** The word beside the arrow. */
+  /** Word beside the row's arrow, such as "设置". */
   action?: string
   /** Field of the team record whose value is shown at the right; `words` replaces values by texts. */
   value?: { field: string; words?: Readonly<Record<string, string>> }
@@ -244,6 +244,6 @@ export interface TourPage {
   leadsOn?: string
   /** Whether the tour opens its next page above this one instead of replacing it. */
   push?: boolean
-  /** The product's own texts about rows that all products have; the usual texts when left out. */
+  /** Texts of the guided tour about elements that every product's page has. Elements without a text are skipped. */
   says?: { members?: string; applicants?: string; firstMember?: string }
 }

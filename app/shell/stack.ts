@@ -119,7 +119,7 @@ let isLeaving = false
 /** The page on screen; undefined while it is being closed. */
 export const settledPage = () => (isLeaving ? undefined : currentPage())
 
-/** Calls a callback of the page below, given its name. */
+/** Calls the callback of this name on the page below. Returns undefined if there is none. */
 export const callPageBelow = (name: string | undefined, value?: unknown) =>
   name ? stack.at(-2)?.callbacks[name]?.(value) : undefined
 

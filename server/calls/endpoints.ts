@@ -36,8 +36,8 @@ const foldersServed = (folder: string): readonly string[] =>
 const rank = (file: string) => (file.includes('/[projectId]/') ? 0 : file.includes('/[') ? 1 : 2)
 
 /**
- * Every endpoint by its path in lower case. The path is the file's plus the export's name; an export
- * named `byPath` holds endpoints that are made from a table, each under its whole path.
+ * Every endpoint by its path in lower case. The path is the file's plus the export's name. Only an export named
+ * `byPath` holds several endpoints, with their full paths as keys.
  */
 const endpoints = new Map<string, FoundEndpoint>()
 for (const [file, exported] of Object.entries(files).sort(([one], [other]) => rank(one) - rank(other))) {

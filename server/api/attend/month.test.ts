@@ -21,7 +21,10 @@ async function clock(person: Caller, way: 'In' | 'Out', day: string, time?: stri
   await person(`/attend/rec/attend${way}ByGPS`, { teamId, gpsJd: 121.4737, gpsWd: 31.2304 })
 }
 
-/** Applies for a whole day unless `more` says otherwise. zhao decides. */
+/**
+ * sun applies for leave, overtime or the like, and zhao approves or rejects it. It lasts the whole day unless `more`
+ * sets other times.
+ */
 async function apply(bukaType: string, startDate: string, more: object = {}, decision = 'approve') {
   const span = { startDate, startAmPm: 'am', endDate: startDate, endAmPm: 'pm' }
   const sent = { teamId, bukaType, ...span, ...more, approverUserIds: zhao.userId }
@@ -31,7 +34,7 @@ async function apply(bukaType: string, startDate: string, more: object = {}, dec
   return bukaId as string
 }
 
-/** 21 working days, from Monday the 3rd to Monday the 31st. */
+/** A date in March 2031. That month has 21 working days, from Monday the 3rd to Monday the 31st. */
 const march = (day: number) => `2031-03-${String(day).padStart(2, '0')}`
 const workingDays = Array.from({ length: 31 }, (_, index) => index + 1).filter((day) => ![1, 2].includes(day % 7))
 

@@ -12,15 +12,15 @@ import { addVoucher, isZero, nextVoucherNo } from './vouchers'
 
 const profitAndLoss = eq(acctAccount.type, '损益')
 
-/** Income minus expense, up to the end of this month, that no voucher has carried forward to the year's profit yet. */
+/** Income minus expense up to the end of `period` that still has to be carried forward to the year's profit. */
 export async function profitToCarry(db: Database, teamId: string, period: string) {
   const accounts = await accountBalances(db, teamId, period, period, and(profitAndLoss, eq(acctAccount.pId, '')))
   return sumMoney(accounts.map(({ closing }) => negate(closing)))
 }
 
 /**
- * Carries the month's profit forward: a voucher on the month's last day empties all income and expense accounts into
- * the year's profit.
+ * Carries the profit of `period` forward: a voucher on the last day of that month empties all income and expense
+ * accounts into the year's profit.
  */
 export async function carryProfit(db: Database, teamId: string, period: string, creatorId: string) {
   const accounts = await accountBalances(db, teamId, period, period, profitAndLoss)
