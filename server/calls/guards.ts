@@ -194,7 +194,7 @@ export function recordsGuard<T extends PgTable, Key extends string>(
   }
 }
 
-/** Admits only those callers of `guard` for whom `allows` returns true. */
+/** Returns a stricter guard: people whom `guard` admits must also pass the check `allows`. */
 export const narrowed = <F extends Fields, C>(
   guard: Guard<F, C>,
   who: string,

@@ -58,7 +58,7 @@ const regulars: { cusName: string; mobile: string; level?: number; sales: Sample
   { cusName: '马惊蛰', mobile: '13700000004', sales: 'zhao' },
 ]
 
-/** Charges to members' cards: an amount with the price paid for it, or a number of baking lessons. */
+/** Top-ups of members' cards: money (`chargeAmt`, for which they pay `recAmt`) or a number of baking lessons. */
 const charges = [
   { daysAgo: 28, who: 0, chargeAmt: '1100', recAmt: '1000' },
   { daysAgo: 28, who: 1, chargeAmt: '500', recAmt: '500' },
@@ -133,7 +133,7 @@ async function addMembers(db: Database, teamId: string, people: SampleUserIds): 
 
 const unpaid = { remark: '', freightAmt: '0', disAmt: '0', lessChargeAmt: '0', recAmt: '0' }
 
-/** Charges the members' cards, and records that one member has used a baking lesson. */
+/** Tops up the members' cards, and records that one member has used a baking lesson. */
 async function fillCards(db: Database, seller: Membership, members: Member[], prodIds: string[]) {
   const ofCourse = { prodId: prodIds[course]!, remark: '' }
   for (const { daysAgo, who, uses, chargeAmt = '0', recAmt = '0' } of charges) {

@@ -29,7 +29,7 @@ const maxLookedAt = 20_000
 /** For endpoints that return the comments on one document: `beforeReplyId` asks for those older than this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
 
-/** SQL for a text, shortened to 200 characters if `isFull`. */
+/** SQL for a comment's text, shortened to 200 characters once `maxCommentBytes` are used up (`isFull`). */
 export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 

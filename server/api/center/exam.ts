@@ -28,7 +28,7 @@ export const update = overwrite(
   },
 )
 
-/** The caller's result in one product; null without one. */
+/** The caller's score in the exam of a product; null if they haven't taken it. */
 export const getUserProjectScore = query(signedIn, { project }, async ({ db, userId }, { project }) => {
   const [taken] = await db
     .select({ score: examScore.score })
@@ -48,7 +48,7 @@ export const getUserScore = query(signedIn, {}, async ({ db, userId }) => {
     .map((each) => ({ ...each, projectName: products[each.projectId]!.title, level: examLevel(each.score) }))
 })
 
-/** The results of the team's members in the team's own product. */
+/** All members of the team, with their scores in the exam of the team's product. */
 export const getTeamProjectScore = query(anyMember, {}, async ({ db, team }) => {
   const members = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName, score: examScore.score })
