@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process'
 import { chownSync, existsSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { parseEnv } from 'node:util'
 import './prepare.mjs'
-import { isConflictMarker, ownFile } from '../server/readSettings.mjs'
+import { isConflictMarker, ownSettingsFile } from '../server/readSettings.mjs'
 
 const git = (...args) => execFileSync('git', args, { encoding: 'utf8', stdio: 'pipe' })
 
@@ -23,19 +23,19 @@ const ownLines = readFileSync('settings.env', 'utf8')
   .filter((line) => !shippedLines.has(line) && !formerComments.has(line) && !isConflictMarker(line))
 
 if (ownLines.length) {
-  const isNew = !existsSync(ownFile)
+  const isNew = !existsSync(ownSettingsFile)
   // If a setting has several lines, the last one counts: those that are already in the company's own file stay valid.
-  const text = [...ownLines, isNew ? '' : readFileSync(ownFile, 'utf8')].join('\n')
+  const text = [...ownLines, isNew ? '' : readFileSync(ownSettingsFile, 'utf8')].join('\n')
   const { mode, uid, gid } = statSync('settings.env')
-  writeFileSync(ownFile, text, { mode })
+  writeFileSync(ownSettingsFile, text, { mode })
   // The server's user needs the same access to the new file.
-  if (isNew) chownSync(ownFile, uid, gid)
+  if (isNew) chownSync(ownSettingsFile, uid, gid)
 }
 git('checkout', shipped, '--', './settings.env')
 
 const names = Object.keys(parseEnv(ownLines.join('\n')))
 console.log(
   names.length
-    ? `Moved to ${ownFile}: ${names.join(', ')}. From now on, save this file with your backups.`
+    ? `Moved to ${ownSettingsFile}: ${names.join(', ')}. From now on, save this file with your backups.`
     : 'Nothing to move: no setting in settings.env has been changed.',
 )

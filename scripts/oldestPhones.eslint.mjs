@@ -2,7 +2,7 @@
 // syntax, and `polyfilled` adds missing functions; for all else, find another way or check whether the phone has it.
 import css from '@eslint/css'
 import { polyfilled } from './oldestPhones.mjs'
-import { builtins, featuresOf, subjects } from './phoneFeatures.mjs'
+import { builtins, featuresOf, platformObjects } from './phoneFeatures.mjs'
 
 const harmless = new Set([
   // Packages ask whether the phone has these before they use them.
@@ -15,11 +15,11 @@ const harmless = new Set([
 
 const lackingIn = (subject) => featuresOf(subject).filter(({ name, isKnown }) => !isKnown && !harmless.has(name))
 
-const globals = [subjects, subjects.Window].flatMap(lackingIn).map(({ name }) => name)
+const globals = [platformObjects, platformObjects.Window].flatMap(lackingIn).map(({ name }) => name)
 
-const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen } = subjects
+const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen } = platformObjects
 const propertiesOfGlobals = [
-  ...Object.entries(subjects).flatMap(([object, subject]) =>
+  ...Object.entries(platformObjects).flatMap(([object, subject]) =>
     // For built-in objects such as `Promise`, the data doesn't say which functions are static.
     lackingIn(subject).flatMap(({ name, isStatic }) =>
       isStatic || object in builtins ? { object, property: name } : [],
@@ -35,7 +35,7 @@ const propertiesOfGlobals = [
  * its object, so it can't report these.
  */
 const known = new Set(
-  Object.values(subjects)
+  Object.values(platformObjects)
     .flatMap(featuresOf)
     .flatMap(({ name, isKnown }) => (isKnown ? name : [])),
 )
@@ -44,7 +44,7 @@ const owners = [
   ...['Map', 'Node', 'Response', 'Set', 'String', 'Uint8Array'],
 ]
 const methods = new Set(
-  owners.flatMap((owner) => lackingIn(subjects[owner])).flatMap(({ name }) => (known.has(name) ? [] : name)),
+  owners.flatMap((owner) => lackingIn(platformObjects[owner])).flatMap(({ name }) => (known.has(name) ? [] : name)),
 )
 const lackingMethods = {
   create: (context) => ({

@@ -8,7 +8,7 @@ import { installPackages } from './prepare.mjs'
 installPackages()
 const { default: sharp } = await import('sharp')
 const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
-const { publicKey } = await import('./signUpdate.mjs')
+const { findOrCreatePublicKey } = await import('./signUpdate.mjs')
 
 const { name, version } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
 const { minVersion } = JSON.parse(readFileSync('rules/phonePlugins.json', 'utf8'))
@@ -42,7 +42,7 @@ const config = {
       updateUrl: '',
       statsUrl: '',
       channelUrl: '',
-      publicKey: publicKey(setting('UPDATE_KEY')),
+      publicKey: findOrCreatePublicKey(setting('UPDATE_KEY')),
       responseTimeout: 60,
     },
     CapacitorWechat: { appId: weChatId, universalLink: `${site}/app/` },
