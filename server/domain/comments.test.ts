@@ -66,7 +66,7 @@ test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
   await call(zhou, '周白露')
 })
 
-test('strangers neither write nor read, and only authors and the administrator delete', async () => {
+test('strangers can neither write nor read comments; only the author and the administrator can delete one', async () => {
   expect((await write(stranger, '你好')).state).toBe('noMember')
   expect((await stranger('/notice/reply/getInfoList', notice)).state).toBe('noMember')
   expect((await write(sun, '  ')).msg).toBe('请输入评论内容')
@@ -81,7 +81,7 @@ test('strangers neither write nor read, and only authors and the administrator d
   expect((await read(sun)).replyList.at(-1).detail).toBe('老板写的')
 })
 
-test('a list returns no more text than one document, and at least the newest comment on each of its documents', async () => {
+test('a list of documents gets no more comment text than a single document, but at least the newest comment on each', async () => {
   const docIds = Array.from({ length: 150 }, (_, index) => String(7000 + index))
   const documents = docIds.map((docId) => ({ docId }))
   const long = Array.from({ length: 101 }, (_, index) => String(index).padEnd(5000, '长'))

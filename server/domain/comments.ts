@@ -169,8 +169,8 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
 }
 
 /**
- * Returns the people whom a comment mentions, without its author: "@张三 " means one member, unless they may not see the
- * document; "@所有未读人员 " means a group that the document's kind defines.
+ * Returns the people whom a comment mentions, without its author. "@张三 " means one member, unless they may not see the
+ * document. Some kinds of documents also define groups, such as "@所有未读人员 " for all who haven't read a notice.
  */
 async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
   const others = await db

@@ -15,7 +15,7 @@ import { logFailure } from '../log'
 
 type Reader = typeof reportReader.$inferSelect
 
-/** Used as `userId` of a reader, this means the whole team. */
+/** In place of a member's `userId`, this means that the whole team gets the daily report. */
 export const wholeTeam = '0'
 
 /**
@@ -31,8 +31,8 @@ const rowOf = ({ teamId, userId }: Pick<Reader, 'teamId' | 'userId'>) =>
   and(eq(reportReader.teamId, teamId), eq(reportReader.userId, userId))
 
 /**
- * A record's time of creation is when its transaction began, so it may appear only later. Reports therefore end this
- * many minutes before now: otherwise, they would miss records that are still being saved.
+ * A record is dated when its transaction begins, but others see it only when the transaction has ended. Daily reports
+ * therefore leave out the last few minutes: otherwise, they would miss records that are still being saved.
  */
 const minutesToSave = 5
 

@@ -13,8 +13,8 @@ import { removeFromRecords, renameInRecords } from './keptNames'
 type TextField = v.GenericSchema<any, string>
 
 /**
- * Settings of one list. They also say how its requests call an entry's id, name and other fields, such as `acId` and
- * `acName`.
+ * Settings for a team's own list of names, such as units of goods. `id`, `name` and the keys of `details` are the names
+ * of an entry's fields in requests and replies, such as `acId` and `acName`.
  */
 type DictionarySettings<Id extends string, Name extends string, Detail extends string> = {
   /** Path of the list's endpoints without the leading slash, such as "cash/ac". */

@@ -4,7 +4,10 @@ import type { Team } from '../calls/guards'
 import type { Database } from '../database'
 import { documentTotal, type CountedDocument } from '../tables/totals'
 
-/** Number and total amount of a team's documents of one kind, or of some owners' only, read from the stored totals. */
+/**
+ * Number and total amount of a team's documents of one kind, read from the stored totals. With `isOwner`, only the
+ * documents of these owners count.
+ */
 export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: CountedDocument, isOwner?: SQL) {
   const [total] = await db
     .select({

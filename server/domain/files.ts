@@ -47,7 +47,7 @@ export async function attachFiles(db: Database, teamId: string, recId: string, f
 
 /**
  * Refuses the call unless all these files were uploaded for this team. Locks them, so that `deleteUnusedFiles` waits.
- * Files that no record used any more are served again.
+ * If a file was no longer available because no record used it, makes it available again.
  */
 export async function requireFiles(db: Database, teamId: string, fileIds: readonly string[]) {
   const wanted = [...new Set(fileIds)]

@@ -13,7 +13,7 @@ const setMembership = (teamId: string, { userId }: Caller, ifValue: 'Y' | 'N') =
     .update(teamMember)
     .set({ ifValue })
     .where(and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId)))
-// Sun is no longer in the cash book, and shares only the approvals with Lin.
+// Sun has left all teams except `appr`, where Lin is a member, too.
 await testServer.db.update(teamMember).set({ ifValue: 'N', outBy: 'self' }).where(eq(teamMember.userId, sun.userId))
 await setMembership(appr, sun, 'Y')
 
@@ -37,7 +37,7 @@ test.each([
   await after()
 })
 
-test('only the administrator imports, and only out of their own teams', async () => {
+test('only the administrator can import members, and only from teams that they belong to themselves', async () => {
   const zhao = await testServer.signIn('zhao')
   expect((await importSun(zhao)).state).toBe('noPermit')
   await setMembership(appr, lin, 'N')

@@ -18,8 +18,8 @@ const newcomer = await testServer.signIn('new')
 await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
 
 /**
- * Endpoints that only the administrator may call. Endpoints that are in neither of these two lists are for all members
- * of the team, and for nobody else.
+ * Endpoints that only the administrator may call. Endpoints that are neither in this list nor in `forEverybodySignedIn`
+ * are for all members of the team, and for nobody else.
  */
 const forTheAdministrator = [
   ...['team/changeadmin', 'team/changecharge', 'team/changenormal', 'team/setunvalue', 'team/updateteamname'],

@@ -180,7 +180,10 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
   await settleApplications(db, team.teamId, userIds)
 }
 
-/** Marks the applications of people who have become members in another way as approved, even rejected ones. */
+/**
+ * Marks these people's applications to join the team as approved, even rejected ones: they have become members in
+ * another way.
+ */
 export const settleApplications = (db: Database, teamId: string, userIds: string[]) =>
   db
     .update(teamApply)

@@ -70,7 +70,7 @@ test.each([
   expect((await lin(`/${projectId}/team/getInfo`, { teamId })).obj).toEqual(before)
 })
 
-test('each switch has its own rule for who may turn it, and works only in its own product', async () => {
+test('each on/off setting has its own rule for who may change it, and exists only in its own product', async () => {
   const teamId = await teamOf(lin, 'stock')
   expect((await zhao('/stock/team/setEnablePrice', { teamId })).state).toBe('noPermit')
   expect((await zhao('/stock/team/updateIfEnablePushDailyReport', { teamId, ifEnable: 'Y' })).state).toBe('success')
@@ -123,7 +123,7 @@ describe('a phone number', () => {
   })
 })
 
-test('only members can open the picture of a team’s code', async () => {
+test('only people who have signed in can open a team’s QR code', async () => {
   const teamId = await teamOf(lin, 'cash')
   const look = (session: string) =>
     testServer.server.request(`/center/wxapp/getWxaCode?projectId=cash&teamId=${teamId}&type=.jpg`, {

@@ -20,8 +20,8 @@ export async function nextNumber(db: Database, teamId: string, prefix: string, c
 }
 
 /**
- * Proposes a code for something new, such as "100012": the one after the highest of those proposed before. Each
- * prefix has its own series, such as "CRM100012".
+ * Proposes a code for a new record, such as "100012": the highest code of this form plus one. Each prefix has its own
+ * series, such as "CRM100012".
  */
 export async function nextCode(db: Database, teamId: string, column: PgColumn, prefix = '') {
   const proposed = and(eq((column.table as any).teamId, teamId), sql`${column} ~ ${`^${prefix}1\\d{5}$`}`)

@@ -30,7 +30,9 @@ export const accountBalances = (db: Database, teamId: string, first: string, las
       debit: total(sql`balance.debit`, isWithin),
       credit: total(sql`balance.credit`, isWithin),
       closing: total(net, sql`true`),
-      /** Income minus expense, as if nothing had been carried forward to the year's profit. */
+      /**
+       * Income minus expense of the period. Leaves out vouchers that carry the profit forward: they would make it zero.
+       */
       profit: total(sql`balance.carried - balance.debit + balance.credit`, isWithin),
     })
     .from(acctAccount)

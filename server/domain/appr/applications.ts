@@ -35,7 +35,7 @@ export const applicationContent = {
   formId: fields.optionalId,
   subject: fields.text('主题'),
   mainList: fieldValues,
-  /** Values of the form's table, with all rows in one list. `itemId` is the number of the row, from 1. */
+  /** Values typed into the form's table. Each entry is one field of one row; `itemId` is the row's number, from 1. */
   itemList: v.optional(
     v.pipe(
       v.array(v.object({ itemId: fields.wholeNumber('明细行', 1, 1000), ...fieldValue }), '明细表不正确'),
@@ -389,7 +389,8 @@ export async function listApplications(
       currentApproverName: flow.approverName,
     })
     .from(flow)
-    // Every application has a row in both tables. But with left joins, the database can skip them when it only counts.
+    // Every application has a form and a row in `apprApply`. But with left joins instead of inner joins, the database
+    // can skip these tables when it only counts.
     .leftJoin(apprApply, eq(apprApply.applyId, flow.docId))
     .leftJoin(apprForm, eq(apprForm.formId, apprApply.formId))
     .where(matches)

@@ -105,8 +105,8 @@ export async function peopleFor(
   const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
     approvers: approvers.map((approver) => ({ ...approver, userId: actualUserId(approver.userId) })),
-    // "0" stands for the applicant's supervisor if there is none. "0" gets no copy. But its approval step stays, so
-    // that the application can't be handed in.
+    // If the applicant has no supervisor, "0" stays in place of the supervisor's id. Nobody gets that copy. But the
+    // approval step stays, so that the application can't be handed in.
     ccerIds: ccerIds.map(actualUserId).filter((userId) => userId !== '0'),
   }
 }

@@ -43,7 +43,7 @@ export async function findRenamed(
     const options = new Set([
       ...(await heldByApplications(db, form, names, list.renamings)),
       ...heldByRules(ruleList, list.fieldId),
-      // New names from earlier renamings: applications may still hold these options under even older names.
+      // Options that were already renamed before: applications may still contain their older names.
       ...newNamesIn(renamedBefore, list.fieldId),
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })

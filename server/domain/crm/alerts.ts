@@ -10,7 +10,7 @@ import { hasPublicPool } from './owners'
 import { visibleTo } from './records'
 import { settingsOf } from '../teamRecord'
 
-/** Time limits for leads and customers in one status, saved with this status. */
+/** Time limits for leads and customers. A team sets them separately for each status. */
 export interface ProcessRule {
   ifEnableSaleProcess: 'Y' | 'N'
   /** Days after which a lead or customer should have moved on to another status. */

@@ -12,8 +12,8 @@ import { newCode, tryCode } from '../mobileProof'
 import { changeSettings } from '../teamRecord'
 
 /**
- * Finds the team to bind by its id and its administrator's phone number. The message doesn't say which of the two is
- * wrong: otherwise, people could guess ids.
+ * Finds the team that the caller wants to link to their CRM team, by its id and its administrator's phone number. The
+ * error message doesn't say which of the two is wrong: otherwise, people could guess ids.
  */
 async function findOther(db: Database, userId: string, { projectId, teamId, mobile }: Other) {
   const [other] = await db
@@ -40,8 +40,8 @@ interface Other {
 const purposeOf = ({ teamId }: Other) => `bind ${teamId}`
 
 /**
- * Sends a code by text message to the administrator of another team. They pass it on if they agree to have their team
- * bound to the caller's.
+ * Sends a code by text message to the administrator of another team. If they agree to link their team to the caller's
+ * CRM team, they tell the caller this code.
  */
 export async function sendBindingCode(inDatabase: InDatabase, call: Call, other: Other) {
   const { code, teamName } = await inDatabase(async (db) => {

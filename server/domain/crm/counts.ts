@@ -17,7 +17,7 @@ export const countBy = (db: Database, membership: Membership, list: 'status' | '
     .having(gt(qty, 0))
     .orderBy(desc(qty), asc(crmTotal.name))
 
-/** Number of claimed leads or customers created on these days, by the same filter as their list. */
+/** Counts the leads or customers that the member sees and that were created on these days, without the public pool. */
 export const countCreated = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: CreatedDays) =>
   db.$count(crmRecord, recordsMatching(membership, ifCus, { ifPublic: 'claim', ...days }))
 

@@ -63,7 +63,10 @@ export const recordCalls = (kind: RecordKind) => ({
     return deleted()
   }),
 
-  /** Takes records out of the public pool: supervisors for anybody, members for themselves if the team allows it. */
+  /**
+   * Takes records out of the public pool. Supervisors can assign them to anybody, other members only to themselves and
+   * only if the team allows it.
+   */
   claim: command(
     recordsGuard(crmRecord, 'cusIds', anyMember, {
       column: crmRecord.cusId,
@@ -83,7 +86,7 @@ export const recordCalls = (kind: RecordKind) => ({
   ),
 })
 
-/** Refuses the call unless the caller is a supervisor and the agent belongs to the team. */
+/** Refuses the call unless the caller is a supervisor and `agentId` is one of the team's sales agents. */
 async function requireAgent(db: Database, membership: Membership, agentId: string) {
   if (!isSupervisor(membership)) refuseAccess()
   const isThere = and(eq(crmAgent.agentId, agentId), eq(crmAgent.teamId, membership.team.teamId))

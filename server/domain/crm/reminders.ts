@@ -21,7 +21,10 @@ const whens = {
 }
 export type When = keyof typeof whens
 
-/** `docType` is determined anew: the lead to which a reminder belongs may have become a customer. */
+/**
+ * `docType` is computed from the record's present state: a lead may have become a customer since the reminder was
+ * written.
+ */
 export const selectReminders = (db: Database, matches: SQL | undefined) =>
   db
     .select({

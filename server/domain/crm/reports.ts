@@ -67,8 +67,8 @@ const onDays =
     and(startDate ? gte(time, startDate) : undefined, endDate ? sql`${time} < ${endDate}::date + 1` : undefined)
 
 /**
- * Leads and customers that members entered at these times, whoever has them now. A lead that became a customer counts
- * as both.
+ * Leads and customers that members entered at these times, whoever their salesperson is now. A lead that became a
+ * customer counts as both.
  */
 function entriesOf(db: Database, { team }: Membership, matches: TimeFilter) {
   const { createDate, creatorId, inviterId, leadDate, leadCreatorId } = crmRecord

@@ -82,7 +82,10 @@ export async function recordsFound(db: Database, form: CustomForm, visitor: Visi
   return matches ? searchLongTexts(db, formRecord.recId, records, matches) : records
 }
 
-/** Counts the records that `recordsFound` has `found`. Without a filter, the stored total is enough. */
+/**
+ * Counts the records that match `found`, the condition from `recordsFound`. Without a filter, the stored total is
+ * enough.
+ */
 export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
   narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
     ? db.$count(formRecord, found)

@@ -4,8 +4,8 @@ import type { Membership } from '../../calls/guards'
 
 /**
  * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list. These
- * include permissions to read notes or edit goods, where the same prices are shown anyway. Fields and products that
- * aren't listed here hide nothing.
+ * include permissions to read stock notes or edit goods, where the same prices are shown anyway. Fields and products
+ * that aren't listed here are open to every member.
  */
 const shownTo: Readonly<Record<ProjectId, Partial<Record<CostField, readonly string[]>>>> = {
   stock: {

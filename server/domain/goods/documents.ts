@@ -5,7 +5,7 @@ import type { Team } from '../../calls/guards'
 import { goods } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
 
-/** Filters for lists of sales and charges. */
+/** Filters for lists of sales and of prepayments (`charge`). */
 export const documentFilters = {
   startDate: fields.optionalDate('开始日期'),
   endDate: fields.optionalDate('结束日期'),

@@ -79,7 +79,7 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
 })
 
 /**
- * Adds to goods their stock, their price for each level of members and their picture. Removes costs that this member
+ * Adds to goods their stock, their price for each membership level and their picture. Removes costs that this member
  * may not see.
  */
 async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {

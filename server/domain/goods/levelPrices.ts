@@ -8,20 +8,24 @@ import type { Database } from '../../database'
 import { goodsLevelPrice } from '../../tables/goods'
 import { customerLevel } from '../../tables/vip'
 
-/** In requests and replies, goods have a price field for each level of members, named by its id: "100123_price". */
+/**
+ * In requests and replies, goods have a price field for each membership level, named by the level's id: "100123_price".
+ */
 export type LevelPrices = { [name: `${string}_price`]: string }
 
 export const levelPrices = (prices: readonly (readonly [levelId: string, price: string])[]) =>
   Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices
 
-/** Prices for levels of members that were set for these goods. Other prices follow from the level's discount. */
+/**
+ * Prices that were set for these goods and a certain membership level. Other prices follow from the level's discount.
+ */
 export const ownPrices = (db: Database, prodIds: readonly string[]) =>
   db
     .select()
     .from(goodsLevelPrice)
     .where(inArray(goodsLevelPrice.prodId, [...prodIds]))
 
-/** Adds to a store's goods the price for each level of members. */
+/** Adds to a store's goods the price for each membership level. */
 export async function withLevelPrices<Row extends { prodId: string; stdPrice: string }>(
   db: Database,
   { teamId, projectId, settings }: Team,

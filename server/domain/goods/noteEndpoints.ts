@@ -31,7 +31,10 @@ type Content<D extends Direction> = v.InferInput<v.ObjectSchema<typeof noteConte
   Partial<Texts<Word<D, 'Date' | 'Type'>>>
 type Asked<D extends Direction> = Partial<Texts<Word<D, 'Type'> | 'q' | 'prodId'> & Ids<'page' | 'rows' | 'lines'>>
 
-/** The new note's id or, if nothing was saved, the present stock of goods whose stock has changed since the count. */
+/**
+ * The id of the new stock note. But if the stock of goods has changed since they were counted, nothing is saved, and
+ * `stockNow` has their present stock.
+ */
 type Created<D extends Direction> = Partial<Texts<Word<D, 'Id'>>> & { stockNow?: Texts<string> }
 
 interface NoteEndpoints<D extends Direction> {

@@ -21,7 +21,10 @@ import { documentPaging, withLines, type DocumentPaging } from '../documentLines
 import { totalOf } from '../documentTotals'
 import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
 
-/** Fields of a note's form, except date and type: their names depend on the direction. */
+/**
+ * Fields of the form for a stock note: goods that come in or leave. The fields for date and type are missing here,
+ * because their names depend on the direction.
+ */
 export const noteContent = {
   refId: fields.optionalId,
   remark: fields.text('备注', 5000),
@@ -119,7 +122,7 @@ async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '',
   return { noteDate: noteDate || today(), noteType, refId: refId ?? null, remark }
 }
 
-/** Adds the lines of a note. Disabled goods are refused, except those that the note `had` before. */
+/** Adds the lines of a stock note. Disabled goods are refused, except those that the note `had` before. */
 async function writeLines(
   db: Database,
   teamId: string,
@@ -150,7 +153,7 @@ const amountOfLine = sql`round(${stockNoteLine.qty} * ${stockNoteLine.price}, 2)
 
 const noteLines = { table: stockNoteLine, id: 'noteId' as const, read: readLines }
 
-/** Notes with their lines, or with the first `lines` of each. */
+/** Stock notes with their lines, or with the first `lines` of each. */
 async function readNotes(
   db: Database,
   matches: SQL | undefined,
@@ -211,7 +214,7 @@ export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
 export const readNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
   (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
 
-/** Finds a note by the id in its link, which may have been sent to a stranger: prices are left out. */
+/** Finds a stock note by the id in its link. Leaves out prices, because the link may have been sent to a stranger. */
 export async function readNoteByGuid(db: Database, teamId: string, guid: string) {
   const [note] = await readNotes(db, and(eq(stockNote.guid, guid), eq(stockNote.teamId, teamId)))
   if (!note) refuse('单据不存在或已被删除')
@@ -231,7 +234,7 @@ interface Filters extends DocumentPaging {
   noteType?: string
 }
 
-/** A page of the notes that match, newest first, with the total amount of all. */
+/** A page of the stock notes that match, newest first, with the total amount of all. */
 export async function listNotes(db: Database, { teamId }: Team, direction: Direction, filters: Filters) {
   const { q, prodId, noteType } = filters
   const hasLine = (condition?: SQL) =>
@@ -259,7 +262,7 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
   return { list, amount: totals!.amount, amt: totals!.amount }
 }
 
-/** A note for printing, with prices if the team shows them. */
+/** A stock note for printing, with prices if the team shows them. */
 export function toPrintedNote({ teamName, projectId, settings }: Team, note: NoteRecord): PrintedNote {
   const showsPrices = projectId === 'vip' || settings.ifEnablePrice === 'Y'
   return {

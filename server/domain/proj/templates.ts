@@ -3,7 +3,7 @@ import { projectDivision, projectTask } from '../../tables/proj'
 import type { Project } from './projects'
 
 interface ProjectTemplate extends Project {
-  /** The names of tasks, by the name of their division. */
+  /** Names of tasks, grouped by the column of the board ("division") in which they stand. */
   board: Readonly<Record<string, readonly string[]>>
 }
 

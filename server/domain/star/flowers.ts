@@ -12,7 +12,10 @@ import { teamMember } from '../../tables/teams'
 import { withComments, withLikes } from '../comments'
 import { orEmpty } from '../../database/sqlText'
 
-/** Calls for lists of flowers have their own names for `page` and `rows`. */
+/**
+ * Paging for lists of flowers, by which members thank each other. These calls have their own names for `page` and
+ * `rows`.
+ */
 export const paging = {
   pageIndex: fields.paging.page,
   pageRows: v.optional(fields.paging.rows.wrapped, 1000),
@@ -20,15 +23,15 @@ export const paging = {
 type Page = v.InferOutput<v.ObjectSchema<typeof paging, undefined>>
 
 /**
- * Condition for flowers whose sender the member may know: only the sender and the administrator know who sent an
- * anonymous one. Every name, list or number of senders must be limited to these flowers.
+ * Condition for thank-you flowers whose sender the member may know: only the sender and the administrator know who sent
+ * an anonymous one. Every name, list or number of senders must be limited to these flowers.
  */
 export const hasKnownSender = (membership: Membership) =>
   isAdministrator(membership)
     ? sql`true`
     : or(eq(flower.ifRealName, 'Y'), eq(flower.senderId, membership.member.userId))!
 
-/** Finds flowers with their comments and likes, the newest first. */
+/** Finds thank-you flowers with their comments and likes, the newest first. */
 export async function findFlowers(
   db: Database,
   membership: Membership,
@@ -72,8 +75,8 @@ const isIn = ({ startDate, endDate }: { startDate: string; endDate: string }) =>
   and(gte(flower.sendDate, startDate), lt(flower.sendDate, sql`${endDate}::date + 1`))!
 
 /**
- * Ranks the members who got flowers in a period, including former members. Members with the same number of flowers
- * share a rank.
+ * Ranks members by how many thank-you flowers they got in a period, including former members. Members with the same
+ * number share a rank.
  */
 export const rankMembers = (db: Database, { team }: Membership, name: RankedPeriod) =>
   db
@@ -97,7 +100,7 @@ export async function findRank(db: Database, membership: Membership, name: Ranke
   return row
 }
 
-/** How many flowers a member has given this month, anonymous ones too. */
+/** How many thank-you flowers a member has given in the current month, including anonymous ones. */
 export const countSentThisMonth = (db: Database, teamId: string, userId: string) =>
   db.$count(flower, and(eq(flower.teamId, teamId), eq(flower.senderId, userId), isIn(period('本月'))))
 

@@ -19,8 +19,9 @@ export const balTimes = plainNumber(
 )
 
 /**
- * Locks the prepaid cards of this member and runs `change`, which may lower their balance. Refuses the call if the
- * balance falls below zero: because of a sale, or because a charge was reduced or deleted after it had been spent.
+ * Locks this customer and runs `change`, which may lower the balance of their prepaid card or services. Refuses the
+ * call if a balance falls below zero: because of a sale, or because a prepayment was reduced or deleted after it had
+ * been spent.
  */
 export async function changeCards<T>(
   db: Database,
@@ -46,7 +47,7 @@ export function requireWholeTimes(itemList: readonly { qty: string }[]) {
   if (index >= 0) refuse(`第${index + 1}行服务的次数必须是整数`)
 }
 
-/** The services that a member has prepaid, each with how many times were bought and how many are left. */
+/** The services that a customer has prepaid: how many of each were bought, and how many are left. */
 export const servicesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
   db
     .select({

@@ -20,12 +20,14 @@ import { goodsOfLine, isSalespersonOf } from '../goods/documents'
 
 type Charge = typeof charge.$inferSelect
 
-/** Fields of the form for a charge: a customer pays in advance, either money onto a card or for services. */
+/**
+ * Fields of the form for a prepayment (`charge`): a customer pays money onto a card, or pays for services in advance.
+ */
 export const chargeContent = {
   chargeAmt: fields.amountOrNone('充值金额'),
   recAmt: fields.amountOrNone('实收金额'),
   remark: fields.text('备注', 2000),
-  /** The services that are prepaid. Charges of money (type "amt") have none. */
+  /** The services that are prepaid. If money is paid onto a card (type "amt"), there are none. */
   itemList: v.optional(
     v.pipe(
       v.array(
@@ -44,7 +46,7 @@ export const chargeContent = {
 }
 type Content = v.InferOutput<v.ObjectSchema<typeof chargeContent, undefined>>
 
-/** Checks and returns the amounts of a charge. For prepaid services, they are the sum of the lines. */
+/** Checks and returns the amounts of a prepayment. For services, they are the sum of the lines. */
 function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList }: Content) {
   if (chargeType === 'amt') {
     if (compare(chargeAmt, '0') <= 0) refuse('请输入大于0的充值金额', 'chargeAmt')
@@ -59,7 +61,7 @@ function moneyOf(chargeType: Charge['chargeType'], { chargeAmt, recAmt, itemList
   return { chargeAmt: total, recAmt: total }
 }
 
-/** Adds the lines of a charge. Disabled services are refused, except those that the charge `had` before. */
+/** Adds the lines of a prepayment. Disabled services are refused, except those that the prepayment `had` before. */
 async function writeLines(
   db: Database,
   team: Team,
@@ -79,7 +81,7 @@ async function writeLines(
   await db.insert(chargeLine).values(lines)
 }
 
-/** Fields that never change once a charge is saved. */
+/** Fields that never change once a prepayment is saved. */
 type FixedFields = Pick<Charge, 'chargeType' | 'cusId' | 'chargeDate'>
 
 export function createCharge(db: Database, { team, member }: Membership, body: Content & FixedFields) {
@@ -120,7 +122,7 @@ export const removeCharge = (db: Database, team: Team, { chargeId, cusId }: Char
 
 const chargeLines = { table: chargeLine, id: 'chargeId' as const, read: readLines }
 
-/** Charges with their lines, or with the first `lines` of each; newest first. */
+/** Prepayments with their lines, or with the first `lines` of each; newest first. */
 export async function readCharges(
   db: Database,
   matches: SQL | undefined,

@@ -138,7 +138,7 @@ export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted &
 export const chargesBySales = (db: Database, team: Team, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
 
-/** Figures for the home page: today's sales and charges, and all open debts and shipments. */
+/** Figures for the home page: today's sales and prepayments, and all open debts and shipments. */
 export async function todaysFigures(db: Database, { teamId }: Team, day = today()) {
   const ofDay = and(eq(sale.teamId, teamId), eq(sale.saleDate, day))
   const [sold] = await db
@@ -157,7 +157,9 @@ export async function todaysFigures(db: Database, { teamId }: Team, day = today(
   }
 }
 
-/** Text for the daily report: amounts of the sales, payments, charges and purchases that were entered. */
+/**
+ * Text for the daily report: amounts of the sales, payments, prepayments and purchases that were entered in this time.
+ */
 export async function takingsOf(db: Database, { teamId }: Team, entered: EntryPeriod) {
   const sumOf = async (from: SQL) => {
     const { rows } = (await db.execute(
