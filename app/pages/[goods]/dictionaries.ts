@@ -1,7 +1,7 @@
 import { dictionary, type Dictionary } from '@/app/components/dictionary/dictionary'
 import { goodsRightsOf } from '@/app/components/goods/goods'
 
-/** Units of measure. Goods keep the unit's name. */
+/** Units of measure. Goods store the unit's name, not its id. */
 export const goodsUnits = (projectId: string) =>
   dictionary(`/${projectId}/unit`, {
     id: 'unitId',

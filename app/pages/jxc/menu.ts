@@ -6,7 +6,7 @@ export interface Module {
   path: string
 }
 
-/** Shortens a name to fit under its picture, by leaving out what the group says already. */
+/** Shortens a module's name to fit under its picture, by leaving out what the name of its group says already. */
 function shorten(group: string, name: string) {
   if (name.length <= 5) return name
   const spare = { 销售: '统计', 采购: '统计', 库存: '商品' }[group]
@@ -22,7 +22,7 @@ const returns: Record<string, Module> = {
 
 export const shopEntryName = '进入网店'
 
-/** Splits the menu into the groups of the home and the documents that can be added. Reports are shown elsewhere. */
+/** Splits the menu into groups of modules for the home page, and documents that can be created. Leaves out reports. */
 export function arrangeMenu(menu: readonly MenuGroup[]) {
   const additions: Module[] = []
   const shop: { name: string; children: Module[] }[] = []

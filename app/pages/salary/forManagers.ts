@@ -1,7 +1,7 @@
 import { tell } from '@/app/shell/dialogs'
 import { HandledError } from '@/app/utils/request'
 
-/** Passes on a reply meant for payroll managers. If the server refuses it, says so and rethrows. */
+/** Returns the reply. If only payroll managers may see it, tells the person so and rethrows the error. */
 export const tellIfForbidden = <Reply>(reply: Promise<Reply>) =>
   reply.catch((error) => {
     if (error instanceof HandledError && error.reason === 'noPermit') {

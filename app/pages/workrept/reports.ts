@@ -4,7 +4,7 @@ import type { useTeam } from '@/app/utils/useTeam'
 import { formatDate, today, weekdayName } from '@/rules/dates'
 import { closedForEditingMessage, isOpenForEditing, type ReportType } from '@/rules/workrept'
 
-/** The period that lists show first: this month for daily reports, this year for the others. */
+/** The period that lists show first: the current month for daily reports, the current year for others. */
 export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
 
 /** Time at which a report was written; for daily reports also the weekday. */
@@ -13,7 +13,7 @@ export const reportTime = ({ createDate, reptType }: { createDate: string; reptT
 
 type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
 
-/** Whether a report of that period can still be changed. */
+/** Whether a report can still be changed; `endDate` is the last day of its period. */
 export const isReportOpen = (team: Team, { endDate }: { endDate: string }) =>
   isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
 

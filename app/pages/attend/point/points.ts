@@ -5,7 +5,7 @@ import { changePart } from '@/app/utils/changePart'
 import { request } from '@/app/utils/request'
 import { settingsOf, type Team } from '../clocks'
 
-/** The networks and places where a team's members clock. Saving one of these lists also makes it the team's method. */
+/** The team's clocking points: networks and places. Saving one list also switches the team to that way of clocking. */
 export function usePoints(team: Team) {
   const { teamId } = team
   const networks = computed(() => settingsOf(team).wifiSSID?.split(',').filter(Boolean) ?? [])

@@ -14,7 +14,7 @@ export interface Kind {
   /** Path of the pages and endpoints. Leads have this type, too, because their endpoints take the same fields. */
   path: '/crm/cus'
   noun: string
-  /** The team's switches for the public pool, and for claiming records there freely. */
+  /** Names of the team's settings that allow the public pool, and claiming records there freely. */
   pool: string
   freeClaim: string
   searchHint: string
@@ -63,7 +63,7 @@ export function useRecordFields({ id }: Kind) {
     () => loaded.value?.sysFieldList.filter(({ ifShow, ifMust, ifSys }) => [ifShow, ifMust, ifSys].includes('Y')) ?? [],
   )
   return reactive({
-    /** For `LoadState`. */
+    /** State of the request for the fields, to be passed to `LoadState`. */
     loaded,
     system,
     own: computed(() => loaded.value?.cusFieldList ?? []),

@@ -89,11 +89,11 @@ function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject
   if (type !== 'n' || typeof value !== 'number') return text
   const pattern = String(format)
     .replace('上午/下午', '[$-804]AM/PM')
-    // These two codes stand for the computer's own date and time formats, whatever follows them.
+    // "[$-F800]" and "[$-F400]" stand for the computer's own date and time formats, whatever follows them.
     .replace(/^\[\$-F800\].*/i, 'yyyy"年"m"月"d"日"')
     .replace(/^\[\$-F400\].*/i, 'h:mm:ss')
   if (pattern === 'General' || pattern === '@' || !isValidFormat(pattern)) return value
-  // These workbooks count days from 1904, but a duration such as "170:30" isn't a date.
+  // If `isFrom1904`, the workbook counts days from 1904: shifts dates, but not durations such as "170:30".
   const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
   // Some patterns show zero as a dash, and negative numbers only by their colour: write "0" and the minus sign.

@@ -1,7 +1,7 @@
 import { CFB } from '@e965/xlsx/dist/xlsx.mini.min'
 import { getFormatFromId } from 'numfmt'
 
-/** Formats of Chinese versions of Excel. Workbooks only give their numbers, which other programs don't know. */
+/** Built-in number formats of Chinese Excel, by id. Workbooks contain only the ids, which other programs don't know. */
 const shownInChina = {
   ...Object.fromEntries([5, 6, 7, 8, 14, 22, 41, 42, 43, 44].map((id) => [id, getFormatFromId(id, 'zh-CN')])),
   ...numbered([27, 36, 50, 52, 57], 'yyyy"年"m"月"'),
@@ -18,7 +18,7 @@ function numbered(ids: number[], pattern: string) {
   return Object.fromEntries(ids.map((id) => [id, pattern]))
 }
 
-/** Writes the formats of Chinese versions of Excel into a workbook, except for numbers that it defines itself. */
+/** Writes the built-in number formats of Chinese Excel into a workbook. Formats that it defines itself still apply. */
 export function writeOutFormats(files: object) {
   const styles = CFB.find(files, '/xl/styles.xml')
   if (!styles) return
