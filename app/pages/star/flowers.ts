@@ -3,7 +3,7 @@ import type { ReplyOf } from '@/app/utils/request'
 
 export type Flower = ReplyOf<'/star/star/getTrackListByTeam'>['rows'][number]
 
-/** Adapts lists of flowers to `usePagedList`: their endpoints take `pageIndex` for `page`, and return `rows`. */
+/** Adapts lists of flowers to `usePagedList`: their endpoints use `pageIndex` and `rows`, not `page` and `list`. */
 export async function loadFlowerPage<Reply extends { rows: readonly unknown[] }>(
   { page, rows }: PageRequest,
   load: (paging: { pageIndex: number; pageRows: number }) => Promise<Reply>,

@@ -93,7 +93,7 @@ function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject
     .replace(/^\[\$-F800\].*/i, 'yyyy"年"m"月"d"日"')
     .replace(/^\[\$-F400\].*/i, 'h:mm:ss')
   if (pattern === 'General' || pattern === '@' || !isValidFormat(pattern)) return value
-  // If `isFrom1904`, the workbook counts days from 1904: shifts dates, but not durations such as "170:30".
+  // If `isFrom1904`, the workbook counts days from 1904: dates must be shifted, but not durations such as "170:30".
   const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
   // Some patterns show zero as a dash, and negative numbers only by their colour: write "0" and the minus sign.
