@@ -47,7 +47,7 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
       const qty = numberOrZero(line.qty)
       line.qty = compare(qty, '1') <= 0 ? '0' : add(qty, '-1')
     },
-    /** Replaces the line with the same goods, or adds the line. */
+    /** Puts a line into the cart. It replaces the line with the same goods, if there is one. */
     put(line: Line) {
       const index = lines.findIndex(({ prodId }) => prodId === line.prodId)
       lines.splice(index < 0 ? lines.length : index, 1, { ...line })

@@ -10,7 +10,7 @@ import { productOf } from '@/app/utils/useTeam'
 interface Settings<Fields> {
   /** Field with the code that scanners read. For new goods, the server proposes one. */
   code?: keyof Fields & ('barcode' | 'prodNo')
-  /** If set, a form for the next goods opens with this query after new ones are saved. */
+  /** If set, saving new goods opens a form for the next ones, with this query. */
   nextQuery?: Query
   /** Returns whether the person may change goods after adding them. */
   mayCorrect?: () => boolean
