@@ -93,8 +93,9 @@ export const allPermits = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
 /**
- * Permissions of a new member. Supervisors ("主管") get all of them only in products where they need them. In other
- * products they may do everything anyway, and would keep the permissions if they became ordinary members.
+ * Permissions of a new member. Supervisors ("主管") get every permission only in products in which they need permissions
+ * (`bindSupervisors`). Elsewhere they may do everything anyway, but would keep the permissions if they became ordinary
+ * members.
  */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
   product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])

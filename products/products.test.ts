@@ -60,7 +60,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     expect(permits).toEqual(expect.arrayContaining([...asked, ...(product.permits?.initially ?? [])]))
   })
 
-  it('lets administrators grant permissions, unless other programs create its teams', () => {
+  it('links to the permission editor only if it has permissions and people can create its teams', () => {
     const areGrantedHere = Boolean(product.permits && product.group)
     const rows = product.members?.rows?.map(({ page }) => page) ?? []
     expect(rows.includes('user/editpermit'), 'members.rows leads to user/editpermit').toBe(areGrantedHere)

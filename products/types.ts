@@ -50,7 +50,7 @@ export type ProductGroup = (typeof productGroups)[number]
 
 /** Differences between products on the pages about members. */
 export interface MemberSettings {
-  /** Whether members have groups, and when a group can be chosen: from admission on, or only afterwards. */
+  /** Set if members have groups: whether the group can be chosen when an applicant is admitted, or only afterwards. */
   groups?: 'fromAdmission' | 'afterAdmission'
   /** Whether the roster shows mobile numbers and supervisors. */
   showsSupervisor?: boolean
@@ -81,7 +81,7 @@ export interface MemberSettings {
 export interface MemberRow {
   label: string
   page: string
-  /** Members whose page has this row; "ordinary" are those with the last of `roles`. */
+  /** Members whose page has this row. "ordinary" means those with the last role in `roles`. */
   of: 'ordinary' | 'notAdministrator' | 'everyone'
 }
 
@@ -106,7 +106,7 @@ export interface OwnPage {
   showsExamScore?: boolean
   /** Heading above name and mobile number if members can't change them themselves. */
   fixedDetails?: string
-  /** Switch for a setting of the member's own, with its server paths below `<projectId>/user/`. */
+  /** Switch for a personal setting of the member. `paths` are server paths below `<projectId>/user/`. */
   choice?: { label: string; note: string; flag: string; paths: { on: string; off: string } }
 }
 
@@ -191,11 +191,11 @@ export interface LinkRow extends RowBase {
   arrowFor?: 'administrator'
   /** Word beside the row's arrow, such as "设置". */
   action?: string
-  /** Field of the team record whose value is shown at the right; `words` replaces values by texts. */
+  /** Field of the team record whose value is shown at the right. `words` has the text to show for each value. */
   value?: { field: string; words?: Readonly<Record<string, string>> }
   /** Lines below the label: a text, then the value of a field of the team record. */
   lines?: readonly SettingLine[]
-  /** Texts that replace values in `lines`. */
+  /** Texts that `lines` show instead of certain values: `{ 无: '自由打卡' }`. */
   lineWords?: Readonly<Record<string, string>>
 }
 

@@ -21,7 +21,8 @@ export type FileSource = keyof typeof pickers
 
 /** Lets the person pick files. Returns [] if they cancel. */
 export async function pickFiles(source: FileSource, multiple = false) {
-  // In the Android app, the file chooser lacks the camera, so the app asks first. Elsewhere the chooser offers both.
+  // In the Android app, the file chooser doesn't offer the camera: ask first whether to take a photo or pick one.
+  // iPhones and browsers offer both in the chooser.
   if (source === '拍照或相册' && isPhoneApp && !isOnIphone) {
     const way = await choose('拍照', '从相册选择')
     if (!way) return []

@@ -113,7 +113,8 @@ window.addEventListener('beforeunload', (event) => {
 })
 
 /**
- * True while the app itself goes back, until the browser has done so. Open sheets and unsaved input don't prevent that.
+ * True from a call of `back` until the browser has gone back. Meanwhile, `beforeEach` doesn't stop for open sheets or
+ * unsaved input.
  */
 let isLeaving = false
 /** The page on screen; undefined while it is being closed. */
@@ -132,8 +133,8 @@ export const hasStarted = ref(false)
 /** Opens the home page, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // An invitation link may name a product's home page, which only members can open, and the invitation itself in
-  // `goto`. The app's own home page then opens the invitation.
+  // Some invitation links name a product's home page, which only members can open, and have the address of the
+  // invitation in `goto`. Open the app's own home page instead: it leads on to `goto`.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))
   if (!isHome && hasPage(pathname + search)) await open(pathname + search)

@@ -3,21 +3,21 @@ import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
 import { getStoredValue, setStoredValue } from './localstore'
 
-/** Attempts to send the draft that got no reply. */
+/** Attempts to save the form to which no reply has arrived. */
 interface Unanswered {
-  /** The `formId` of each attempt, by the record that it concerned; see formIds.ts. */
+  /** The `formId` of each attempt. The keys name the record or day concerned; see formIds.ts. */
   sentAs: Readonly<Record<string, string>>
   /** The form's content at each attempt, as JSON. */
   tries: readonly string[]
 }
 
-/** The form's fields, and the attempts to send them that got no reply. */
+/** A draft on the device: the form's fields, and the attempts to save them to which no reply has arrived. */
 type StoredDraft<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
 /** Opens the draft of a form: the device stores whatever the person types, until the form has been saved. */
 export function openDraft<Fields extends object>(name: string) {
   const teamId = useFrame().page.query.teamId ?? ''
-  // Drafts stored by older versions of the app have a single `formId`, which isn't a field of the form.
+  // Older versions of the app stored a `formId` among the fields of a draft: leave it out.
   const {
     sentAs = {},
     tries,
@@ -31,8 +31,8 @@ export function openDraft<Fields extends object>(name: string) {
     isReady: Object.keys(begun).length > 0,
     ids: sentAs,
     /**
-     * Drafts stored by older versions of the app don't say what was sent: every field then counts as changed since the
-     * last attempt.
+     * Older versions of the app didn't store what was sent. With `{}` in its place, every filled-in field counts as
+     * changed since then.
      */
     tries: tries ?? (wasSent ? ['{}'] : []),
     keep: (record: Fields, unanswered: Unanswered) => setStoredValue(teamId, name, { ...record, ...unanswered }),

@@ -7,7 +7,10 @@
 
 import { hasOptions, optionsOf, type DefinedField } from '@/rules/definedFields'
 
-/** A value before the changes, with my changes, and with the other person's. */
+/**
+ * Three versions of a value: before both people's changes, as changed on this phone, and as changed by the other
+ * person.
+ */
 interface Versions<Fields> {
   before: Fields
   mine: Fields
@@ -94,7 +97,10 @@ export function joinChanges<Fields extends object>(
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
   !isSame(mine, before) && !isSame(theirs, before) && !isSameValue(mine, theirs)
 
-/** Reduces a list to what counts when a group in `together` is compared: the ids and `parts` of its entries. */
+/**
+ * Reduces the entries of a list to their id and the fields in `parts`: only these count when a group in `together` is
+ * compared.
+ */
 const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>
   idName && Array.isArray(value) ? value.map((entry: Entry) => [idName, ...parts].map((part) => entry[part])) : value
 
@@ -214,8 +220,8 @@ function formerNames(names: unknown[], before: unknown[]) {
 }
 
 /**
- * Merges the order of two lists of keys. A key that only `second` has goes after the key before it there, and after any
- * keys that only `first` has at that point.
+ * Merges the order of two lists of keys. A key that only `second` has goes after its predecessor in `second`. If
+ * `first` has other keys at that point, it goes after them.
  */
 function inOneOrder(first: unknown[], second: unknown[]) {
   const order = [...first]

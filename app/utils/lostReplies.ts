@@ -3,11 +3,11 @@ import type { FormContent } from './formContent'
 import { HandledError } from './request'
 
 export interface LostReplySettings<Fields> {
-  /** Changes to the page's query when it opens the saved record. `{ type: undefined }` removes `type`. */
+  /** Changes to the page's query when the form reopens with the saved record. `{ type: undefined }` removes `type`. */
   savedQuery?: Query
   /**
-   * Page that shows the saved record if it can't be edited any more, such as an application. Drafts still open in the
-   * form.
+   * Page that opens with the saved record instead of the form. Records that were only saved as drafts open in the form
+   * all the same.
    */
   shownAt?: string
   /** Whether the person may edit the record that they have just created. */

@@ -5,7 +5,7 @@ import { joinChanges, type JoinSettings } from './joinChanges'
 
 /** Fields that two people have changed differently. The person chooses whose version to take. */
 export interface Dispute {
-  /** `names` are fields of the form or, if `within` isn't "", fields of the object in that field. */
+  /** `names` are fields of the form. If `within` names a field that holds an object, they are fields of that object. */
   rows: { names: string[]; within: string; mine: string; theirs: string }[]
   labels: Readonly<Record<string, string | undefined>>
   choose(whose: 'mine' | 'theirs'): void

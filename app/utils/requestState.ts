@@ -95,7 +95,7 @@ export function loadInBackground(work: () => Promise<unknown>) {
 
 interface RefreshHandlers {
   /**
-   * Loads the data. `isFirst` is true when the page opens, and false when the data changes later, such as for another
+   * Loads the data. `isFirst` is true when the page opens, and false when other data is needed later, such as for a new
    * filter.
    */
   begin(isFirst: boolean): Promise<unknown>

@@ -5,9 +5,10 @@ import { saveInOrder } from './saveInOrder'
 import { HandledError } from './request'
 
 /**
- * A choice that each tap shows at once and saves; several quick taps lead to a single save. `saved` returns the choice
- * as the page has loaded it, and `save` must update that value. `save` must also send `formId`: otherwise an earlier
- * choice whose reply was lost would count as somebody else's change.
+ * Returns a writable ref for a choice that is saved without a button. A new choice shows at once; several quick taps
+ * lead to a single save. `saved` returns the choice as the page has loaded it, and `save` must update that value.
+ * `save` must also send `formId`: otherwise an earlier choice whose reply was lost would count as somebody else's
+ * change.
  */
 export function useSavedChoice<Choice extends string>(
   saved: () => Choice,

@@ -21,7 +21,7 @@ export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, g
   // Tells other windows that somebody else has signed in; see main.ts. They can't watch `userId`: it is also stored
   // again if the browser had merely lost it.
   if (!isSamePerson) setStoredValue('ALL', 'newcomer', userId)
-  // Not in browsers: there, a cookie that scripts can't read holds the session.
+  // Only the phone app stores the session id: browsers have it in a cookie that scripts can't read.
   if (isPhoneApp) setStoredValue('', 'sessionId', sessionId)
   if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)
@@ -32,8 +32,8 @@ let isStranger = false
 let asking: Promise<void> | undefined
 
 /**
- * Finds out who is signed in if the browser has lost it, as some do after a week. Pages wait for this: they would
- * otherwise take people's own records for somebody else's. Throws without a connection.
+ * Asks the server who is signed in if localStorage has lost the user's id: some browsers clear it after a week. Pages
+ * wait for this, or they would take people's own records for somebody else's. Throws without a connection.
  */
 export async function identifyUser() {
   if (getUserId() || isStranger || document.cookie.includes('stranger=')) return

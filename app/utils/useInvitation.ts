@@ -1,8 +1,8 @@
 import { useFrame } from '../shell/page'
 
 /**
- * Returns the id of the team into which this page invites people. A broken link gets a message of its own: the usual
- * one says that they are no longer in the team.
+ * Returns the id of the team into which this page invites people. If the link is broken, they are told so: the usual
+ * message would say that they are no longer in the team.
  */
 export function useInvitation() {
   const { page } = useFrame()

@@ -56,7 +56,7 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
-      // The home page then shows the company that this team belongs to.
+      // The home page shows the company of the team that was opened last.
       setStoredValue('ALL', 'chosenCompany', obj.coId ?? '')
       return keep(obj)
     }
@@ -82,7 +82,10 @@ export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
     team: computed(() => record.value ?? ({} as Partial<TeamRecord>)),
     /** The team's name. Until it has loaded: the title with which the page was opened, or else `title`. */
     nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
-    /** `isReady`, `hasFailed` and `retry` let a page that shows little else pass the team itself to `LoadState`. */
+    /**
+     * With `isReady`, `hasFailed` and `retry`, pages can pass the team to `LoadState`, which shows whether it has
+     * loaded.
+     */
     isReady: computed(() => !!record.value),
     hasFailed: computed(() => state.hasFailed),
     retry: reload,

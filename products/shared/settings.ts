@@ -1,6 +1,6 @@
 import type { SwitchRow } from '../types'
 
-/** Switch for the daily report that all members get; any member may turn it on or off. */
+/** Switch for the daily report to all members. Any member may turn it on or off for the whole team. */
 export const dailyReport = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
   kind: 'switch',
   label: `是否开启每日${about}报告`,
@@ -22,7 +22,10 @@ export const joinApproval: SwitchRow = {
   initially: 'Y',
 }
 
-/** Common fields of switches that only the administrator may turn on or off; other members see a text. */
+/**
+ * Common fields of switches that only the administrator may turn on or off. Other members see "已开启" (on) or "已关闭"
+ * (off).
+ */
 export const administratorsSwitch = {
   kind: 'switch',
   turnedBy: 'administrator',
