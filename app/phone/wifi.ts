@@ -1,7 +1,10 @@
 import { explainLocation } from './location'
 import { isPhoneApp } from './platform'
 
-/** Why the app can't tell the Wi-Fi network. Phones reveal it only to apps that may use the position. */
+/**
+ * Why the app can't find out which Wi-Fi network the phone uses. Phones reveal it only to apps that may use the
+ * position.
+ */
 export type WifiObstacle = 'browser' | 'notPermitted' | 'locationIsOff' | 'notConnected'
 
 export interface Wifi {

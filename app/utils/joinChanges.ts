@@ -34,8 +34,8 @@ type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
 /**
- * The merged value. If both people have changed the same thing differently, `joined` has my version and `yielding` has
- * theirs.
+ * The merged value. If both people have changed the same thing differently, `joined` has the version of the person on
+ * this phone, and `yielding` the other person's.
  */
 interface Joined<Value> {
   joined: Value
@@ -146,8 +146,8 @@ function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly
 }
 
 /**
- * Merges two lists. If I have rearranged the entries, my order wins, else the other person's. Returns undefined if an
- * id occurs twice.
+ * Merges two people's versions of a list. If the person on this phone has rearranged the entries, their order wins,
+ * else the other person's. Returns undefined if an id occurs twice.
  */
 function joinEntries(
   { idName, isNamed }: { idName: string; isNamed: boolean },
