@@ -30,9 +30,9 @@ export const getSignature = command(
   async ({ db, userId, call }, { teamId, fileName, fileSize }) => {
     const found = await findOwnMembership(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
-    // People outside a form team may add pictures to its public forms.
+    // People outside the team may upload, too, if its product is "form": public forms can ask for pictures.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
-    // Small files count as a megabyte, so that nobody can upload huge numbers of them.
+    // Each small file uses up a megabyte of the daily limit: otherwise somebody could upload huge numbers of them.
     await useAllowance(db, call, Math.max(fileSize, megabyte))
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
     const fileId = randomSecretId() + fileType

@@ -76,7 +76,7 @@ const sorted = v.object({ catId: fields.id, itemList: v.optional(v.array(v.objec
 const maxSorted = 1000
 const tooMany = '分类太多'
 
-/** Puts the sent categories into this order. After a search only some are sent: the others keep their positions. */
+/** Saves the order of categories. After a search, the page sends only some: the others keep their positions. */
 export const updateSort = overwrite(
   editor,
   { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(maxSorted, tooMany)) },

@@ -17,7 +17,7 @@ const remarks = async (who: Caller, filter: object = {}) => {
   return obj ? obj.list.map(({ detail }: { detail: string }) => detail) : state
 }
 
-test('supervisors see all sign-ins, others only their own; nobody can change somebody else’s', async () => {
+test('supervisors see all check-ins, others only their own; nobody can change somebody else’s', async () => {
   await signIn(sun, { detail: '拜访客户 & 送样品' })
   await signIn(zhou, { detail: '巡店' })
   expect(await remarks(lin)).toEqual(['巡店', '拜访客户 & 送样品'])
@@ -38,13 +38,13 @@ test('supervisors see all sign-ins, others only their own; nobody can change som
   expect(await remarks(sun)).toEqual([])
 })
 
-test('nobody signs in without a position', async () => {
+test('a check-in without a position is refused', async () => {
   for (const place of [{ gpsJD: '' }, { gpsWD: undefined }, { gpsJD: '181' }]) {
     expect((await signIn(sun, place)).state).toBe('error')
   }
 })
 
-test('long remarks are shortened on a page of a thousand, and whole on an ordinary page', async () => {
+test('long remarks are shortened in a list of a thousand check-ins, but not in one of ordinary length', async () => {
   const detail = '长'.repeat(10_000)
   const signIns = Array.from({ length: 100 }, () => ({
     teamId,

@@ -7,7 +7,7 @@ import { readNoteByGuid } from '../../domain/goods/notes'
 const { getListWithItem, getInfo, printNote, create, update, remove } = noteEndpoints('out')
 export { getListWithItem, getInfo, printNote, create, update, remove as delete }
 
-/** Opens a stock note by its link, for people outside the team, too. */
+/** Opens a record of outgoing goods by its link, for people outside the team, too. */
 export const getInfoByGuid = query(
   signedIn,
   { teamId: fields.id, guid: fields.requiredText('单据') },

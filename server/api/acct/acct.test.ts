@@ -79,7 +79,7 @@ test('vouchers that don’t balance, use wrong accounts or belong to a closed mo
   )
 })
 
-test('vouchers saved at once get different numbers; a typed number is used or refused', async () => {
+test('vouchers saved at the same moment get different numbers; a typed number is kept or refused', async () => {
   const teamId = await newBooks()
   const proposed = (await lin('/acct/voucher/getNewNo', { teamId, vDate: monthEnd() })).obj
   const replies = await Promise.all(Array.from({ length: 5 }, () => book(teamId, monthEnd(), sale, { vNo: proposed })))

@@ -54,7 +54,10 @@ export const getAcDetail = query(
   },
 )
 
-/** The accounts of the first level or, with `pId`, those below one. */
+/**
+ * Opening balances, movements and closing balances of the first-level accounts or, with `pId`, of the accounts directly
+ * below that one.
+ */
 export const getAcMoveList = query(
   anyMember,
   { ...range, pId: optionalAccount, ...fields.paging },

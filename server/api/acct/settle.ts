@@ -34,7 +34,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   const { nowPeriod } = await lockBooks(db, teamId)
   await refuseOutdatedBooks(db, teamId, nowPeriod)
   const profit = await profitToCarry(db, teamId, nowPeriod)
-  // Carrying the profit comes first: this makes another voucher that needs approval.
+  // List the profit first: carrying it forward creates another voucher that needs approval.
   const steps = [
     !isZero(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',

@@ -5,14 +5,14 @@ import { systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { balanceSheet, profitStatement, type TreeNode } from '../../domain/acct/statements'
 import { openTestServer } from '../../testing/server'
 
-/* Two months of a small trader. All expected figures were worked out by hand from the vouchers. */
+/* The books of a small trader for two months. All expected figures were worked out by hand from the vouchers. */
 const [first, second] = [periodOf(monthStart()), periodOf(monthStart(1))]
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
 const teamId = (await lin('/acct/team/create', { teamName: '两个月' })).obj.teamId
 
-/** Calls an endpoint for these books. Throws the message of a refusal. */
+/** Calls an endpoint for the trader's team. Throws the message if the server refuses. */
 async function ask(path: string, body: object = {}) {
   const { state, msg, obj } = await lin(`/acct/${path}`, { teamId, ...body })
   if (state !== 'success') throw new Error(msg)

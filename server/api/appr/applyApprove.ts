@@ -54,7 +54,10 @@ export const forward = command(
   },
 )
 
-/** Saves an approver's corrections. If the form fixes the approvers, only its rules can change them. */
+/**
+ * Saves an approver's corrections of an application. If the form prescribes the approvers, the request can't choose
+ * others.
+ */
 export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },

@@ -244,7 +244,7 @@ test.each<[missing: string, more: object, message: string]>([
   expect((await submit(more)).msg).toBe(message)
 })
 
-test('approvers and signatures that the form fixes apply, whatever the request says', async () => {
+test('if the form prescribes approvers and signatures, the request can’t change them', async () => {
   formId = await design({
     ifFixApprover: 'Y',
     ifNeedSign: 'Y',
@@ -269,7 +269,7 @@ test('approvers and signatures that the form fixes apply, whatever the request s
   expect(await standing(draft.applyId)).toBe('审批中赵立春 赵审批中 林审批中')
 })
 
-test('drafts and returned applications show the approvers that the form fixes today', async () => {
+test('drafts and returned applications show the approvers that the form prescribes today', async () => {
   const rule = { fieldId: 'amount', op: '大于', val: '500', approverIds: idsOf('zhao'), ccerIds: zhou.userId }
   const fixed = { ifFixApprover: 'Y', ifFixCcer: 'Y', approverIds: idsOf('zhou'), ruleList: [rule] }
   formId = await design(fixed)
@@ -338,7 +338,7 @@ test.each([
   [{ op: '介于', minVal: '5000', maxVal: '1万' }, '第1个条件审批的条件值“1万”不是数字，请按“1234.5”这样输入'],
   [{ op: '大于', val: '5²' }, '第1个条件审批的条件值“5²”不是数字，请按“1234.5”这样输入'],
   [{ op: '介于', val: '5000' }, '请设置第1个条件审批的条件值'],
-])('a rule with the condition %o is refused: it would decide otherwise than it reads', async (condition, message) => {
+])('a rule with the condition %o is refused: it would match other amounts than it says', async (condition, message) => {
   await expect(design({ ruleList: [{ fieldId: 'amount', approverIds: lin.userId, ...condition }] })).rejects.toThrow(
     message,
   )

@@ -82,7 +82,7 @@ export const getInfo = query(
   {
     ifForm: v.optional(fields.yesNo, 'N'),
     mainList: fieldValues,
-    /** Set while an approver corrects an application. */
+    /** The application that an approver is correcting, if any. */
     applyId: fields.optionalId,
     optionVersionId: applicationContent.optionVersionId,
   },
@@ -149,7 +149,7 @@ const idsIn = ({ approvers, ccerIds }: Pick<ApprovalRule, 'approvers' | 'ccerIds
 const applicantsOf = ({ fieldId, val }: Pick<ApprovalRule, 'fieldId' | 'val'>) =>
   fieldId === 'applyerId' ? val.split(',') : []
 
-/** Member ids joined by commas. "supervisor" stands for the applicant's supervisor, and becomes "0". */
+/** Member ids joined by commas. "supervisor" stands for the applicant's supervisor, and is stored as "0". */
 const people = v.optional(
   v.pipe(
     v.string('所选人员不正确'),

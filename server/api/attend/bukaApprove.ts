@@ -17,7 +17,7 @@ const { approver } = flowGuards(recordGuard(attendBuka, 'bukaId'), ({ bukaId }) 
 const decision = (act: Decision) =>
   command(
     approver,
-    /** `stepId` is the step that the page shows: a second tap can't decide the same person's next step. */
+    /** `stepId` is the step that the page shows. It keeps a second tap from deciding the same approver's next step. */
     { stepId: fields.optionalId, signFileId: fields.text('签名'), remark: fields.text('审批理由', 100) },
     async ({ db, afterwards, record, ...membership }, { bukaId, ...answer }) => {
       await decide(db, membership, record.bukaId, act, answer)

@@ -77,7 +77,7 @@ test('days off are the usual ones until the team changes them', async () => {
   const { asOf } = await lin('/attend/leaveday/getInfo', { teamId, year: 2025 })
   await lin('/attend/leaveday/setDefault', { teamId, year: 2025 })
   expect(await daysOff(2025)).toContain('10-08')
-  // A page loaded earlier can't restore the former days.
+  // Saving a page that was loaded before this reset can't bring back the team's own days off.
   const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
   expect(late).toMatchObject({ isOutdated: true })
   // Restoring the usual days off doesn't change past years.

@@ -157,14 +157,14 @@ test('an application notifies its approver and counts as waiting until the decis
   ])
 })
 
-test('former members appear in the months in which they worked, and no clocks are missing after they left', async () => {
+test('former members appear in the months in which they worked, and no clock-ins count as missing after they left', async () => {
   const row = and(eq(teamMember.teamId, teamId), eq(teamMember.userId, zhao.userId))
   const setDates = (...leftAndBack: string[]) => testServer.db.update(teamMember).set({ leftAndBack }).where(row)
   const lacksIn = async (ym: string) => {
     const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
     return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
   }
-  // In the team's time zone, it is still the day before.
+  // 07:00 in China is still the day before in UTC, to which the team's time zone is set here.
   turnClock('2031-06-01', '07:00')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
   await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })

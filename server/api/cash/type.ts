@@ -15,7 +15,7 @@ const { entriesOf, create, rename, remove } = dictionary({
 })
 export { create, rename as updateTypeName, remove as delete }
 
-/** Requests call this field `inOut`, replies `isInOut`. */
+/** Categories of income and expenses. The request's field `inOut` is called `isInOut` in the reply. */
 export const getList = query(
   anyMember,
   { typeId: fields.optionalId, inOut: fields.inOutOrBoth, ...fields.pagingOrAll },

@@ -4,7 +4,9 @@ import { signedIn } from '../../calls/guards'
 import { mayReach } from '../../calls/samplePeople'
 import { account } from '../../tables/people'
 
-/** People who signed up through the caller's shared cards, newest first. The demo account sees no real people. */
+/**
+ * People who signed up through a link that the caller had shared, newest first. The demo account sees no real people.
+ */
 export const getList = query(signedIn, {}, async ({ db, userId }) => {
   const people = await db
     .select({ avatarUrl: account.avatarUrl, userName: account.userName, createdAt: account.createdAt })

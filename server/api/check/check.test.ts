@@ -33,7 +33,7 @@ test('a scanned code finds its inspection point, but none of another team', asyn
   expect((await scan(zhou)).obj.pointId).toBe(pointId)
   expect((await scan(outsider)).state).toBe('noMember')
 
-  // Phone keyboards capitalize the first letter.
+  // Letter case is ignored if only one number matches: phone keyboards capitalize the first letter.
   const type = async (pointNo: string) => (await zhou('/check/point/getInfoByNo', { teamId, pointNo })).obj?.pointId
   expect(await type('g-1')).toBe(pointId)
   const otherId = await addPoint(sun, { pointNo: 'g-1' })

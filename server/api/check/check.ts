@@ -79,7 +79,7 @@ const inspection = {
   fileList,
 }
 
-/** Also takes inspections of deleted points: somebody may have the form filled in already. */
+/** Saves an inspection, even if its inspection point has been deleted: the form may have been open already. */
 export const create = command(
   recordGuard(checkPoint, 'pointId'),
   inspection,

@@ -70,7 +70,8 @@ const remove = command(groupOfTeam, {}, async ({ db }, { groupId }) => {
 export { remove as delete }
 
 /**
- * Refuses points and people of other teams. Deleted points and former members may pass: nobody sees them in the group.
+ * Refuses inspection points and people of other teams. Deleted points and former members are accepted: the group
+ * doesn't show them.
  */
 async function requireOfTeam(
   db: Database,

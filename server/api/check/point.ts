@@ -25,11 +25,11 @@ export const getList = query(
       eq(checkPoint.ifValue, 'Y'),
       contains(keyword, checkPoint.pointNo, checkPoint.pointName),
     )
-    /** Reads the points in parts, see `collectRows`: a single one with a hundred long items is as long as a book. */
+    /** Reads the list in parts, see `collectRows`: a single inspection point may be as long as a book. */
     async function* readParts() {
       for (let read = 0; read < rows; read += rowsAtOnce) {
         const part = await db
-          // By `salesId`, pages recognize the member who added the point and may change it.
+          // Pages read the creator's id as `salesId`: members may change the inspection points that they added.
           .select({ ...pointColumns, salesId: checkPoint.creatorId })
           .from(checkPoint)
           .where(isWanted)
@@ -44,10 +44,10 @@ export const getList = query(
   },
 )
 
-/** Also returns deleted points: their inspections still link to them. */
+/** An inspection point, even a deleted one: its inspections still link to it. */
 export const getInfo = query(recordGuard(checkPoint, 'pointId'), {}, async ({ record }) => record)
 
-/** The point whose code was scanned, or typed without regard to capital letters. */
+/** Finds an inspection point by its number, scanned or typed. Ignores letter case if only one number matches. */
 export const getInfoByNo = query(
   anyMember,
   { pointNo: fields.requiredText('编号', 1000) },
@@ -109,7 +109,7 @@ const remove = command(editor, {}, async ({ db }, { pointId }) => {
 })
 export { remove as delete }
 
-/** Refuses a number that another point has: its code would lead to the wrong point. */
+/** Refuses a number that another inspection point has: scanning it would open the wrong one. */
 async function requireFreeNumber(db: Database, teamId: string, pointNo: string, pointId = '0') {
   if (!pointNo) return
   const [other] = await db

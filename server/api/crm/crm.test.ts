@@ -22,7 +22,7 @@ const infoOf = async (cusId: string) => (await lin('/crm/cus/getInfo', { cusId }
 test('the former owner can’t change a record that was transferred while its form was open', async () => {
   const cusId = await create(sun, 'cus', { remark: '原来的' })
   expect((await zhou('/crm/cus/getInfo', { cusId })).state).toBe('noPermit')
-  // An opportunity would reveal the customer's name.
+  // Nor can zhou add an opportunity for this customer: it would reveal the customer's name.
   expect((await zhou('/crm/oppt/create', { cusId, opptName: '探听' })).state).toBe('noPermit')
   await zhao('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId: zhou.userId })
   expect((await sun('/crm/cus/update', { cusId, remark: '晚了', salesId: sun.userId })).state).toBe('noPermit')
@@ -53,7 +53,8 @@ test('guessing a lead’s name reveals neither its number nor its contact, and a
     expect((await outsider('/crm/lead/checkRepeat', { teamId, cusName: '别的名字', ...same })).obj).toEqual(same)
   }
 
-  // If the server asks about a similar lead, nothing has been saved yet: the answer comes with the same `formId`.
+  // If the server asks about a similar lead, it hasn't saved anything yet. The page then sends the form again with the
+  // same `formId`.
   const form = { ...known, teamId, salesId: sun.userId, formId: 'asked back' }
   expect((await outsider('/crm/lead/createFromExternal', form)).obj).toEqual(known)
   expect((await outsider('/crm/lead/createFromExternal', { ...form, ifCheckRepeat: 'N' })).msg).toBe('提交成功')
@@ -134,7 +135,7 @@ test('a converted lead keeps its contacts and comments, and gets a number that n
   expect((await zhou('/crm/reply/getInfoList', { docType: 'cus', docId: cusId })).state).toBe('noPermit')
 })
 
-test('a page that never saw a colleague’s new field doesn’t remove it, and a removed one keeps its data', async () => {
+test('saving an older list of fields keeps those that colleagues have added, and removed fields keep their data', async () => {
   const fieldsNow = async () => (await lin('/crm/cusField/getList', { teamId })).obj
   const { sysFieldList, cusFieldList: stale } = await fieldsNow()
   const idsOf = (list: { fieldId: string }[]) => list.map(({ fieldId }) => fieldId)
@@ -191,7 +192,7 @@ test('records follow a replaced option of a team’s own field only if the perso
   expect((await infoOf(cusId)).valueList).toEqual([held('展会,网上商城')])
 })
 
-test('renaming a status updates the records, and their days in it go on counting', async () => {
+test('renaming a status updates the records, and doesn’t restart the count of days in that status', async () => {
   const { obj } = await sun('/crm/salesProcess/getAlertList', { teamId, salesId: sun.userId })
   const [alert] = obj.list
   // 35 days if midnight has passed since the sample records were made.
@@ -222,7 +223,8 @@ test('binding another team needs the code that was sent to its administrator', a
   expect((await bind({ code: '0' })).msg).toBe('验证码不正确或已过期')
   expect((await bind({})).state).toBe('success')
   expect((await lin('/crm/team/getInfo', { teamId })).obj.jxcTeamName).toBe('小满进销存')
-  // The code proves that the team's administrator agrees, not that the number belongs to the caller.
+  // The code from the text message proves that the other team's administrator agrees, not that the caller owns the
+  // number.
   expect(await hasProven(db as never, lin.userId, mobile)).toBe(false)
 
   const cusId = await create(sun, 'cus')

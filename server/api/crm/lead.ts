@@ -24,7 +24,7 @@ import { teamMember } from '../../tables/teams'
 const { getList, getInfo, create, update, remove, claim } = recordCalls('lead')
 export { getList, getInfo, create, update, remove as delete, claim }
 
-/** Open to people outside the team, too: members invite them to fill in a lead. */
+/** Tells whether a similar lead exists. Open to people outside the team, too: members invite them to enter a lead. */
 export const checkRepeat = query(anyoneWithTeamLink, repeatFields, ({ db, team }, sent) =>
   findRepeated(db, team, 'lead', sent),
 )

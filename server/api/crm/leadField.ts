@@ -9,8 +9,8 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({
 }))
 
 /**
- * Fields that the forms and details of leads show. Open to people outside the team, too: members invite them to fill in
- * a lead.
+ * Fields that the forms and details of leads show. Open to people outside the team, too: members invite them to enter a
+ * lead.
  */
 export const getCustom = query(anyoneWithTeamLink, {}, async ({ db, team }) => ({
   sysFieldList: systemFieldList(team, 'lead'),

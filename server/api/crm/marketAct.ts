@@ -8,7 +8,7 @@ import { removeReactions } from '../../domain/comments'
 import { activityEditor } from '../../domain/crm/marketing'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
-/** Activities that overlap with this period, latest first. */
+/** Marketing activities that overlap with the requested period, latest first. */
 export const getList = query(
   anyMember,
   {

@@ -95,7 +95,7 @@ test('lists and reports of a month include its first and its last day', async ()
   expect(said(await report('getCusAmtList'), 'name', 'amt')).toEqual(['乙店 2000.25', '甲店 1000.1', '丁店 500'])
   const second = { ...march, page: 2, rows: 1 }
   expect(said(await ask(lin, 'report/getCusAmtList', second), 'name', 'amt')).toEqual(['甲店 1000.1'])
-  // Counts follow-ups by the day of the contact, not of the entry.
+  // A follow-up counts on the day when the customer was contacted, not on the day when it was entered.
   const { list } = await ask(lin, 'report/getActList', { actDate: '2025-03' })
   expect(said(list, '业务员', '合计', '拜访', '打电话', '未填类型')).toEqual([
     '孙芒种 3 2 1 0',

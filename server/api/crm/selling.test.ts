@@ -69,7 +69,7 @@ test('a deal sent twice is saved once, and the server computes the amounts of it
   expect((await sun('/crm/bizrecord/create', { ...deal, cusId: '', formId: '' })).msg).toBe('请选择客户')
 })
 
-test('an opportunity may have neither amount nor date, and is open to those who take part', async () => {
+test('an opportunity needs neither amount nor date, and its participants can open it', async () => {
   const cusId = await createCustomer(sun)
   const oppt = { cusId, opptName: '每周茶歇', expectAmt: '', expectDate: '', joinerIds: zhou.userId }
   const { opptId } = (await sun('/crm/oppt/create', oppt)).obj
@@ -141,7 +141,7 @@ describe('reminders that are due', () => {
   }
   beforeEach(() => db.delete(reminder))
 
-  test('reach their owner once, and again when they are moved', async () => {
+  test('reach their owner once, and again when they are rescheduled', async () => {
     const remindId = await create('带样品')
     expect(await sendDue()).toEqual([])
     await timePasses(remindId)
@@ -159,7 +159,7 @@ describe('reminders that are due', () => {
     expect(await left()).toBe(0)
   })
 
-  test('are tried again for a day when the gateway fails, unless they were finished or moved meanwhile', async () => {
+  test('are retried for up to a day if the gateway fails, unless they are finished or rescheduled meanwhile', async () => {
     const names = ['试吃', '完成了', '改期了', '删掉了']
     const [, finished, moved, deleted] = await Promise.all(names.map((name) => create(name)))
     await db.update(reminder).set({ remindDate: justNow })
@@ -217,7 +217,7 @@ test('no agent can be put below itself, or deleted while others are below it', a
   expect((await zhao('/crm/agent/delete', { agentId: upper })).msg).toContain('下级')
 })
 
-test('an activity’s customers are changed by whoever entered them and by supervisors', async () => {
+test('a customer’s entry in a marketing activity can be changed by supervisors, but not by uninvolved members', async () => {
   const activity = { teamId, actName: '品鉴会', startDate: today(), endDate: today() }
   expect((await sun('/crm/marketAct/create', { ...activity, endDate: '2020-01-01' })).msg).toContain('不能早于')
   const { actId } = (await sun('/crm/marketAct/create', activity)).obj

@@ -127,7 +127,7 @@ const remove = command(fileEditor, {}, async ({ db }, { teamId, fileId }) => {
 })
 export { remove as delete }
 
-/** The app calls this when somebody opens the file. */
+/** Logs that the caller has opened the file. */
 export const addLog = command(
   fileReader,
   { actType: v.literal('查看', '日志内容不正确') },

@@ -90,7 +90,7 @@ export const getInfo = query(recordVisitor, olderComments, async ({ db, record, 
 
 const creatorUserName = fields.requiredText('提交人', 50)
 
-/** The guard locks the form: otherwise one person could send two records at once to a form that takes only one. */
+/** The guard locks the form: otherwise, somebody could send two records at once to a form that takes one per person. */
 export const create = command(
   formVisitor,
   { creatorUserName, valueList: fieldValues, wxFormId: fields.text('表单编号') },

@@ -127,7 +127,9 @@ const remove = command(
 )
 export { remove as delete }
 
-/** Includes customers copied from the team's CRM, which the other program doesn't know yet. */
+/**
+ * Customers of an inventory team, including those copied from its CRM, which the inventory program doesn't know yet.
+ */
 export const getCustomerList = query(
   inventoryProgram,
   { ...ofTeam, ...fields.paging },

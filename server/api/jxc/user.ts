@@ -14,7 +14,7 @@ interface MenuGroup {
   children: readonly MenuEntry[]
 }
 
-/** The modules of the inventory that open in the app. Everything else is done on the computer. */
+/** Menu of the inventory modules that open in the app. All other inventory work is done on a computer. */
 export const getPermitActMenuForWeb = query(anyMember, {}, async (): Promise<MenuGroup[]> => [
   {
     name: '销售',

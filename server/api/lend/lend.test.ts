@@ -20,7 +20,10 @@ async function read(lendId: string) {
   return { ...obj, asOf }
 }
 
-/** Calls an endpoint as the app does: sends the whole request as it was read, with changes in `qty` and `more`. */
+/**
+ * Calls an endpoint as the app does: reads the lending request and sends all of it back, with `qty` merged into each
+ * line and `more` into the request itself.
+ */
 async function step(caller: Caller, path: string, lendId: string, qty?: object, more = {}) {
   const record = await read(lendId)
   const itemList = record.itemList.map((line: object) => ({ ...line, ...qty }))
@@ -71,7 +74,7 @@ test('the home page counts requests by their next step, and lists show goods tha
     (await lin('/lend/prod/create', { teamId: shop, prodName, prodType: 'ALL', initQty: 20 })).obj.prodId as string
   const [saw, glue] = [await add('电锯'), await add('胶水')]
   const day = (offset: number) => addDays(today(), offset)
-  /** Makes a request and takes it through all these steps. */
+  /** Creates a lending request, takes it through these steps, and returns its number and status. */
   const request = async (
     ifNeedReturn: 'Y' | 'N',
     prodId: string,
@@ -109,7 +112,7 @@ test('the home page counts requests by their next step, and lists show goods tha
 
   const ask = async (path: string) => (await lin(path, { teamId: shop })).obj
   expect(await ask('/lend/lend/getStatusReportForTeam')).toEqual({ noApproveQty: 1, noLendOutQty: 2, noReturnQty: 3 })
-  // 20 − 3 − 4 − 5 saws, and 20 − 7 of glue.
+  // In stock are 20 − 3 − 4 − 5 saws and 20 − 7 pieces of glue.
   expect((await ask('/lend/prod/getStockList')).list).toMatchObject([
     { prodName: '胶水', stockQty: '13', noReturnQty: '0' },
     { prodName: '电锯', stockQty: '8', noReturnQty: '12' },

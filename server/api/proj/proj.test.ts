@@ -65,7 +65,7 @@ test('a private project appears in no reply to people who aren’t in it', async
   expect((await everything(outsider)).found).toBe(true)
   await ask(sun, 'project/setPrivate', { projectId })
   const refused = Array(7).fill('noPermit')
-  // 赵立春 is a supervisor, and still not in the project.
+  // zhao is a supervisor, but doesn't take part in the private project.
   expect(await everything(zhao)).toEqual({
     states: ['success', 'success', 'noPermit', 'noPermit', 'noPermit', 'success', ...refused, 'noPermit'],
     found: false,

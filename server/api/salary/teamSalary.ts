@@ -59,9 +59,9 @@ const hasName = (teamId: string, payName: string) =>
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
 /**
- * The unsent payroll that an upload with this name would replace, if the caller should be asked first. This is a
- * colleague's payroll, or the caller's own if it pays other people. Older versions of the app send no `userNames`: they
- * only ask about colleagues' payrolls.
+ * Finds an unsent payroll that the upload would replace, so that the page can ask first. This is a colleague's payroll
+ * or, if it pays other people, the caller's own. Older versions of the app send no `userNames`: they only ask about
+ * colleagues' payrolls.
  */
 export const getColleaguesSheet = query(
   supervisor,

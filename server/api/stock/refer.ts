@@ -6,7 +6,10 @@ import { refuse } from '../../calls/refusal'
 import { contains } from '../../database/sqlText'
 import { partner, stockNote } from '../../tables/goods'
 
-/** Members who write stock notes may also read suppliers and customers, since they choose one for each note. */
+/**
+ * Members who record incoming or outgoing goods may also read suppliers and customers, since they choose one for each
+ * record.
+ */
 const reader = permit('refer_read', 'stockin_add', 'stockin_edit', 'stockout_add', 'stockout_edit')
 
 export const getList = query(

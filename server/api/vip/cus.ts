@@ -72,7 +72,7 @@ async function asRow<Body extends Content>(
     const [level] = await db.select().from(customerLevel).where(isThere).for('share')
     if (!level) refuse('所选会员级别不存在或已被删除，请重新选择', 'levelId')
   }
-  // A salesperson who has left the team may stay, but not be chosen anew.
+  // A customer may keep a salesperson who has left the team. A newly chosen one must be a member.
   if (salesId && salesId !== before?.salesId) await requireMember(db, team, salesId)
   const findAnother = async (isSame: SQL) => {
     const another = and(eq(customer.teamId, teamId), isSame, before && ne(customer.cusId, before.cusId))
