@@ -45,7 +45,8 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
-  // A draft or returned application shows its form's current version; any other shows the version that was handed in.
+  // A draft or returned application is shown with the form's renamed options and, if necessary, new fields. Any other
+  // one is shown as it was handed in.
   const content = isWithApplicant(found.applyStatus) ? await contentToday(db, form, record) : record
   const { versionId, main, items } = content
   return {

@@ -98,7 +98,7 @@ export const getInfoByReptType = query(
       `新增${cusLabel}：${customers}个`,
       `新增线索：${leads}个`,
       `跟进：${acts}次`,
-      // Teams bound to an inventory team enter their deals there.
+      // If an inventory team is bound to this CRM team, deals are recorded there, not in the CRM.
       ...(jxcTeamId ? [] : [`签单金额：${deals.amt}元`]),
     ].join('\n')
   },

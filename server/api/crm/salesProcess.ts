@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { countAlerts, pageOfAlerts, type AlertKind } from '../../domain/crm/alerts'
 
-/** Counts only the caller's own records: these are what the list shows at first when the number is tapped. */
+/** Counts only the caller's own records, because a tap on the number opens the list of these. */
 const getQty = (kind: AlertKind) =>
   query(anyMember, {}, ({ db, ...membership }) => countAlerts(db, membership, kind, membership.member.userId))
 const getList = (kind: AlertKind) =>

@@ -19,7 +19,7 @@ const permissions = {
   noticeAfterUpload: v.optional(v.picklist(['', 'owner', 'all'], '请选择通知谁'), ''),
 }
 
-/** Drops people who have left the team. */
+/** Leaves out people who are no longer in the team. */
 const membersAmong = async (db: Database, teamId: string, userIds: 'all' | string[]) =>
   userIds === everybody ? [everybody] : (await peopleOf(db, teamId, userIds)).map(({ userId }) => userId)
 

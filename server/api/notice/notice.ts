@@ -17,7 +17,7 @@ import { contains } from '../../database/sqlText'
 
 const { noticeId, subject, noticeType, ifTop, createDate } = notice
 
-/** Pinned notices first, then the newest. */
+/** The team's notices: pinned ones first, then the newest. */
 export const getList = query(
   anyMember,
   { keyword: fields.text('主题'), noticeType: fields.text('通知分类'), ...fields.paging },

@@ -25,7 +25,7 @@ import { project, projectBill, projectDivision, projectTask } from '../../tables
 const tasksOf = (isWanted?: SQL) =>
   sql<number>`(select count(*)::int from ${projectTask} where ${and(eq(projectTask.projectId, project.projectId), isWanted)})`
 
-/** Pinned projects first, then the latest edited. */
+/** Projects or templates visible to the caller: pinned ones first, then the latest edited. */
 export const getList = query(
   anyMember,
   {
