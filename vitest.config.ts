@@ -14,7 +14,10 @@ const limits = { testTimeout: longestTest, hookTimeout: longestTest }
 // Test files share a process: each must undo its changes to global state.
 const server = { ...limits, isolate: false, globalSetup: 'server/testing/prepare.ts' }
 
-/** Left out when tests run on another day: PostgreSQL's timers don't work then, and deadlocks would last forever. */
+/**
+ * Left out when the tests run with a faked date (`npm test -- --on …`): PostgreSQL's timers don't work then, and
+ * deadlocks would last forever.
+ */
 const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
 
 /**

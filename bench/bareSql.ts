@@ -42,8 +42,8 @@ async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
 }
 
 /**
- * Returns a function that gives the statements for the next run. A sign-in ends the caller's last session and opens a
- * new one, so both session ids differ with every run.
+ * Returns a function that gives the statements for the next run. A sign-in ends the person's last session and opens a
+ * new one, so its statements need other session ids in every run.
  */
 function renewing(statements: Statement[]) {
   const isHash = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)

@@ -12,8 +12,8 @@ export const maxBytes = 950_000
 const fillings = ['a', '文', '1', '1,', '(', '+1', '<b>', '<a b=c ', '<img src=', '%_', '{"a":', '[']
 
 /**
- * Texts that `mislead` repeats and ends with an "x". Until the "x", they match what the server looks for, which keeps
- * slow regular expressions busy. The last one has combining marks that Unicode normalization must sort.
+ * Texts that take long to parse once `mislead` has repeated them and appended an "x". Slow regular expressions try many
+ * ways to match before they fail at the "x". Unicode normalization has to sort the combining marks of the last text.
  */
 const misleading = ['1', ' ', '\u0300\u0316']
 const mislead = (filling: string, length: number) => filling.repeat(length / filling.length - 1) + 'x'
@@ -35,7 +35,7 @@ export const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value
 /** Values with fewer bytes are too small to slow a call down. */
 const fewBytes = 1000
 
-/** Yields the usual body, then one with the widest limits, such as the earliest start date and the latest end date. */
+/** Yields the usual request body, then one with the widest range: the earliest start date, the latest end date… */
 export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unknown>) {
   yield { body: usual, what: 'usual' }
   const widest = Object.entries(fields).flatMap(([name, field]) => {

@@ -1,7 +1,5 @@
 export interface CompanySize {
-  /**
-   * Number of cash records, deals, applications and so on. Some products get several times as many, others only a part.
-   */
+  /** Number of cash records, deals, applications and so on. Some products get several times as many, others fewer. */
   documents: number
   /** Number of days, up to today, over which the documents are spread. */
   days: number

@@ -76,7 +76,8 @@ export function recordFiller(client: PGlite) {
       if (!more) break
       total += more
     }
-    // Resets the limits on what one person may store: several people together could store as much with each call.
+    // Clears what counts towards the person's daily limits, or the next calls would be refused. Several people together
+    // could store as much.
     await db.delete(usedAllowance)
     return total
   }

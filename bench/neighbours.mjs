@@ -2,8 +2,8 @@ import { setTimeout } from 'node:timers/promises'
 import { parentPort } from 'node:worker_threads'
 
 /**
- * Measures how long one person's large request delays another person's small ones. Runs in a worker thread, because the
- * busy server would delay the measurement in its own.
+ * Measures how long one person's large request delays another person's small ones. Runs in a worker thread: in the
+ * server's thread, the measurement would have to wait, too.
  */
 
 parentPort.on('message', async ({ big, small }) => {

@@ -216,7 +216,7 @@ async function openServer() {
   }
 }
 
-/** Gives the forms of all teams a field of this type. Text fields accept the longest values. */
+/** Sets the type of the fields in all teams' forms. Text fields accept the longest values, number fields cost most. */
 async function setFieldType(db: Database, fieldType: '数字框' | '单行框') {
   const field = { fieldId: 'a', fieldName: 'a', fieldData: '', ifRequire: 'N' as const }
   const fieldList = [{ ...field, fieldType, ifPrivate: 'N' as const, remark: '' }]

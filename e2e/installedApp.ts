@@ -188,7 +188,7 @@ export async function installApp({ folder, version, publicKey, site, server }: I
     ...phoneWith(page),
     version: () => current.version,
     isHidden: () => isHidden,
-    /** Sets whose finger the next fingerprint checks find. */
+    /** Sets whose finger is on the fingerprint sensor: the owner's ("own") or somebody else's. */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
     /** Hides the app and shows it again, as if the person had used another app. */
     leaveForAWhile: () =>

@@ -151,7 +151,7 @@ test('tags chosen quickly on a slow connection are all saved, without a warning 
   await manager.page.unroute('**/crm/cus/**')
 })
 
-test('a manager’s edit doesn’t take a customer back from its new salesperson, and a setting shows what was chosen', async () => {
+test('editing a customer keeps the salesperson assigned meanwhile, and a changed setting shows its new value', async () => {
   const { obj } = await samples.ask('/crm/cus/getList', { teamId, keyword: '湖畔书房' })
   const { cusId } = obj.list[0]
   const { obj: members } = await samples.ask('/crm/user/getList', { teamId })

@@ -37,7 +37,7 @@ async function backToMenu() {
   await expect.poll(manager.title).toBe('管理')
 }
 
-test('a request that a manager makes for a colleague is booked on the colleague', async () => {
+test('a request that a manager makes for a colleague is listed as the colleague’s', async () => {
   await manager.tap('领用')
   await manager.tap('赵立春')
   await manager.tap('孙芒种')

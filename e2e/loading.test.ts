@@ -104,7 +104,7 @@ test('a list shows each row exactly once while colleagues add and delete rows', 
     .toEqual(expected)
 })
 
-test('at the end of the remembered rows, the next ones show as soon as the server has replied', async () => {
+test('at the end of the cached rows, the next ones show as soon as the server has replied', async () => {
   const stock = { teamId: samples.teamOf('stock') }
   for (let index = 10; index < 40; index++)
     await samples.ask('/stock/prod/create', { ...stock, prodName: `货${index}` })

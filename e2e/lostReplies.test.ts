@@ -110,7 +110,7 @@ test('after a lost reply, a copied form can be corrected and isn’t copied twic
   expect(names.filter((name: string) => name.startsWith('副本'))).toEqual(['副本乙'])
 })
 
-test('a field whose reply was lost exists only once after another field was added', async () => {
+test('after a lost reply, a new field isn’t saved twice when another one is added', async () => {
   const teamId = samples.teamOf('crm')
   await lin.open(`/crm/cusfield/main?teamId=${teamId}`)
   const addField = async (name: string) => {
@@ -204,7 +204,7 @@ test('after a lost reply, a second tap on “同意” doesn’t approve the sam
   await lin.sees('早去早回')
 })
 
-test('a status whose reply was lost shows at once, and the next tap counts', async () => {
+test('after a lost reply, a customer’s new status shows at once, and another one can be chosen', async () => {
   const sun = await app.phone()
   await sun.signIn('孙芒种')
   const { ask, teamOf } = await openSamples(sun)
@@ -242,7 +242,7 @@ test('a status whose reply was lost shows at once, and the next tap counts', asy
   await sun.sees('已丢入公海')
 })
 
-test('a switch whose reply was lost shows its new state', async () => {
+test('after a lost reply, a switch shows its new state', async () => {
   const teamId = samples.teamOf('check')
   await lin.open(`/check/team/main?teamId=${teamId}`)
   const turned = lin.page.getByRole('switch', { name: '巡检时手动选择巡检点' })

@@ -34,8 +34,9 @@ const productOf = (folder: string) =>
 type Ids = Record<string, string>
 
 /**
- * Endpoints that list the sample record for a page or section, unless that is the section's `getList`. If there are
- * several, each is called with the ids that the ones before it returned.
+ * Endpoints that return the sample record for a page, or for all pages of a folder such as "crm/remind". Folders that
+ * aren't listed here use their own `getList`. If there are several endpoints, each gets the ids that the earlier ones
+ * returned.
  */
 const lists: Record<string, string[]> = {
   '[goods]/cat': ['cat/getTreeList'],
@@ -65,8 +66,8 @@ const lists: Record<string, string[]> = {
 }
 
 /**
- * Query parameters that a page needs besides the ids of its record. Its endpoints in `lists` get them, too, unless they
- * are computed from the record.
+ * Query parameters that a page needs besides the ids of its record. A function computes them from these ids. Fixed
+ * parameters are also sent to the endpoint that returns the record.
  */
 const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'acct/ac/edit': { pId: '1101' },

@@ -104,7 +104,7 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await expect.poll(() => manager.shown('XJ-006 配料间').count()).toBe(0)
 })
 
-test('a group keeps its points that weren’t loaded when others were chosen', async () => {
+test('adding a point to an inspection group keeps its other points, even if the list hasn’t loaded them', async () => {
   for (let index = 10; index < 40; index++) {
     const point = { pointNo: `YX-${index}`, pointName: `夜巡点${index}` }
     await samples.ask('/check/point/create', { teamId, ...point })

@@ -71,7 +71,7 @@ test('employees can read a payslip from when it is sent until it is recalled', a
   await manager.tap('11月')
   await manager.sees('没有姓名或实发金额，不会上传（4行）')
   await manager.sees('实发:4,741.67')
-  // The people chosen for the other sheet of the file aren't taken over.
+  // Members that were chosen for rows of the previous file aren't taken over.
   expect(await manager.shown('吴霜降').count()).toBe(0)
   // The sheet calls 周白露 "小周", so the manager has to choose the member.
   await manager.tap('小周')

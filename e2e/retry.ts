@@ -73,7 +73,7 @@ async function faultsOf(phone: Phone, address: string) {
 }
 
 export function testRetry(part: PageGroup) {
-  test('one tap reloads whatever has failed, and until then the page shows nothing wrong', async () => {
+  test('if a request fails, the page shows no wrong data, and one tap loads what is missing', async () => {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
     const lin = await phone()
     await lin.signIn()

@@ -84,7 +84,7 @@ test.each(['js', 'css'])('if the first %s file fails to load, a button loads the
   await visitor.sees('登录演示帐号')
 })
 
-test('the app goes on when a script that the browser or its provider has added fails to load', async () => {
+test('the app keeps working if a script that the browser or the internet provider has added fails to load', async () => {
   const visitor = await app.phone()
   await visitor.open('/office/login/login')
   await visitor.sees('登录演示帐号')
@@ -111,7 +111,7 @@ test('when somebody else signs in, other windows show the new person’s home an
   expect(remembered, 'what the device remembers for the newcomer').not.toContain('小满')
 })
 
-test('a browser that has lost all but the session is still signed in, and other windows keep what was typed', async () => {
+test('a browser that has lost its storage but not its cookies is still signed in, and other windows keep what was typed', async () => {
   const first = await app.phone()
   await first.signIn('林小满')
   await first.tap('小满记账')

@@ -4,7 +4,7 @@ const everywhere = [
   // The server reads these before it runs an endpoint: `asOf` tells how current the page is, the ids tell whether the
   // request is repeated.
   ...['asOf', 'formId', 'wxFormId'],
-  // Pages send their team even if the record determines it.
+  // Pages always send their team's id, even to endpoints that find the team by the record's id.
   'teamId',
   // Name of the chosen period; the server uses the dates beside it.
   'selName',
@@ -22,7 +22,7 @@ const onPurpose: Record<string, string[]> = {
   '/stock/cat/getListByTeamId': ['catId'],
   '/vip/cat/getListByTeamId': ['catId'],
   '/stock/prod/create': ['ifValue'],
-  // Both reports count today's records. They share their page with reports that have a period.
+  // These two reports always count today's records, but share a page with reports on a chosen period.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
   // People outside the company fill in the same form for leads as members, but only members may set these fields.

@@ -4,8 +4,8 @@ import { phoneWith, startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
 
 /**
- * Addresses of forms, by product. One that ends with the name of an id, such as "cus/edit?cusId", opens a sample
- * record. The record comes from the section's `getList`, or from the list endpoint given after the address.
+ * Addresses of forms, by product. An address that ends with the name of an id, such as "cus/edit?cusId", opens a sample
+ * record: the first one that "cus/getList" returns, or the list endpoint given after the address.
  */
 type Editors = Record<string, (string | [address: string, list: string, which?: object])[]>
 

@@ -14,8 +14,8 @@ export const productsOf = (folder: string): readonly string[] =>
   folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
 
 /**
- * True if the product belongs to a family, such as `[goods]`, that has its own version of a page. That version takes
- * precedence over the one that all products share.
+ * True if the product's family (see products/families.ts) has its own version of a page. That version takes precedence
+ * over the one that all products share.
  */
 const hasFamilyPage = (projectId: string, below: string) =>
   familyNames.some(

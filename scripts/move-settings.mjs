@@ -24,7 +24,7 @@ const ownLines = readFileSync('settings.env', 'utf8')
 
 if (ownLines.length) {
   const isNew = !existsSync(ownSettingsFile)
-  // If a setting has several lines, the last one counts: those that are already in the company's own file stay valid.
+  // If a setting has two lines, the last one counts: what the company's own file already had takes precedence.
   const text = [...ownLines, isNew ? '' : readFileSync(ownSettingsFile, 'utf8')].join('\n')
   const { mode, uid, gid } = statSync('settings.env')
   writeFileSync(ownSettingsFile, text, { mode })

@@ -85,8 +85,8 @@ export default [
       'css/use-baseline': [
         'error',
         {
-          // Allows what all browsers had when iOS 15 was new. Some phones lack the exceptions below: there, a page only
-          // looks plainer, or the build has added a prefixed name.
+          // Allows CSS that all browsers supported when iOS 15 was new, and the exceptions below. On phones that lack
+          // one of them, a page only looks plainer, or the build has added its prefixed name.
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],

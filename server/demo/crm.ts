@@ -48,8 +48,8 @@ const settings = {
 }
 
 /**
- * Two numbers of days for each status: after the first, the sale raises an alert; after the second, the customer goes
- * to the public pool.
+ * Time limits for each status of leads and customers, in days: when they should have moved on to another status, and
+ * when they should go back to the public pool if there was no progress.
  */
 const rules = { 初步接触: ['14', '30'], 需求确认: ['14', '30'], 方案报价: ['10', '45'], 商务谈判: ['15', '45'] }
 
@@ -91,7 +91,7 @@ interface SampleRecord {
   comeFrom?: string
   remark?: string
   birthdate?: string
-  /** Values of the team's own fields: when to deliver, and the number of people. */
+  /** Values of the team's two custom fields: time of delivery and number of diners. */
   own?: [delivery: string, people: string]
 }
 

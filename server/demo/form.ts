@@ -13,7 +13,7 @@ interface SampleForm {
   /** Name of the template that the form is made from. */
   template: string
   values: Partial<typeof customForm.$inferInsert>
-  /** Submitted records, the latest last. Their values are in the order of the fields, without formulas. */
+  /** Submitted records, the latest last. `values` follows the form's fields, but leaves out those with a formula. */
   records: { who: SamplePerson; daysAgo: number; recStatus?: string; values: readonly string[] }[]
 }
 

@@ -60,7 +60,10 @@ const quotes: readonly Quote[] = [
   },
 ]
 
-/** Adds an inventory as another program would import it: three of its customers are also in the CRM. */
+/**
+ * Adds customers, sales and quotations, as a company's other program would send them. Three of the customers are also
+ * in the CRM.
+ */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })
   await replaceLevels(db, teamId, ['批发', '零售'])

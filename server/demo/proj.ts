@@ -8,7 +8,7 @@ interface SampleTask {
   name: string
   owner: SamplePerson
   members?: SamplePerson[]
-  /** Due date and day of completion, as days from today. */
+  /** Due date, like `finished` as a number of days from today: -1 is yesterday. */
   due?: number
   finished?: number
   isUrgent?: boolean

@@ -1,4 +1,4 @@
-/** The people of the sample company. `subject` identifies them at the local substitute for WeChat. */
+/** The people of the sample company. `subject` is their id in the simulated sign-in with WeChat. */
 export const samplePeople = [
   { subject: 'lin', userName: '林小满', groupName: '', about: '两家公司的老板，就是演示帐号' },
   { subject: 'zhao', userName: '赵立春', groupName: '生产部', about: '主管' },
