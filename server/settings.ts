@@ -24,7 +24,7 @@ export const settings = {
   },
   customerService: {
     token: setting('WECHAT_SERVICE_TOKEN'),
-    /** Product ids by the original id of their mini program. */
+    /** Product ids by the "original id" that WeChat gives their mini program, such as "gh_0123456789ab". */
     miniPrograms: Object.fromEntries(
       setting('WECHAT_MINI_PROGRAMS')
         .split(',')

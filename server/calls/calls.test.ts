@@ -27,7 +27,8 @@ test('only the demo account can sign in with a password, and guessing gets slow'
   })
   const somebody = (await testServer.signIn('sun')).userId
   expect((await signIn(somebody, 'dizzis')).state).toBe('error')
-  // Stops the clock. The first wait lasts only one second: on a busy machine, it could be over before the next call.
+  // Stops the clock: after a few wrong passwords, the first wait lasts only a second. On a busy machine, it could be
+  // over before the next call.
   vi.useFakeTimers({ toFake: ['Date'] })
   for (let guess = 0; guess < 5; guess++) await signIn('100001', `guess${guess}`)
   expect((await signIn('100001', 'dizzis')).msg).toContain('尝试次数过多，请1秒后再试')
@@ -120,11 +121,11 @@ test('pages work under any host name, and other websites can neither read nor fr
 
 test.each([
   ['broken JSON', '{"teamId":', {}, 200, 'error'],
-  ['a list instead of a record', '[]', {}, 200, 'error'],
-  ['lists within lists', `{"teamName":"x","formId":"1","more":${'['.repeat(9e4)}${']'.repeat(9e4)}}`, {}, 200, 'error'],
+  ['a list instead of an object', '[]', {}, 200, 'error'],
+  ['many nested lists', `{"teamName":"x","formId":"1","more":${'['.repeat(9e4)}${']'.repeat(9e4)}}`, {}, 200, 'error'],
   ['more than a megabyte', JSON.stringify({ teamId: 'x'.repeat(1_100_000) }), {}, 200, 'error'],
-  ['another site', '{}', { origin: 'https://elsewhere.example' }, 403, undefined],
-])('%s does no harm', async (_name, body, headers, status, state) => {
+  ['another website’s origin', '{}', { origin: 'https://elsewhere.example' }, 403, undefined],
+])('a request with %s does no harm', async (_name, body, headers, status, state) => {
   const response = await testServer.server.request('http://dizi.test/cash/team/create', {
     method: 'POST',
     body,
@@ -201,7 +202,8 @@ test('other calls don’t wait until a long document is ready for the printer', 
     expect((await printing).state).toBe('success')
     return longestWait / (performance.now() - start)
   }
-  // Other programs, or loading the font, can slow a try down: the best of three counts.
+  // Each share is the longest time that another call took, divided by the printing time. Other programs, or loading the
+  // font, can raise it: only the smallest counts.
   const shares = [await shareWaited(), await shareWaited(), await shareWaited()]
   expect(Math.min(...shares)).toBeLessThan(0.5)
 })

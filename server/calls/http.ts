@@ -41,7 +41,7 @@ export function createServer({ db, secret }: ServerData) {
   setOwnSecret(secret)
   const server: Server = new Hono()
 
-  // A zero character in an address would make the database or the file system fail with HTTP 500.
+  // A NUL character in an address would make the database or the file system fail with HTTP 500.
   server.use(async (context, next) => {
     if (context.req.url.includes('%00')) return context.notFound()
     await next()
@@ -225,8 +225,8 @@ const isEndless = (value: object, levels = 50): boolean =>
   !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
 
 /**
- * Removes zero characters and half emojis, which pasted text may contain and PostgreSQL refuses. JSON can only contain
- * them as "\u…", so `readBody` doesn't search other bodies for them.
+ * Removes NUL characters and half emojis (lone surrogates), which pasted text may contain and PostgreSQL refuses. JSON
+ * can only contain them as "\u…", so `readBody` doesn't search other bodies for them.
  */
 const asStorable = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value

@@ -9,7 +9,7 @@ import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '
 const db = await openSampleTeams()
 await recordRows()
 
-/** Creates triggers that copy every row that a call writes into the table `noted`, as text. */
+/** Creates triggers that add a copy of each written row, as text, to the table `noted`. */
 async function recordRows() {
   const tables = await rowsOf(
     db,

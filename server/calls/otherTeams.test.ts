@@ -85,10 +85,10 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
 }
 
 /**
- * Replaces each id of the body in turn, then all at once. otherTeams.txt lists the calls that are refused even with the
- * own team's ids: for them, this test proves little.
+ * Replaces the ids in each body with those of another team, first one at a time, then all at once. otherTeams.txt lists
+ * the calls that are refused even with the own team's ids: for them, this test proves little.
  */
-test('no id in a body reaches into another team', async () => {
+test('a call with ids of another team neither reads nor changes that team’s records', async () => {
   const harm: Record<string, object> = {}
   const notReached: string[] = []
   await forEachEndpoint(eachEndpointOnce(), (one, own) =>

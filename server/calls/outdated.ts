@@ -6,7 +6,7 @@ import { Refusal } from './refusal'
 
 /**
  * Greatest length of the `asOf` that a request sends: enough for the caller's last 100 changes and 800 open
- * transactions. Every changed row is compared with all of it.
+ * transactions. A longer one would slow down every change, because the trigger searches it for each row.
  */
 const longestState = 10_000
 /** An `asOf` from before all rows were written: each of them counts as changed since then. */

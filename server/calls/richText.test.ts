@@ -25,7 +25,7 @@ test.each([
 test.each([
   ['blanks', '<img src=' + ' '.repeat(100_000)],
   ['attributes', `<img ${'a=b '.repeat(25_000)}>`],
-  ['openings', '<'.repeat(100_000)],
+  ['opening brackets', '<'.repeat(100_000)],
   ['elements', '<b>'.repeat(33_000)],
 ])('cleaning a text with endless %s takes about as long as any other', (_, senseless) => {
   const timeOf = (html: string) => {

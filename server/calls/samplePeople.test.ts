@@ -15,14 +15,14 @@ await lin('/cash/team/changeAdmin', { teamId, adminId: zhao.userId })
 await lin('/form/team/changeAdmin', { teamId: formTeamId, adminId: zhao.userId })
 
 test.each([
-  ['an invitation', outsider, '/cash/team/getInfoForApply', { teamId }],
-  ['an application', outsider, '/cash/user/apply', { teamId, userName: '郑新来' }],
-  ['a form’s link', outsider, '/form/form/getInfo', { formId: form.formId }],
-  ['a former administrator', lin, '/cash/team/getInfo', { teamId }],
-  ['a member’s records', sun, '/cash/rec/getList', { teamId }],
-  ['a member’s uploads', sun, '/ossUpload/getSignature', { teamId, fileName: 'a.jpg', fileSize: 1 }],
-  ['a member’s colleagues', lin, '/crm/user/getUserList', { teamId: await teamOf(lin, 'crm'), fromTeamId: teamId }],
-])('a real person’s team refuses sample people: %s', async (_name, caller, path, body) => {
+  ['who open an invitation', outsider, '/cash/team/getInfoForApply', { teamId }],
+  ['who apply to join', outsider, '/cash/user/apply', { teamId, userName: '郑新来' }],
+  ['who open the link to a form', outsider, '/form/form/getInfo', { formId: form.formId }],
+  ['who were its administrator', lin, '/cash/team/getInfo', { teamId }],
+  ['who are members and list its records', sun, '/cash/rec/getList', { teamId }],
+  ['who are members and upload a file', sun, '/ossUpload/getSignature', { teamId, fileName: 'a.jpg', fileSize: 1 }],
+  ['who list its members', lin, '/crm/user/getUserList', { teamId: await teamOf(lin, 'crm'), fromTeamId: teamId }],
+])('a real person’s team refuses sample people %s', async (_name, caller, path, body) => {
   expect(await caller(path, body)).toMatchObject({ state: 'error', msg: notForDemo, isNotForDemo: true })
 })
 

@@ -16,7 +16,10 @@ const most = { person: 300 * megabyte, visitor: 20 * megabyte }
 const allowance = (kind: string) => callerAllowance(kind, most, '您今天保存的内容太多了，请明天再试')
 const useAllowance = {
   text: allowance('text'),
-  /** For calls that show a record. Opening a notice also marks it as read, and must work when `text` is used up. */
+  /**
+   * For calls that show a record, which must work even when `text` is used up. Some also write: opening a notice marks
+   * it as read.
+   */
   reading: allowance('reading'),
 }
 

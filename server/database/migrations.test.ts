@@ -51,7 +51,7 @@ test('files that existing rows name are counted when their table gets its trigge
   expect(await db.$count(storedFile, isNotNull(storedFile.droppedAt))).toBe(0)
 })
 
-test('a recount closes a file that no row names any more, but not one that none has named yet', async () => {
+test('a recount stops serving files that no row names any more, but not new ones', async () => {
   const file = { teamId: '1', userId: '1', fileType: '', fileSize: 1 }
   await db.insert(storedFile).values([
     { ...file, fileId: 'let go', timesNamed: 1 },

@@ -38,8 +38,9 @@ const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}(
 
 /**
  * `close_file` only runs at the end of the transaction, because saving a document deletes its lines, which name files,
- * and inserts them again. The `enable_…` settings make PostgreSQL use indexes even in plans from when the tables were
- * small. They take time to apply, so `count_file_names` first leaves out rows without files.
+ * and inserts them again. A connection keeps its query plans while tables grow: the `enable_…` settings make PostgreSQL
+ * plan with indexes from the beginning. They take time to apply, so `count_file_names` first leaves out rows without
+ * files.
  */
 const functions = [
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql

@@ -19,7 +19,10 @@ interface Message {
 
 const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage: '[小程序卡片]' }
 
-/** Original id of a product's mini program, by which it is opened and shared in WeChat; "" if there is none. */
+/**
+ * WeChat's "original id" of a product's mini program, such as "gh_0123456789ab", by which the app opens and shares it;
+ * "" if there is none.
+ */
 export function miniProgramOf(projectId: string) {
   const { miniPrograms } = settings.customerService
   return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''

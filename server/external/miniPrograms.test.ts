@@ -5,7 +5,7 @@ import { openTestServer, teamOf } from '../testing/server'
 
 const testServer = await openTestServer()
 
-test('a team gets WeChat’s code for its shop, or a message that says why there is none', async () => {
+test('a team gets the code that opens its shop in WeChat, or a message that says why there is none', async () => {
   const lin = await testServer.signIn('lin')
   const teamId = await teamOf(lin, 'vip')
   const ask = () => lin('/vip/team/getShopCode', { teamId })

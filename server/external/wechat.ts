@@ -7,11 +7,14 @@ import { maySignInAsSample, samplePersonOf } from './standIns'
 /** A person as WeChat knows them. */
 export interface WeChatPerson {
   openId: string
-  /** Id that the phone app and the website share; "" if WeChat sends none. */
+  /** The person's id in both the phone app and the website, where their `openId` differs; "" if WeChat sends none. */
   unionId: string
   userName: string
   avatarUrl: string
-  /** True if WeChat itself has told our own app who this is. Only then may a new account be created. */
+  /**
+   * Whether a new account may be created. False if the phone has sent a token, which may have been issued to another
+   * app.
+   */
   isNewcomerWelcome: boolean
 }
 
@@ -103,7 +106,7 @@ function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeCha
   logFailure('WeChat refused', { message: `${call}: ${reason}`, code: errcode })
 }
 
-/** Gets a picture of the WeChat code that opens this team's member shop. */
+/** Gets a picture of the code that people scan with WeChat to open this team's member shop. */
 export async function shopCode(teamId: string) {
   const { appId, secret } = settings.wechat.shop
   if (!appId || !secret) refuse('会员店铺是一个微信小程序，这里还没有接入，无法生成店铺二维码')

@@ -25,8 +25,8 @@ BEGIN
     ('UPDATE', 'OLD TABLE AS removed NEW TABLE AS added', plus || ' UNION ALL ' || minus)
   LOOP
     name := concat_ws('_', total, source, lower(event));
-    -- Updating totals in the order of their keys avoids deadlocks. The `enable_…` settings make PostgreSQL use indexes
-    -- even in plans from when the tables were small, which last as long as the connection.
+    -- Updating totals in the order of their keys avoids deadlocks. A connection keeps its query plans while
+    -- tables grow: the `enable_…` settings make PostgreSQL plan with indexes from the beginning.
     EXECUTE format('CREATE OR REPLACE FUNCTION %I() RETURNS trigger LANGUAGE plpgsql
       SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS $function$ BEGIN
         INSERT INTO %I AS total (%s)', name, total, key_columns || ', ' || sum_columns)

@@ -7,9 +7,7 @@ const program = createRequire(import.meta.url).resolve('zxing-wasm/writer/zxing_
 // By default, the package would download its WebAssembly program from the internet.
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(program)).buffer } })
 
-/**
- * True for texts that a phone can read from a bar code: up to 24 plain letters and digits. All others become a QR code.
- */
+/** True for texts that a phone can read from a bar code: up to 24 ASCII characters. All others become a QR code. */
 const fitsBars = /^[\x20-\x7e]{1,24}$/
 
 export const barCodePicture = (text: string) => (fitsBars.test(text) ? draw(text, 'Code128', 4) : qrCodePicture(text))

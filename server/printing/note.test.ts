@@ -41,7 +41,7 @@ test('a signed link shows one document for ten minutes, if its signer may read i
   expect(await (await open(signed)).text()).toContain('链接已失效')
 })
 
-test('printers get a note as a PDF, and it shows prices if the team does', async () => {
+test('a note is printed as a PDF, and shows prices only if the team’s settings allow it', async () => {
   const { address, teamId } = await writeNote('stock', '加急\n'.repeat(200))
   const pdf = await open(await sign(address))
   expect(pdf.headers.get('content-type')).toBe('application/pdf')

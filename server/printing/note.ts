@@ -21,13 +21,13 @@ export type Facts = Readonly<Record<string, string>>
 
 export interface PrintedPicture {
   label: string
-  /** As JPEG. */
+  /** The picture as a JPEG file. */
   content: Buffer
   /** Greatest height on paper, in points. */
   height: number
 }
 
-/** Phones send their platform to get a page instead of a PDF, which not all of them can show. */
+/** Phones send their platform to get HTML instead of a PDF, which not all of them can show. */
 export const printFields = { platform: fields.text('平台') }
 
 export async function noteResponse(note: PrintedNote, { platform }: { platform: string }) {

@@ -2,7 +2,7 @@ import { html, raw } from 'hono/html'
 import { fitColumns } from './columns'
 import type { Facts, FilledNote } from './note'
 
-/** The document as a page, for screens and for paper of any width. */
+/** The document as HTML, for screens and for paper of any width. */
 export const notePage = (note: FilledNote) => {
   const { teamName, title, head, titles, lines, numbers, foot, pictures = [] } = note
   const align = (column: string) => (numbers.includes(column) ? 'right' : 'left')

@@ -20,8 +20,9 @@ declare module 'vitest' {
 }
 
 /**
- * Creates a data folder for one test server, with a copy of the sample company. After midnight it stays empty, so that
- * the server creates the company anew: its records are dated relative to that day.
+ * Creates a data folder for one test server, with a copy of the sample company. If midnight has passed since the tests
+ * began, the folder stays empty and the server creates the company anew: its records are dated relative to the current
+ * day.
  */
 export function copySamples() {
   const samples = inject('samples')

@@ -3,7 +3,7 @@ import { afterAll, expect } from 'vitest'
 
 const found = new Set<string>()
 
-// A spy of vitest's would be gone after the first `vi.restoreAllMocks()`.
+// Replaces the method by hand: `vi.restoreAllMocks()`, which many tests call, would remove a spy.
 const { sqlToQuery } = PgDialect.prototype
 PgDialect.prototype.sqlToQuery = function (...given) {
   const query = sqlToQuery.apply(this, given)

@@ -7,7 +7,7 @@ import type { Product } from '../../products/types'
 
 type Sign = Product['sign']
 
-/** The pictures under /lanhe: share cards of the app and its products, and round signs for entries and lists. */
+/** The pictures under /lanhe: share cards of the app and its products, and round icons for entries and lists. */
 export const pictures = new Hono()
 
 const helpFiles = import.meta.glob<string>('../content/pictures/*.png', {
@@ -85,7 +85,7 @@ const ownPictures: Record<string, () => string> = {
 }
 
 /**
- * Signs of the pictures /lanhe/form_icon/0.png, 1.png and so on. Lists use them in turn, so that neighbours look
+ * Icons in the pictures /lanhe/form_icon/0.png, 1.png and so on. Lists use them in turn, so that neighbours look
  * different.
  */
 const entrySigns: Sign[] = [
@@ -131,7 +131,7 @@ const entrySigns: Sign[] = [
   'mdiFileChart',
   'mdiMapMarker',
   'mdiTrophy',
-  // Seven signs for the forms that teams design; see rules/formSign.ts.
+  // Seven icons for the forms that teams design; see rules/formSign.ts.
   'mdiFileDocumentOutline',
   'mdiClipboardTextOutline',
   'mdiNoteTextOutline',
@@ -149,7 +149,10 @@ const drawEntrySign = (number: number) =>
     `<circle cx="48" cy="48" r="48" fill="${entryColors[number % entryColors.length]}"/>${drawSign(entrySigns[number]!, 22, 22, 52, '#fff')}`,
   )
 
-/** Share card: the product's sign on its colour, and a small sign `deed` for what the card invites to do. */
+/**
+ * Draws a share card: the product's icon on its colour and, if given, the small icon `deed` for what the card invites
+ * to do.
+ */
 function drawCard(color: string, sign: Sign, deed?: Sign) {
   const badge =
     deed &&
