@@ -31,7 +31,7 @@ const together = [
   ['OSS_HOST', 'OSS_ACCESS_ID', 'OSS_ACCESS_SECRET'],
 ]
 
-/** The database driver also accepts the path of a socket, and an address without a host. */
+/** Also accepts the path of a socket, and an address without a host, because the database driver does. */
 function isDatabase(text: string) {
   return /^(\/|socket:|[\w+.-]+:\/\/)/.test(text) && URL.canParse(text.replace('@/', '@localhost/'), 'postgres://base')
 }

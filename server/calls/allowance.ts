@@ -27,8 +27,8 @@ export const dailyAllowance =
   }
 
 /**
- * Returns a function that refuses a caller more than `most` calls a minute. It counts in this process's memory, so that
- * a flood of calls never reaches the database.
+ * Returns a function that counts a caller's calls, and refuses those beyond `most` in a minute. It counts in this
+ * process's memory, so that a flood of calls never reaches the database.
  */
 export function minuteAllowance(most: number, refusal: string) {
   const used = new Map<string, number>()

@@ -26,7 +26,7 @@ test('every permission and role that a guard asks for exists in its product', ()
     const product = products[projectId]
     const [, permits] = /^permit (.*)/.exec(who) ?? []
     if (permits) return !product || permits.split(/ or | and /).some((permit) => !allPermits(product).includes(permit))
-    // Endpoints for all products name "主管" even in products without that role.
+    // Endpoints that all products share admit the role "主管", though some products don't have it.
     const roles = who.startsWith('管理员, ') ? who.split(', ').slice(1) : []
     return product && !roles.every((role) => role === '主管' || product.roles.includes(role))
   })

@@ -16,8 +16,8 @@ const [atFirst, later] = [80, 20]
  */
 export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
   /**
-   * Returns the keys of the rows that match, and of those that it didn't reach in time. It always searches the row
-   * `first`, so that a single slow row can't hold up the search forever.
+   * Returns the keys of the matching rows (`found`), and of those that it had no time to search (`unseen`). It always
+   * searches the row `first`, so that a single slow row can't hold up the search forever.
    */
   async function look(milliseconds: number, wanted: SQL, first = '0') {
     const isInTime = sql`clock_timestamp() < statement_timestamp() + ${milliseconds}::int * interval '1 millisecond'`

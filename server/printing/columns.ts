@@ -1,9 +1,12 @@
 import type { FilledNote } from './note'
 
-/** Widths between the margins of A4 paper. All widths here are multiples of the usual text size. */
+/**
+ * Widths between the margins of A4 paper, in portrait and landscape format. All widths here are multiples of the usual
+ * text size.
+ */
 const upright = 52
 const sideways = 77
-/** A table is printed sideways if its text would have to be smaller than this on upright paper. */
+/** A table is printed in landscape format if its text would have to be smaller than this in portrait format. */
 const smallestScale = 0.8
 
 export const padding = 0.4
@@ -23,8 +26,8 @@ const widthOf = (text: string) => sum([...text].map(widthOfLetter))
 const widestLine = (text = '') => Math.min(upright, Math.max(...text.slice(0, 100).split('\n').map(widthOf)))
 
 /**
- * How a table fits on paper: which way the paper lies, how much smaller than the rest the table is written, and which
- * part of the width each column takes.
+ * How a table fits on paper: in portrait or landscape format, how much smaller than the other text it is written, and
+ * which part of the width each column takes.
  */
 export function fitColumns({ titles, lines, numbers }: Pick<FilledNote, 'titles' | 'lines' | 'numbers'>) {
   const columns = titles.map((title) => {

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Opens an address without a session, as a phone's frame does. */
+/** Opens an address without a session, as the iframe in the phone app does. */
 const open = (address: string) => testServer.server.request(address, { headers: { accept: 'text/html' } })
 
 /** Creates a stock note for 3 pieces at 0.075 each. Returns the address that prints it. */

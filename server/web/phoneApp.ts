@@ -4,7 +4,10 @@ import { join } from 'node:path'
 import appPackage from '../../rules/appPackage.json'
 import { settings } from '../settings'
 
-/** Files that the phone app and the phones' operating systems ask for: updates, and which links open in the app. */
+/**
+ * Files for the phone app, such as its updates, and for the phones' operating systems: lists of links that open in the
+ * app.
+ */
 export const phoneApp = new Hono()
 
 // A file of the app's newest update, which `npm run publish-update` has put there.
