@@ -76,8 +76,8 @@ function isMet({ op, val, minVal, maxVal }: ApprovalRule, value = '') {
 export const hasSameId = (field: ApprovalField) => (other: ApprovalField) => other.fieldId === field.fieldId
 
 /**
- * Updates an application's fields after its form has changed. Numbers and choices get their current type and options,
- * which the approval rules need. Fields added to the form are appended if `isTaken` accepts them.
+ * Updates an application's fields after its form has changed. Number and choice fields get the form's current type and
+ * options, because the approval rules depend on them. New fields of the form are appended if `isTaken` accepts them.
  */
 export function renewFields(
   begun: readonly ApprovalField[],

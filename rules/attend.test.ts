@@ -65,11 +65,16 @@ test.each<Case>([
   { it: 'leaving after midnight', clocks: '09:00 24:20', reads: '正常 正常' },
 
   { it: 'coming in on a day off', isDayOff: true, clocks: '11:00 -', reads: '休假上班 ' },
-  { it: 'the day on which somebody joined', isNewcomer: true, clocks: '- 17:00', reads: ' 早退60' },
-  { it: 'joining at eleven', isNewcomer: true, clocks: '11:05 18:00', reads: '正常 正常' },
+  {
+    it: 'no clock-in is missing on the day on which somebody joined',
+    isNewcomer: true,
+    clocks: '- 17:00',
+    reads: ' 早退60',
+  },
+  { it: 'nobody is late on the day on which they join', isNewcomer: true, clocks: '11:05 18:00', reads: '正常 正常' },
   { it: 'today, before work ends', recDate: '2024-03-06', clocks: '- -', reads: '缺卡 ' },
   { it: 'the minute at which work begins', times: '10:00 18:00', recDate: '2024-03-06', clocks: '- -', reads: ' ' },
-  { it: 'a minute later', times: '09:59 18:00', recDate: '2024-03-06', clocks: '- -', reads: '缺卡 ' },
+  { it: 'a minute after work began', times: '09:59 18:00', recDate: '2024-03-06', clocks: '- -', reads: '缺卡 ' },
   { it: 'today, with free clocking', times: '无 无', recDate: '2024-03-06', clocks: '- -', reads: ' ' },
   { it: 'tomorrow', recDate: '2024-03-07', clocks: '- -', reads: ' ' },
 
@@ -90,9 +95,14 @@ test.each<Case>([
     applications: ['年假 2024-03-01 am ~ 2024-03-09 pm'],
     reads: '#1 #1',
   },
-  { it: 'a clock added afterwards', clocks: '- 17:00', applications: [`补卡 ${wholeDay}`], reads: '补卡#1 补卡#1' },
   {
-    it: 'a clock added afterwards, though there was one',
+    it: '“补卡” excuses a missing clock-in and an early clock-out',
+    clocks: '- 17:00',
+    applications: [`补卡 ${wholeDay}`],
+    reads: '补卡#1 补卡#1',
+  },
+  {
+    it: '“补卡” doesn’t change the status of a clock-in that was on time',
     clocks: '09:00 -',
     applications: [`补卡 ${wholeDay}`],
     reads: '正常#1 补卡#1',
@@ -111,14 +121,14 @@ test.each<Case>([
     reads: '迟到12#1 加班#1',
   },
   {
-    it: 'overtime on a day off counts only where there is a clock',
+    it: 'overtime on a day off counts only where the member clocked in or out',
     isDayOff: true,
     clocks: '10:00 -',
     applications: [`加班 ${wholeDay}`],
     reads: '加班#1 #1',
   },
   {
-    it: 'overtime on a Sunday, with a clock added afterwards',
+    it: 'overtime on a day off also counts for a clock-out added by “补卡”',
     isDayOff: true,
     clocks: '10:00 -',
     applications: [`加班 ${wholeDay}`, `补卡 ${afternoon}`],
@@ -132,14 +142,14 @@ test.each<Case>([
   },
 
   {
-    it: 'a new time makes nobody late in hindsight',
+    it: 'new working hours make nobody late in hindsight',
     times: '08:00 18:00',
     then: '09:00 18:00',
     clocks: '08:55 18:00',
     reads: '正常 正常',
   },
   {
-    it: 'from two clocks a day to four',
+    it: 'working hours changed from two times a day to four',
     times: '09:00 12:00 13:00 18:00',
     then: '09:00 18:00',
     clocks: '09:00 17:50',
@@ -147,7 +157,7 @@ test.each<Case>([
     reads: '事假#1 事假#1 缺卡 早退10',
   },
   {
-    it: 'from four clocks a day to two',
+    it: 'working hours changed from four times a day to two',
     times: '09:00 18:00',
     then: '09:00 12:00 13:00 18:00',
     clocks: '09:03 12:00 13:00 -',
@@ -207,7 +217,7 @@ test('a span is converted back into the codes that were chosen', () => {
   }
 })
 
-test('absences count in days, and an added clock-out with overtime counts both as added and as overtime', () => {
+test('absences count in days, and a clock-out with both “补卡” and overtime counts as both', () => {
   const records = ['事假', '事假', '迟到', '缺卡', '加班', '加班'].map((status, index) => ({
     ...{ status, place: index, isIn: index % 2 === 0, time: '', settledAt: 0, bukaId: '', isMadeUp: index === 5 },
     diff: status === '迟到' ? 7 : 0,

@@ -27,7 +27,7 @@ export interface Slot {
    */
   place: number
   isIn: boolean
-  /** Minutes since the day began, over 1440 at the end of a night shift; null without a fixed time. */
+  /** Required time in minutes after midnight, over 1440 at the end of a night shift; null without a fixed time. */
   due: number | null
 }
 
@@ -92,7 +92,7 @@ export const slotCodeAt = (place: number, isTwice: boolean): SlotCode =>
 export interface Clock {
   place: number
   minute: number
-  /** When the member had to clock on that day: kept, so that new working hours make nobody late in hindsight. */
+  /** Required time on that day. It is stored, so that new working hours make nobody late in hindsight. */
   due: number | null
 }
 
@@ -127,19 +127,19 @@ export interface Day {
 export interface SlotRecord {
   isIn: boolean
   place: number
-  /** Empty if the member neither clocked in or out nor had to. */
+  /** Empty if there is nothing to report, such as on a day off without work. */
   status: string
   /** When the member clocked in or out; empty if they didn't. */
   time: string
-  /** When the member clocked in or out or, failing that, had to: minutes since the day began. */
+  /** When the member clocked in or out or, if they didn't, should have: in minutes after midnight. */
   settledAt: number
   /** How many minutes late or early. */
   diff: number
   /** Id of the application that explains the status. */
   bukaId: string
   /**
-   * Whether an approved "补卡" makes up for a missing, late or early clock. If overtime was approved, too, `status` is
-   * only "加班".
+   * Whether an approved "补卡" excuses a missing, late or early clock-in or clock-out. `status` doesn't always show
+   * this: it is "加班" if overtime was approved, too.
    */
   isMadeUp: boolean
 }
@@ -235,7 +235,10 @@ export function countMembers(records: readonly (readonly SlotRecord[])[]) {
   return Object.fromEntries(counts) as Record<(typeof kinds)[number]['count'], number>
 }
 
-/** Sums up several days of a member. Absences count in days: if one covers two of four clocks, it is half a day. */
+/**
+ * Sums up several days of a member. Absences count in days: one that covers two of a day's four clock-ins and clock-outs
+ * is half a day.
+ */
 export function attendanceTotals(days: readonly (readonly SlotRecord[])[]) {
   const counted = Object.fromEntries(attendanceEventNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
     AttendanceEvent,

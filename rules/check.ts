@@ -1,5 +1,5 @@
 export const requirements = { 不填: 0, 选填: 1, 必填: 2 } as const
-/** Whether an entry of an inspection is left out, optional or required. */
+/** Whether an inspection's remark, photos or videos are left out, optional or required. */
 export type Requirement = (typeof requirements)[keyof typeof requirements]
 
 export const requirementName = (flag: number | string) => Object.keys(requirements)[Number(flag)] ?? ''

@@ -87,7 +87,7 @@ export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
 export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(kindOf(field))
 
 /**
- * Returns the value as people read it. If the field asked only for a date when the value was stored, the time is
+ * Returns the value as people read it. A value stored before the field asked for a time is only a date: it gets
  * "00:00".
  */
 export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>

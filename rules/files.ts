@@ -52,8 +52,8 @@ export function fileIcon(nameOrAddress: string) {
 const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
 
 /**
- * Address of a picture's thumbnail. In object storage it needs a query: "@!wh200" would count as part of the file's
- * name.
+ * Address of a picture's thumbnail. Object storage needs a query instead of "@!wh200", which it would take for a part of
+ * the file's name.
  */
 export function thumbnailAddress(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')

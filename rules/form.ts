@@ -36,7 +36,7 @@ export interface FormAccess {
   dataAdminerId: string
   ifAllowPublicCreate: 'Y' | 'N'
   ifAllowAllMemberCreate: 'Y' | 'N'
-  /** Joined by commas. */
+  /** Ids of the members who may fill in the form, joined by commas. */
   createUserIds: string
   ifAllowPublicRead: 'Y' | 'N'
   ifAllowAllMemberRead: 'Y' | 'N'
@@ -124,8 +124,8 @@ export function withShownResults(
 }
 
 /**
- * Whether the formula can be calculated. Formulas are refused if they use a field twice, or one whose name contains the
- * name of an earlier field: they are too easily misread.
+ * Returns false for a formula that can't be calculated or is easily misread: one that uses a field twice, or a field
+ * whose name contains the name of an earlier field.
  */
 export function isValidFormula(fields: readonly DefinedField[], { fieldData }: DefinedField) {
   const names = [...numbersByName(fields).keys()]

@@ -220,7 +220,10 @@ function joined(lists: List[]): PaySheet {
   }
 }
 
-/** Returns the columns that certainly belong to the table. Any beyond an untitled one may be the office's notes. */
+/**
+ * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
+ * notes of whoever made the sheet.
+ */
 export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
   const outside = new Set<string>()
@@ -256,7 +259,7 @@ const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|�
 const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
-/** Returns the titles that match the best of these patterns, or undefined if none matches any. */
+/** Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds. */
 const bestOf = (kinds: RegExp[], titles: string[]) =>
   kinds.map((kind) => titles.filter((title) => kind.test(bare(title)))).find((found) => found.length)
 

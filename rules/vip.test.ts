@@ -6,7 +6,7 @@ test('a sale adds up its rounded lines, freight, discount and payments', () => {
     priceLine({ qty: '3', stdPrice: '9.5', disRate: '0.85' }),
     priceLine({ qty: '0.333', stdPrice: '18', disRate: '1' }),
   ]
-  // The price of one is rounded first: 9.50 × 0.85 = 8.075 becomes 8.08.
+  // The unit price is rounded first: 9.50 × 0.85 = 8.075 becomes 8.08.
   expect(lines).toEqual([
     { price: '8.08', amt: '24.24' },
     { price: '18.00', amt: '5.99' },
@@ -34,7 +34,7 @@ test.each([
   ['-6', '-5', false],
   ['1', '-5', false],
   ['1', '0', false],
-])('repaying %s of a debt of %s: %s', (recAmt, arAmt, isRight) => {
+])('repaying %s of a debt of %s is allowed: %s', (recAmt, arAmt, isRight) => {
   expect(mayRepay(recAmt, arAmt)).toBe(isRight)
 })
 

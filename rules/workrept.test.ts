@@ -36,7 +36,7 @@ it('lists periods that have begun, the latest first', () => {
   expect(named('周报', '2023年', '2024-05-01').at(-1)).toBe('2022年12月26日至1月1日')
   expect(named('周报', '2024年', '2024-01-09')).toEqual(['1月8日至1月14日', '1月1日至1月7日'])
   expect(named('周报', '2022年', '2024-05-01')[0]).toBe('12月19日至12月25日')
-  // While that week is the current one, it is listed under the current year, where people look for it.
+  // The current week is listed under the current year, where people look for it.
   expect(named('周报', '2022年', '2022-12-28')[0]).toBe('12月26日至2023年1月1日')
   expect(named('周报', '2022年', '2023-01-01')[0]).toBe('12月19日至12月25日')
 })

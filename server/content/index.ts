@@ -4,7 +4,7 @@ import { settings } from '../settings'
 import { parseExam, type Question } from './exams'
 import { parseTextFile } from './textFile'
 
-/** Texts that people read in the app but can't edit there. README.md in this folder says how to write them. */
+// Loads the texts that people read in the app but can't edit there. README.md in this folder says how to write them.
 
 const nameOf = (path: string) => /([^/]+)\.md$/.exec(path)![1]!
 

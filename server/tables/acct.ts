@@ -49,7 +49,7 @@ export const acctVoucher = pgTable(
     period: text().notNull(),
     vNo: integer().notNull(),
     vDate: day().notNull(),
-    /** "carry" for vouchers that the server made to carry profit and loss forward: they are made again, not edited. */
+    /** "carry" if the server generated the voucher to carry profit and loss forward: nobody can edit it then. */
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     approverId: id(),
     creatorId: id().notNull(),

@@ -61,8 +61,8 @@ export const apprApply = pgTable(
     formId: id().notNull(),
     versionId: id().notNull(),
     /**
-     * Later version of the form, whose option names and added fields the application uses. If null, `versionId` counts
-     * for these, too.
+     * Later version of the form from which the application takes renamed options and added fields; null if it uses only
+     * `versionId`.
      */
     optionVersionId: id(),
     subject: text().notNull(),

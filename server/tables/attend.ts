@@ -10,9 +10,9 @@ export const attendClock = pgTable(
     userId: id().notNull(),
     recDate: day().notNull(),
     place: integer().notNull(),
-    /** Minutes since the working day began, in the team's time zone. */
+    /** Minutes after midnight on `recDate`, in the team's time zone; over 1440 on the next date. */
     minute: integer().notNull(),
-    /** Time at which the member had to clock, by that day's settings; null without a fixed time. */
+    /** Required time by that day's settings, also in minutes after midnight; null without a fixed time. */
     due: integer(),
     clockedAt: writtenAt(),
     pointType: text().notNull(),
@@ -28,7 +28,7 @@ export const attendClock = pgTable(
   ],
 )
 
-/** Applications that explain missing or late clocks: leave, work elsewhere, overtime. Their status is in `flow`. */
+/** Applications for leave, overtime, work elsewhere or a forgotten clock-in or clock-out. Their status is in `flow`. */
 export const attendBuka = pgTable(
   'attend_buka',
   {

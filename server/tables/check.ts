@@ -11,7 +11,7 @@ export const checkPoint = pgTable(
   {
     pointId: recordId(),
     teamId: id().notNull(),
-    /** Also the text of the point's bar or QR code. */
+    /** Number of the inspection point, which its barcode or QR code contains. */
     pointNo: text().notNull(),
     pointName: text().notNull(),
     detail: text().notNull(),
@@ -31,7 +31,7 @@ export const checkPoint = pgTable(
   ],
 )
 
-/** A group of points, with the members who inspect them. */
+/** A group of inspection points, with the members who inspect them. */
 export const checkGroup = pgTable(
   'check_group',
   {
@@ -44,7 +44,7 @@ export const checkGroup = pgTable(
   (table) => [index('check_group_team').on(table.teamId)],
 )
 
-/** An inspection of a point. */
+/** A member's inspection of one inspection point. */
 export const checkRecord = pgTable(
   'check_record',
   {

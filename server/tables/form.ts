@@ -46,7 +46,7 @@ export const formRecord = pgTable(
       .notNull()
       .default(sql`'{}'`),
     creatorUserId: id().notNull(),
-    /** Name that the person typed. */
+    /** Name of the person who filled in the form, as they typed it. */
     creatorUserName: text().notNull(),
     createDate: writtenAt(),
   },

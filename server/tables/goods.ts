@@ -77,7 +77,7 @@ export const goodsCategory = pgTable(
     teamId: id().notNull(),
     pId: id(),
     catName: text().notNull(),
-    /** Position in the list. All categories have different values, because sorting them only redistributes these. */
+    /** Position in the list. No two categories may share a value: sorting them only redistributes the existing values. */
     sort: id()
       .notNull()
       .default(sql`nextval('record_ids')`),

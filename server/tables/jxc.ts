@@ -2,8 +2,8 @@ import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/p
 import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
 /**
- * Levels of customers. The data of all tables in this file comes from a company's other programs; customers may also
- * come from its CRM team.
+ * Levels of customers. Other programs of the company send the data for all tables in this file; customers may also come
+ * from its CRM team.
  */
 export const inventoryLevel = pgTable(
   'inventory_level',

@@ -48,7 +48,7 @@ export const lendLine = pgTable(
     teamId: id().notNull(),
     /** Requested quantity; from the approval on, the approved one. */
     lendQty: quantity().notNull(),
-    /** All that has come back so far. */
+    /** Quantity returned so far. */
     returnQty: quantity().notNull().default('0'),
     remark: text().notNull().default(''),
   },

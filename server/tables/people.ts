@@ -44,7 +44,8 @@ export const smsCode = pgTable(
     address: text().notNull().default(''),
     codeHash: text().notNull(),
     /**
-     * What the code is valid for: "bind 12" only for linking team 12, "" only for verifying the person's own number.
+     * What the code is valid for: "bind 12" only for linking team 12 to a CRM team, "" only for verifying the person's
+     * own number.
      */
     purpose: text().notNull().default(''),
     tries: integer().notNull().default(0),

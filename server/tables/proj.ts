@@ -21,7 +21,7 @@ export const project = pgTable(
     ifSetTop: yesNo('N'),
     /** "Y" if only the owner and members may open the project. */
     ifPrivate: yesNo('N'),
-    /** "Y" if new projects are copied from this one. */
+    /** "Y" for a template: people copy it to begin new projects. */
     ifTemplate: yesNo('N'),
     lastEditDetail: text().notNull().default(''),
     lastEditDate: writtenAt(),

@@ -79,7 +79,7 @@ export const documentTotal = pgTable(
   (table) => [primaryKey({ columns: [table.teamId, table.kind, table.ownerId] })],
 )
 
-/** Numbers of leads and customers, by salesperson and by the entries of the team's lists. */
+/** Number of each salesperson's leads and customers: in total, and by status, level and tag. */
 export const crmTotal = pgTable(
   'crm_total',
   {
@@ -88,7 +88,7 @@ export const crmTotal = pgTable(
     salesId: id().notNull(),
     ifCus: text().$type<'Y' | 'N'>().notNull(),
     ifPublic: text().$type<'Y' | 'N'>().notNull(),
-    /** List of the team by whose entries (`name`) the records are counted; "" for the total. */
+    /** What the records are counted by: `name` is a status, level or tag. Both are "" for the total. */
     list: text().$type<'' | 'status' | 'level' | 'tag'>().notNull(),
     name: text().notNull(),
     qty: integer().notNull().default(0),

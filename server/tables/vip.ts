@@ -51,7 +51,7 @@ export const customer = pgTable(
   ],
 )
 
-/** A payment in advance: money on a member's card ("amt") or uses of services ("times"). */
+/** A payment in advance: for money on a member's card ("amt") or for services, such as ten haircuts ("times"). */
 export const charge = pgTable(
   'charge',
   {
@@ -62,7 +62,7 @@ export const charge = pgTable(
     cusId: id().notNull(),
     salesId: id(),
     chargeDate: day().notNull(),
-    /** Amount added to the card; for uses of services, their price. */
+    /** Amount added to the card or, for services, their price. */
     chargeAmt: money().notNull(),
     /** Amount that the member has paid. */
     recAmt: money().notNull(),
@@ -94,9 +94,7 @@ export const chargeLine = pgTable(
   ],
 )
 
-/**
- * A sale of goods or services, paid with money ("amt") or with uses that the member has paid for in advance ("times").
- */
+/** A sale, paid with money ("amt") or by using up services that the member has paid for in advance ("times"). */
 export const sale = pgTable(
   'sale',
   {
@@ -197,7 +195,7 @@ export const repayment = pgTable(
   (table) => [index('repayment_date').on(table.teamId, table.createDate), index('repayment_sale').on(table.saleId)],
 )
 
-/** A parcel with lines of an order. */
+/** A parcel with goods of an order. */
 export const shipment = pgTable(
   'shipment',
   {
@@ -230,7 +228,7 @@ export const cardMove = pgView('card_move', {
   select cus_id, -less_charge_amt from sale where less_charge_amt <> 0`)
 
 /**
- * Services that members have paid for in advance (`qty` is positive) and those that they have used of them (negative).
+ * Services that members have paid for in advance (positive `qty`) or used up (negative `qty`); the sum is what is left.
  */
 export const timesMove = pgView('times_move', {
   cusId: id().notNull(),
