@@ -82,7 +82,7 @@ const bookCalls = [
   },
 ]
 
-export const calls: MeasuredCall[] = [
+export const measuredCalls: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
   { name: 'home, 500 teams', path: '/center/userTeam/getJoinedTeamListByCo2' },
   { name: 'cash records, a month', path: '/cash/rec/getList', teamOf: 'cash', body: month },

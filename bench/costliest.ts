@@ -3,7 +3,7 @@ import { refuseOversized } from '../server/calls/defaultLimits'
 import { sampleBody, sampleValue, type SampleTeam } from '../server/testing/sampleCalls'
 
 /** Largest size of one value, in bytes: the server refuses request bodies over 1 MB. */
-export const maxBytes = 950_000
+export const maxBodyBytes = 950_000
 
 /**
  * Texts that are repeated to fill a field. Many look like something that the server parses, such as HTML, JSON or
@@ -79,7 +79,7 @@ const unlisted = ({ id }: SampleTeam) => ({
   wxFormId: fillBody('1'),
   [`${id}_price`]: fillBody('1') + 'x',
 })
-const fillBody = (filling: string) => filling.repeat(maxBytes / filling.length)
+const fillBody = (filling: string) => filling.repeat(maxBodyBytes / filling.length)
 
 const earliest = [
   '0001-01-01',
@@ -139,7 +139,7 @@ function partsOf(field: any): any[] {
 
 /** Returns roughly the largest number of repetitions that the field accepts and that fit into the request body. */
 function maxRepeats(repeat: (times: number) => unknown, accepts: (value: unknown) => boolean) {
-  let [taken, refused] = [0, Math.floor(maxBytes / sizeOf(repeat(1))) + 1]
+  let [taken, refused] = [0, Math.floor(maxBodyBytes / sizeOf(repeat(1))) + 1]
   let times = refused - 1
   while (refused - taken > 1 + taken / 50) {
     if (accepts(repeat(times))) taken = times

@@ -7,7 +7,7 @@ import type { Database } from '../server/database'
 import { casing } from '../server/database/handle'
 import { usedAllowance } from '../server/tables/limits'
 import { isTrial } from './company'
-import { largestValues, maxBytes, sizeOf } from './costliest'
+import { largestValues, maxBodyBytes, sizeOf } from './costliest'
 
 /** Calls that store fewer bytes than this are left out: `npm run bench -- history` measures many small records. */
 const leastStored = 2000
@@ -57,7 +57,7 @@ export function recordFiller(client: PGlite) {
     const { guard, fields } = one.endpoint
     for (const { name, value } of largestValues({ ...guard.fields, ...fields }, team)) {
       const body = { ...largest.body, [name]: value }
-      if (sizeOf(value) < 100 || sizeOf(body) > maxBytes) continue
+      if (sizeOf(value) < 100 || sizeOf(body) > maxBodyBytes) continue
       const grown = await measure(body)
       if (grown.bytes > largest.bytes) largest = grown
     }

@@ -40,7 +40,7 @@ export const ordinaryRole = (product: Product) => product.roles[product.roles.le
  * Whether a member can be given this role. Nobody can be made "管理员": that role only passes on when the team is handed
  * over.
  */
-export const acceptsRole = (product: Product, role: string) => product.roles.includes(role)
+export const isAssignableRole = (product: Product, role: string) => product.roles.includes(role)
 
 export function settingRows({ teamSettings }: Product): SettingRow[] {
   const groups = [...(teamSettings.beforeBackup ?? []), ...(teamSettings.afterBackup ?? [])]

@@ -6,7 +6,7 @@ export type BukaType = (typeof bukaTypes)[number]
 const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
 
 /** Stored instead of a time such as "09:00" if members may clock in or out whenever they like. */
-export const freeTime = '无'
+export const noFixedTime = '无'
 
 export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
 export type SlotCode = (typeof slotCodes)[number]
@@ -38,7 +38,7 @@ export function slotsOf({ inTime, outTime, inTime2, outTime2 }: WorkingHours): S
   let last = 0
   return times.flatMap((time, place) => {
     if (!time) return []
-    const due = time === freeTime ? null : minutesOf(time)
+    const due = time === noFixedTime ? null : minutesOf(time)
     if (due !== null) last = due < last ? due + 1440 : due
     return { place, isIn: place % 2 === 0, due: due === null ? null : last }
   })

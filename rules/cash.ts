@@ -19,7 +19,7 @@ export function mayChangeCashRecord(
 export const mayAddCashRecords = (role?: string) => role === '管理员' || role === '操作员'
 
 /** Merges all rows beyond the tenth into one, "其他". Its amount is the total less the first ten. */
-export function largestTen<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
+export function topTenAndOthers<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
   if (rows.length <= 10) return rows
   const largest = rows.slice(0, 10)
   const rest = round(subtract(total, sum(largest.map(({ amount }) => amount))), 2)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { renamedIn } from './definedFields'
+import { findRenamings } from './definedFields'
 
 test.each([
   ['新,已做', '待办,已做', '新→待办'],
@@ -8,6 +8,6 @@ test.each([
   ['新,在做,已做', '待办,已做', ''],
   ['新,已做', '已做,新', ''],
 ])('from %s to %s, renamed: %s', (former, names, renamed) => {
-  const found = renamedIn(former.split(','), names.split(','))
+  const found = findRenamings(former.split(','), names.split(','))
   expect(found.map((renaming) => renaming.join('→')).join(' ')).toBe(renamed)
 })

@@ -39,7 +39,7 @@ export const withNewNames = (values: Readonly<Record<string, string>>, renamed: 
  * Finds renamed entries by comparing two versions of a list. New names count as renamings only if exactly as many old
  * names are missing at the same position.
  */
-export function renamedIn(former: readonly string[], names: readonly string[]): Renaming[] {
+export function findRenamings(former: readonly string[], names: readonly string[]): Renaming[] {
   const cameIn = runsOfOthers(names, former)
   return [...runsOfOthers(former, names)].flatMap(([before, gone]) => {
     const come = cameIn.get(before) ?? []

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseDecimal } from './decimals'
-import { renamedIn } from './definedFields'
+import { findRenamings } from './definedFields'
 import { parseMoney } from './money'
 import { formatMoney, toNumber } from './numbers'
 
@@ -13,7 +13,7 @@ test.each([
   ['an amount that ends with a letter', () => parseMoney(digits + 'x')],
   ['accents in the wrong order', () => [parseDecimal(accents), parseMoney(accents), toNumber(accents)]],
   ['a number with 200,000 digits to format', () => formatMoney(digits)],
-  ['a list whose names are all new', () => renamedIn(names('a'), names('b'))],
+  ['a list whose names are all new', () => findRenamings(names('a'), names('b'))],
 ])('%s: a huge text or list takes less than five seconds', (_name, read) => {
   const start = performance.now()
   read()

@@ -182,7 +182,7 @@ export function problemWithFields(fields: readonly FormField[]) {
 }
 
 /** Initial values of a new record's fields. */
-export function firstValues(fields: readonly DefinedField[]): Record<string, string> {
+export function initialValues(fields: readonly DefinedField[]): Record<string, string> {
   const starts: Record<string, string | undefined> = { date: today(), time: nextHour() }
   return Object.fromEntries(fields.map((field) => [field.fieldId, starts[kindOf(field)] ?? '']))
 }

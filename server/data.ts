@@ -34,7 +34,7 @@ export async function openServerData(location?: Parameters<typeof openDatabase>[
 }
 
 /** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up. */
-export function beginRegularWork({ db }: ServerData) {
+export function startScheduledJobs({ db }: ServerData) {
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
     setInterval(() => work(db).catch((error) => logFailure('reminders or cleanup failed', error)), minutes * 60_000)
   void removeIncompleteUploads().catch((error) => logFailure('incomplete uploads could not be deleted', error))

@@ -1,5 +1,5 @@
 import { createAdaptorServer } from '@hono/node-server'
-import { beginRegularWork, openServerData } from './data'
+import { startScheduledJobs, openServerData } from './data'
 import { createServer } from './calls/http'
 import { exitWithReason } from './exitWithReason'
 import { maySignInAsSample } from './external/standIns'
@@ -13,7 +13,7 @@ const data = await openServerData().catch((error) =>
   ),
 )
 const app = createServer(data)
-beginRegularWork(data)
+startScheduledJobs(data)
 serveApp(app)
 
 // Uploading a video over a slow connection can take longer than Node's usual limit of five minutes. The upload's

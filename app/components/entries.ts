@@ -2,7 +2,7 @@ import { hasPage, type Query } from '../shell/stack'
 import type { useTeam } from '../utils/useTeam'
 
 /** A link to a page of a team. */
-export interface Entry {
+export interface PageLink {
   text: string
   /** Path of the page, or a function that runs instead. */
   page: string | (() => unknown)
@@ -18,7 +18,7 @@ export interface Entry {
 }
 
 /** Returns the entries without those whose page doesn't exist or that this member can't use. */
-export const visibleEntries = <E extends Entry>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
+export const visibleEntries = <E extends PageLink>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
   entries.filter(
     ({ permit, flags, page }) =>
       (typeof page !== 'string' || hasPage(page)) &&

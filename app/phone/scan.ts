@@ -4,7 +4,7 @@ import { loadOnDemand } from '../shell/lazyParts'
 /** Lets the person scan or type one bar code or QR code. Returns undefined if they cancel. */
 export async function scan() {
   let found: string | undefined
-  await scanAll((code) => {
+  await scanRepeatedly((code) => {
     found = code
     return false
   })
@@ -19,7 +19,7 @@ export async function scan() {
  * `handle` may return a message to show, or `false` to close the scanner. If it throws, the scanner closes and
  * `scanAll` throws the same error.
  */
-export async function scanAll(handle: (code: string) => unknown) {
+export async function scanRepeatedly(handle: (code: string) => unknown) {
   const { default: Scanner } = await loadOnDemand(() => import('../components/scanner/Scanner.vue'))
   const root = document.querySelector('#app')!.appendChild(document.createElement('div'))
   await new Promise<void>((resolve, reject) => {

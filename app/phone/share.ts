@@ -3,7 +3,7 @@ import { toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { copy } from './files'
 import { isPhoneApp, siteAddress } from './platform'
-import { sendCard } from './wechat'
+import { shareMiniProgramCard } from './wechat'
 
 /** A page to share with others. */
 export interface SharedPage {
@@ -21,7 +21,7 @@ export async function share(card: SharedPage) {
   const { title, route, address: url = siteAddress + shareAddress(route) } = card
   // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {
-    if (await sendCard(card, url)) return
+    if (await shareMiniProgramCard(card, url)) return
     const { Share } = await import('@capacitor/share')
     return Share.share({ title, url }).catch(() => undefined)
   }
@@ -37,7 +37,7 @@ interface Invitation {
 }
 
 /** Shares an invitation into the team, in the name of the signed-in member. */
-export const invite = ({ projectId, teamId, team: { userName = '', teamName = '' } }: Invitation) =>
+export const shareInvitation = ({ projectId, teamId, team: { userName = '', teamName = '' } }: Invitation) =>
   share({
     title: `${userName}邀请您加入团队:${teamName}`,
     route: invitationRoute({ projectId, teamId }),

@@ -83,7 +83,7 @@ export async function openMiniProgram(route: string, name = productOf(route)) {
 }
 
 /** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
-export async function sendCard({ title, route, picture }: SharedPage, link: string) {
+export async function shareMiniProgramCard({ title, route, picture }: SharedPage, link: string) {
   const found = await findMiniProgram(productOf(route))
   found?.weChat
     .share({

@@ -25,8 +25,8 @@ export function tellFailure(state: string, message: string) {
   }
 }
 
-export const usualFarewell: Farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }
-let farewell = usualFarewell
+export const noLongerMemberNotice: Farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }
+let farewell = noLongerMemberNotice
 
 /**
  * Goes to the home page and says that the person is no longer in the team. If several requests fail like this, the
@@ -35,7 +35,7 @@ let farewell = usualFarewell
 export function leaveTeamPages() {
   const page = currentPage()
   if (page && page.path !== homePath) {
-    farewell = page.farewell ?? usualFarewell
+    farewell = page.farewell ?? noLongerMemberNotice
     relaunch(homePath)
   }
   tell(farewell.message, farewell)

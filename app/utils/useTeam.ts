@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef, toRaw, type ShallowRef } from 'vue'
 import type { TeamRecord } from '@/server/domain/teamRecord'
 import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
-import { leaveTeamPages, usualFarewell } from '../shell/failures'
+import { leaveTeamPages, noLongerMemberNotice } from '../shell/failures'
 import { stack, type StackedPage } from '../shell/stack'
 import { useRequestState } from './requestState'
 import { deleteStoredValues, getStoredValue, setStoredValue } from './localstore'
@@ -33,7 +33,7 @@ export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) 
  * The team of this page, with the signed-in member's rights: first as stored on the device, then from the server. If
  * the person is no longer in the team, opens the home page, unless `mayStay` returns true.
  */
-export function useTeam(farewell = usualFarewell, mayStay = async () => false) {
+export function useTeam(farewell = noLongerMemberNotice, mayStay = async () => false) {
   const { query, path } = usePage()
   const { page } = useFrame()
   page.farewell = farewell

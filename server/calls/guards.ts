@@ -6,7 +6,7 @@ import type { Database } from '../database'
 import type { Call, Fields, Guard } from './endpoint'
 import { id, ids, text } from './fields'
 import { permitsOf } from './permits'
-import { prepared } from './prepared'
+import { preparedQuery } from './prepared'
 import { Refusal, refuseGone, refuseAccess } from './refusal'
 import { mayReach, notForDemo } from './samplePeople'
 import { settings } from '../settings'
@@ -235,7 +235,7 @@ async function admitMember(db: Database, call: Call, teamId: string, allows: All
   return { team, member }
 }
 
-const membershipOf = prepared((db) =>
+const membershipOf = preparedQuery((db) =>
   db
     .select({ team: teams, member: teamMember, mayReach: mayReach(sql.placeholder('userId'), teams.adminId) })
     .from(teams)

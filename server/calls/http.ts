@@ -20,11 +20,11 @@ import { findEndpoint } from './endpoints'
 import { customerService } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { diskStorage } from '../external/storage'
-import { phoneApp } from '../web/phoneApp'
+import { phoneAppFiles } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
 import { setSessionCookie, sessionCookie } from './sessionCookie'
-import { findSignedIn } from './sessions'
+import { findSession } from './sessions'
 import { verifySignedAddress } from './signedAddress'
 import { sharedFiles } from '../web/sharedFiles'
 import { setOwnSecret } from '../secret'
@@ -79,7 +79,7 @@ export function createServer({ db, secret }: ServerData) {
     await ownTurn()
     const sessionToken = getCookie(context, sessionCookie)
     const reader = isOpened && verifySignedAddress(context.req.url)
-    const session = sessionToken && !reader ? await findSignedIn(db, sessionToken) : undefined
+    const session = sessionToken && !reader ? await findSession(db, sessionToken) : undefined
     const call: Call = {
       path: found.path,
       projectId: found.projectId,
@@ -113,7 +113,7 @@ export function createServer({ db, secret }: ServerData) {
   server.route('/', diskStorage(db))
   server.route('/', videos)
   server.route('/', pictures)
-  server.route('/', phoneApp)
+  server.route('/', phoneAppFiles)
   server.route('/', sharedFiles(db))
   server.route('/', customerService(db))
 

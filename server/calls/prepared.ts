@@ -4,7 +4,7 @@ import type { Database } from '../database'
  * Builds the SQL of a frequent query only once for each database handle. A transaction has a handle of its own, and
  * builds it again.
  */
-export function prepared<Query>(build: (db: Database) => Query) {
+export function preparedQuery<Query>(build: (db: Database) => Query) {
   const ready = new WeakMap<Database, Query>()
   return (db: Database) => {
     const query = ready.get(db) ?? build(db)

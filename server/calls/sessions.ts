@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import { rowsOf } from '../database/rowsOf'
 import { settings } from '../settings'
 import { account, session } from '../tables/people'
-import { prepared } from './prepared'
+import { preparedQuery } from './prepared'
 import { isSamplePerson } from './samplePeople'
 
 /** Days without use after which a session ends. */
@@ -37,7 +37,7 @@ export const forgetOldSessions = (db: Database) =>
     .delete(session)
     .where(or(gt(idleDays, daysOf(false)), and(gt(idleDays, daysOf(true)), isSamplePerson(session.userId))))
 
-const sessionOf = prepared((db) =>
+const sessionOf = preparedQuery((db) =>
   db
     .select({
       userId: session.userId,
@@ -54,7 +54,7 @@ const sessionOf = prepared((db) =>
  * Returns the caller, whether their session was renewed, and the state of the database before the call reads anything
  * else; see database/outdated.ts.
  */
-export async function findSignedIn(db: Database, token: string) {
+export async function findSession(db: Database, token: string) {
   const tokenHash = hash(token)
   const [found] = await sessionOf(db).execute({ tokenHash })
   if (!found) return

@@ -1,5 +1,5 @@
 import { marked } from 'marked'
-import { newsKinds, type NewsKind } from '../../rules/news'
+import { articleKinds, type NewsKind } from '../../rules/news'
 import { settings } from '../settings'
 import { parseExam, type Question } from './exams'
 import { parseTextFile } from './textFile'
@@ -69,8 +69,8 @@ const articleFiles = import.meta.glob<string>('./articles/*.md', { query: '?raw'
 export const articles = Object.entries(articleFiles)
   .map(([path, text]) => {
     const { heading, html } = parseTextFile(path, text, ['编号', '标题', '栏目', '日期'])
-    const [pageType] = Object.entries(newsKinds).find(([, name]) => name === heading.栏目) ?? []
-    if (!pageType) throw new Error(`${path}: 栏目 must be one of ${Object.values(newsKinds).join(', ')}`)
+    const [pageType] = Object.entries(articleKinds).find(([, name]) => name === heading.栏目) ?? []
+    if (!pageType) throw new Error(`${path}: 栏目 must be one of ${Object.values(articleKinds).join(', ')}`)
     return {
       pageId: heading.编号,
       articleTitle: heading.标题,

@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import type { Database } from './handle'
 import { inTransaction } from './inTransaction'
-import { namedFiles } from './namedFiles'
+import { fileUseCounts } from './namedFiles'
 import { rowsOf } from './rowsOf'
 
 /** Totals that triggers update as documents change. Each must equal the result of its query `counted`. */
@@ -65,7 +65,7 @@ const keptTotals = [
     table: 'stored_file',
     keys: ['file_id'],
     sums: ['times_named'],
-    counted: namedFiles,
+    counted: fileUseCounts,
     // `dropped_at` keeps a file from being served. If the file's count had wrongly fallen to zero, serve it again.
     follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
   },

@@ -68,7 +68,7 @@ const functions = [
 ]
 
 /** Query that counts how often all rows name each file. The column `times_named` must equal it. */
-export const namedFiles = sql`
+export const fileUseCounts = sql`
   select file_id, count(*) as times_named from stored_file join (${sql.join(
     naming.map(
       (table) =>

@@ -37,6 +37,6 @@ export const asInserted = (...columns: PgColumn[]) =>
   Object.fromEntries(columns.map(({ name }) => [name, sql.raw(`excluded.${toSnakeCase(name)}`)]))
 
 /** Keeps only the last row with each key: one statement can't write the same row twice. */
-export const lastOfEach = <Row>(rows: readonly Row[], keyOf: (row: Row) => unknown) => [
+export const lastPerKey = <Row>(rows: readonly Row[], keyOf: (row: Row) => unknown) => [
   ...new Map(rows.map((row) => [keyOf(row), row])).values(),
 ]

@@ -2,7 +2,7 @@ import { and, desc, eq, lt } from 'drizzle-orm'
 import { monthStart, today } from '../../rules/dates'
 import { round } from '../../rules/decimals'
 import type { Database } from '../database'
-import { openPeriod, periodOf, startBooks } from '../domain/acct/books'
+import { setOpenPeriod, periodOf, startBooks } from '../domain/acct/books'
 import { carryProfit } from '../domain/acct/settlement'
 import { changeSettings } from '../domain/teamRecord'
 import { addVoucher, nextVoucherNo } from '../domain/acct/vouchers'
@@ -78,7 +78,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     }
     if (month) await carryProfit(db, teamId, periodOf(firstDay), people.wu)
   }
-  await openPeriod(db, teamId, periodOf(today()))
+  await setOpenPeriod(db, teamId, periodOf(today()))
   await approveAllButLatest(db, teamId, people.zhao)
 }
 

@@ -7,7 +7,7 @@ import { fieldsOf, peopleFor } from '../domain/appr/approvals'
 import { decide, forwardStep, saveFlow, recallFlow } from '../domain/flow/steps'
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
-import { backdate, dateAgo } from './shared/dates'
+import { backdateApproval, dateAgo } from './shared/dates'
 import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleApplication {
@@ -162,6 +162,6 @@ async function addApplications(
       else if (typeof action === 'string') await decide(db, membership, applyId, action, { remark })
       else await forwardStep(db, membership, applyId, { remark, forwardUserId: people[action.forwardTo] })
     }
-    await backdate(db, applyId, daysAgo)
+    await backdateApproval(db, applyId, daysAgo)
   }
 }

@@ -9,7 +9,7 @@ import { decide, saveFlow } from '../domain/flow/steps'
 import { changeSettings } from '../domain/teamRecord'
 import { attendBuka, attendClock } from '../tables/attend'
 import { teamMember } from '../tables/teams'
-import { backdate } from './shared/dates'
+import { backdateApproval } from './shared/dates'
 import type { SampleUserIds, SamplePerson } from './shared/people'
 import { addSampleSignIns } from './shared/signIns'
 
@@ -94,7 +94,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     const { bukaId } = created!
     await saveFlow(db, await membershipOf(who), bukaId, { approvers: [{ userId: people[approver] }], copyTo: [] })
     if (workdaysAgo > 0) await decide(db, await membershipOf(approver), bukaId, 'allow', { remark: '' })
-    await backdate(db, bukaId, Math.max(dates.indexOf(now.day) - dates.indexOf(day), 0))
+    await backdateApproval(db, bukaId, Math.max(dates.indexOf(now.day) - dates.indexOf(day), 0))
   }
   await addSampleSignIns(db, teamId, people)
 }

@@ -3,7 +3,7 @@ import type { Database } from '../database'
 import { nextNumber } from '../domain/numbering'
 import { lend, lendLine } from '../tables/lend'
 import { dateAgo } from './shared/dates'
-import { addSampleGoods, addSampleNotes } from './shared/goods'
+import { addSampleGoods, addSampleStockNotes } from './shared/goods'
 import type { SampleUserIds, SamplePerson } from './shared/people'
 
 interface SampleRequest {
@@ -30,7 +30,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       { prodName: '隔热手套', unit: '双', initQty: '40' },
     ],
   })
-  await addSampleNotes(db, teamId, people, prodIds, [
+  await addSampleStockNotes(db, teamId, people, prodIds, [
     {
       daysAgo: 5,
       direction: 'in',

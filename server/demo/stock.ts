@@ -1,7 +1,7 @@
 import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { partner } from '../tables/goods'
-import { addSampleGoods, addSampleNotes } from './shared/goods'
+import { addSampleGoods, addSampleStockNotes } from './shared/goods'
 import type { SampleUserIds } from './shared/people'
 
 /** Adds a bakery's store-room, with a month of deliveries. */
@@ -61,7 +61,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       { prodName: '牛皮纸袋', prodSpec: '中号', unit: '个', inPrice: '0.35', outPrice: '0.5' },
     ],
   })
-  await addSampleNotes(db, teamId, people, prodIds, [
+  await addSampleStockNotes(db, teamId, people, prodIds, [
     {
       daysAgo: 28,
       direction: 'in',

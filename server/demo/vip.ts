@@ -10,7 +10,7 @@ import { ship } from '../domain/vip/shipments'
 import { goods } from '../tables/goods'
 import { customer, customerLevel, sale } from '../tables/vip'
 import { dateAgo } from './shared/dates'
-import { addSampleGoods, addSampleNotes, type SampleNote } from './shared/goods'
+import { addSampleGoods, addSampleStockNotes, type SampleStockNote } from './shared/goods'
 import type { SampleUserIds, SamplePerson } from './shared/people'
 
 /** Goods of the bakery's shop. Other lists name them by their index in this one. */
@@ -39,8 +39,8 @@ const delivery = {
     [2, '2', '60'],
     [3, '2', '28'],
   ],
-} satisfies Partial<SampleNote>
-const notes: SampleNote[] = [
+} satisfies Partial<SampleStockNote>
+const notes: SampleStockNote[] = [
   ...[28, 21, 14, 7, 1].map((daysAgo) => ({ ...delivery, daysAgo })),
   { daysAgo: 1, direction: 'out', noteType: '其他', lines: [[0, '5', '4.2']], remark: '试吃' },
 ]
@@ -103,7 +103,7 @@ const month: SampleSale[] = [
 /** Adds a month of the shop: members with cards, sales, a debt, a parcel and an open order. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const prodIds = await addSampleGoods(db, teamId, sold)
-  await addSampleNotes(db, teamId, people, prodIds, notes)
+  await addSampleStockNotes(db, teamId, people, prodIds, notes)
   const settings = { ifEnableSo: 'Y', ifEnableAmtCard: 'Y', ifEnableTimesCard: 'Y', stdFreight: '8' }
   await changeSettings(db, { teamId }, settings)
   const members = await addMembers(db, teamId, people)

@@ -1,13 +1,13 @@
 import { and, eq, exists, or, sql } from 'drizzle-orm'
 import type { Database } from '../database'
-import { prepared } from '../calls/prepared'
+import { preparedQuery } from '../calls/prepared'
 import { mayReach } from '../calls/samplePeople'
 import { company, team, teamMember } from '../tables/teams'
 
 /** The companies that the person owns, or has a team in. */
 export const companiesOf = (db: Database, userId: string) => companiesOfPerson(db).execute({ userId })
 
-const companiesOfPerson = prepared((db) =>
+const companiesOfPerson = preparedQuery((db) =>
   db
     .select({ coId: company.coId, coName: company.coName })
     .from(company)

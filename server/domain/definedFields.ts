@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { isDate, isDateTime } from '../../rules/dates'
 import { parseDecimal, tooLongMessage } from '../../rules/decimals'
-import { hasOptions, kindOf, optionsOf, renamedIn, type DefinedField } from '../../rules/definedFields'
+import { hasOptions, kindOf, optionsOf, findRenamings, type DefinedField } from '../../rules/definedFields'
 import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
 import { randomSecretId } from '../randomIds'
@@ -57,7 +57,7 @@ export const fieldValues = v.optional(
 const longestRecord = 50_000
 
 /** Refuses the call if the values of a record are together too long for lists and searches. */
-export function requireReadable(values: Readonly<Record<string, string>>) {
+export function refuseLongRecord(values: Readonly<Record<string, string>>) {
   if (Object.values(values).join('').length > longestRecord) refuse(`填写的内容总共不能超过${longestRecord}个字`)
 }
 
@@ -77,7 +77,7 @@ export const replacedOptions = (before: readonly DefinedField[], after: readonly
   after.filter(hasOptions).flatMap((field) => {
     const former = before.find(({ fieldId }) => fieldId === field.fieldId)
     if (!former || !hasOptions(former)) return []
-    const renamings = renamedIn(optionsOf(former), optionsOf(field))
+    const renamings = findRenamings(optionsOf(former), optionsOf(field))
     return [{ fieldId: field.fieldId, title: field.fieldName, renamings }]
   })
 

@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne, not, or, sql } from 'drizzle-orm'
 import { alias, type PgColumn, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
-import { acceptsRole, newMemberPermits, ordinaryRole, products } from '../../products'
+import { isAssignableRole, newMemberPermits, ordinaryRole, products } from '../../products'
 import { formatDate } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Membership, Team } from '../calls/guards'
@@ -57,7 +57,7 @@ export const selectPeople = (db: Database, teamId: string, userIds?: readonly st
     .where(and(isInTeam(teamId), userIds && inArray(teamMember.userId, [...userIds])))
 
 /** Returns the current members among these people, in the given order. */
-export async function peopleOf(db: Database, teamId: string, userIds: readonly string[]) {
+export async function currentMembersAmong(db: Database, teamId: string, userIds: readonly string[]) {
   if (!userIds.length) return []
   const found = await selectPeople(db, teamId, userIds)
   return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
@@ -65,7 +65,7 @@ export async function peopleOf(db: Database, teamId: string, userIds: readonly s
 
 /** Ids of the current members among these people, without the caller: nobody is notified of their own action. */
 export async function otherMembers(db: Database, { team, member }: Membership, userIds: readonly string[]) {
-  const people = await peopleOf(db, team.teamId, userIds)
+  const people = await currentMembersAmong(db, team.teamId, userIds)
   return people.map(({ userId }) => userId).filter((userId) => userId !== member.userId)
 }
 
@@ -162,7 +162,7 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
   const product = products[team.projectId]!
   const rows = people.map(({ userId, userName, role, groupName = '' }) => {
     const given = role || ordinaryRole(product)
-    if (!acceptsRole(product, given)) refuse('请选择角色')
+    if (!isAssignableRole(product, given)) refuse('请选择角色')
     return {
       ...{ teamId: team.teamId, userId, ...withInitials(userName), role: given, groupName },
       ...{ permitActs: [...newMemberPermits(product, given)], permitUserIds: [], ifHidden: 'N' as const },
@@ -177,14 +177,14 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
       set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...readmitted(team) },
       setWhere: eq(teamMember.ifValue, 'N'),
     })
-  await settleApplications(db, team.teamId, userIds)
+  await approveApplicationsToJoin(db, team.teamId, userIds)
 }
 
 /**
  * Marks these people's applications to join the team as approved, even rejected ones: they have become members in
  * another way.
  */
-export const settleApplications = (db: Database, teamId: string, userIds: string[]) =>
+export const approveApplicationsToJoin = (db: Database, teamId: string, userIds: string[]) =>
   db
     .update(teamApply)
     .set({ status: 'approved', decidedAt: sql`localtimestamp` })

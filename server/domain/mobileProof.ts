@@ -74,7 +74,7 @@ export async function tryCode(db: Database, userId: string, mobile: string, code
 export const recordProof = (db: Database, userId: string, mobile: string) =>
   db.insert(smsCode).values({ userId, mobile, codeHash: '', provenAt: sql`localtimestamp` })
 
-export async function hasProven(db: Database, userId: string, mobile: string) {
+export async function hasVerifiedMobile(db: Database, userId: string, mobile: string) {
   const [proof] = await db
     .select({ codeId: smsCode.codeId })
     .from(smsCode)

@@ -107,7 +107,7 @@ function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeCha
 }
 
 /** Gets a picture of the code that people scan with WeChat to open this team's member shop. */
-export async function shopCode(teamId: string) {
+export async function shopCodePicture(teamId: string) {
   const { appId, secret } = settings.wechat.shop
   if (!appId || !secret) refuse('会员店铺是一个微信小程序，这里还没有接入，无法生成店铺二维码')
   // The simpler cgi-bin/token would end the token that the shop's own server holds.

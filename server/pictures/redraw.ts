@@ -40,5 +40,5 @@ async function beginningOf(source: string | Buffer) {
 }
 
 /** Changes a picture that somebody has uploaded, and returns the new one. */
-export const redraw = (source: Buffer, change: (picture: Sharp) => Sharp) =>
+export const editPicture = (source: Buffer, change: (picture: Sharp) => Sharp) =>
   drawOneByOne(source, (picture) => change(picture).toBuffer())

@@ -1,5 +1,5 @@
 import { addFirstEntries } from '../domain/firstEntries'
-import { takingsOf } from '../domain/vip/reports'
+import { moneyReportText } from '../domain/vip/reports'
 import { customer } from '../tables/vip'
 import type { ProductWork } from './types'
 
@@ -9,5 +9,5 @@ export default {
     await db.insert(customer).values({ teamId, cusName: '散客', ifSanke: 'Y' })
   },
 
-  dailyReport: takingsOf,
+  dailyReport: moneyReportText,
 } satisfies ProductWork

@@ -164,12 +164,12 @@ export const copiedFields = ({ remembers = [] }: Dictionary, entry?: Entry) =>
   Object.fromEntries(remembers.map((word) => [word, entry?.[word] ?? '']))
 
 /** Returns the fields of the entry that was chosen last in the team on this device. */
-export function lastEntry({ remembers = [] }: Dictionary, teamId: string, part?: string) {
+export function lastChosenEntry({ remembers = [] }: Dictionary, teamId: string, part?: string) {
   const picks = lastPicks(teamId)
   return Object.fromEntries(remembers.map((word) => [word, picks[keyOf(word, part)] ?? '']))
 }
 
 /** Stores the entry with which new records start. Without `entry`, they start with none. */
-export function rememberEntry({ remembers = [] }: Dictionary, teamId: string, part?: string, entry?: Entry) {
+export function storeLastChosenEntry({ remembers = [] }: Dictionary, teamId: string, part?: string, entry?: Entry) {
   rememberPicks(teamId, Object.fromEntries(remembers.map((word) => [keyOf(word, part), entry?.[word] ?? ''])))
 }

@@ -28,7 +28,7 @@ export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, customer: Cus
  * Loads the customer of a new sale: the one with the id `askedFor` or, without receiver and address, the one chosen last
  * in this store. Returns `noBuyer` if there is no such customer.
  */
-export async function loadBuyer(teamId: string, askedFor?: string) {
+export async function loadInitialBuyer(teamId: string, askedFor?: string) {
   const cusId = askedFor || lastPicks(teamId).cusId
   if (!cusId) return { obj: noBuyer }
   try {

@@ -14,12 +14,12 @@ export const reportTime = ({ createDate, reptType }: { createDate: string; reptT
 type Team = Pick<ReturnType<typeof useTeam>, 'teamId' | 'setting'>
 
 /** Whether a report can still be changed; `endDate` is the last day of its period. */
-export const isReportOpen = (team: Team, { endDate }: { endDate: string }) =>
+export const isReportEditable = (team: Team, { endDate }: { endDate: string }) =>
   isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
 
 /** Whether one's own report can still be changed. If not, says so. */
 export async function mayChangeReport(team: Team, report: { endDate: string }) {
-  const mayStill = isReportOpen(team, report)
+  const mayStill = isReportEditable(team, report)
   if (!mayStill) await tell(closedForEditingMessage)
   return mayStill
 }

@@ -26,7 +26,7 @@ import {
   withInitials,
   refuseSamplePeople,
   selectMembers,
-  settleApplications,
+  approveApplicationsToJoin,
   updateMember,
 } from '../../domain/members'
 import { noticeTo } from '../../external/notices'
@@ -181,7 +181,7 @@ export const setValue = overwrite(administrator, { userId: fields.id }, async ({
     .where(memberRow(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')
-  await settleApplications(db, teamId, [userId])
+  await approveApplicationsToJoin(db, teamId, [userId])
 })
 
 export const updateUserName = overwrite(

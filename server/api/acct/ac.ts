@@ -7,7 +7,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../domain/acct/books'
-import { accountBelow, firstLevelAccount, twoDigits, systemAccounts } from '../../domain/acct/chartOfAccounts'
+import { newSubAccount, firstLevelAccount, twoDigits, systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount, acctLine, acctOpening } from '../../tables/acct'
 
 const asked = { acType: accountType, keyword: fields.text('关键字'), ...fields.paging }
@@ -59,7 +59,7 @@ export const create = command(
     await lockBooks(db, teamId)
     const above = await findAccount(db, teamId, pId)
     if (await isBooked(db, teamId, pId)) refuse('该会计科目已在记账凭证中使用,无法添加下级科目')
-    const account = accountBelow(above, selfId, selfName)
+    const account = newSubAccount(above, selfId, selfName)
     if (account.acId.length > 18) refuse('科目层级太多，不能再添加下级科目')
     await add(db, account)
     // Only accounts without subaccounts hold amounts: the first subaccount takes over the opening balance.

@@ -14,7 +14,7 @@ import {
   lockBooks,
 } from '../../domain/acct/books'
 import { isZero } from '../../domain/acct/vouchers'
-import { lastOfEach } from '../../database/sqlText'
+import { lastPerKey } from '../../database/sqlText'
 import { acctAccount, acctOpening } from '../../tables/acct'
 
 /** All accounts with their opening balances. */
@@ -58,7 +58,7 @@ export const update = overwrite(
       if (!isZero(debit) && !isZero(credit)) refuse(`“${account.acName}”不能同时有借方和贷方余额`)
     }
     const before = await db.select().from(acctOpening).where(eq(acctOpening.teamId, teamId))
-    const changed = lastOfEach(list, ({ acId }) => acId).filter(({ acId, debit, credit }) => {
+    const changed = lastPerKey(list, ({ acId }) => acId).filter(({ acId, debit, credit }) => {
       const was = before.find((each) => each.acId === acId)
       return compareMoney(debit, was?.debit ?? '0') || compareMoney(credit, was?.credit ?? '0')
     })

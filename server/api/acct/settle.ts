@@ -5,7 +5,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { firstDayOf, lockBooks, openPeriod, periodOf } from '../../domain/acct/books'
+import { firstDayOf, lockBooks, setOpenPeriod, periodOf } from '../../domain/acct/books'
 import { carryProfit, profitToCarry } from '../../domain/acct/settlement'
 import { isZero } from '../../domain/acct/vouchers'
 import { acctVoucher } from '../../tables/acct'
@@ -43,7 +43,7 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   // Refuse to close a month that is empty and hasn't begun: a second tap on the button would do that.
   const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
   if (isEmpty && firstDayOf(nowPeriod) > today()) refuse('当前期间还没有开始，不用结账')
-  await openPeriod(db, teamId, monthFrom(nowPeriod, 1))
+  await setOpenPeriod(db, teamId, monthFrom(nowPeriod, 1))
   return saved(null, '结帐成功')
 })
 
@@ -52,7 +52,7 @@ export const settleBack = command(permit('settle'), {}, async ({ db, team: { tea
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
   await refuseOutdatedBooks(db, teamId, nowPeriod)
   if (nowPeriod <= startPeriod) refuse('当前期间是启用期间，没有可以反结账的期间')
-  await openPeriod(db, teamId, monthFrom(nowPeriod, -1))
+  await setOpenPeriod(db, teamId, monthFrom(nowPeriod, -1))
   return saved(null, '反结帐成功')
 })
 
@@ -61,7 +61,7 @@ export const settleBack = command(permit('settle'), {}, async ({ db, team: { tea
  * totals unchanged; see server/README.md, "Optimistic locking".
  */
 async function refuseOutdatedBooks(db: Database, teamId: string, nowPeriod: string) {
-  await openPeriod(db, teamId, nowPeriod)
+  await setOpenPeriod(db, teamId, nowPeriod)
   await db
     .update(acctTotal)
     .set({ period: nowPeriod })

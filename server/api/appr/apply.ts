@@ -10,7 +10,7 @@ import { applicationNote } from '../../domain/appr/printed'
 import {
   applicationContent,
   applicationFilter,
-  contentToday,
+  contentForCurrentForm,
   fixedPeople,
   isWithApplicant,
   listApplications,
@@ -47,7 +47,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
   // A draft or returned application is shown with the form's renamed options and, if necessary, new fields. Any other
   // one is shown as it was handed in.
-  const content = isWithApplicant(found.applyStatus) ? await contentToday(db, form, record) : record
+  const content = isWithApplicant(found.applyStatus) ? await contentForCurrentForm(db, form, record) : record
   const { versionId, main, items } = content
   return {
     ...{ applyId, teamId, formId, versionId, subject, ruleList },

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import {
   attendanceEventNames,
   attendanceEvents,
-  freeTime,
+  noFixedTime,
   timeOf,
   attendanceTotals,
   type SlotRecord,
@@ -54,7 +54,7 @@ const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
       ...({
         [`ifAttend${Way}${pair}`]: record?.time ? 'Y' : 'N',
         [`my${Way}Time${pair}`]: record?.time ?? '',
-        [`${way}Time${pair}`]: !slot ? '' : slot.due === null ? freeTime : timeOf(slot.due),
+        [`${way}Time${pair}`]: !slot ? '' : slot.due === null ? noFixedTime : timeOf(slot.due),
         [`${way}Status${pair}`]: record?.status ?? '',
         [`${way}Diff${pair}`]: record?.diff ?? 0,
       } as Record<`ifAttend${Capitalize<W>}${P}`, YesNo> &

@@ -1,6 +1,6 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { countMembers, freeTime, isInOrder } from '../../../rules/attend'
+import { countMembers, noFixedTime, isInOrder } from '../../../rules/attend'
 import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
@@ -18,7 +18,7 @@ const change = (db: Database, teamId: string, settings: Record<string, string>, 
 const time = (label: string) =>
   v.pipe(
     v.string(`请选择${label}`),
-    v.check((time) => time === freeTime || /^([01]\d|2[0-3]):[0-5]\d$/.test(time), `请选择${label}`),
+    v.check((time) => time === noFixedTime || /^([01]\d|2[0-3]):[0-5]\d$/.test(time), `请选择${label}`),
   )
 
 async function setTimes(db: Database, teamId: string, times: Parameters<typeof isInOrder>[0]) {

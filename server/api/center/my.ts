@@ -5,10 +5,10 @@ import type { Database } from '../../database'
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { isStaff, signedIn } from '../../calls/guards'
-import { hasProven, tryCode } from '../../domain/mobileProof'
+import { hasVerifiedMobile, tryCode } from '../../domain/mobileProof'
 import { storeFile } from '../../external/storage'
 import { initialsOf } from '../../domain/people'
-import { redraw } from '../../pictures/redraw'
+import { editPicture } from '../../pictures/redraw'
 import { randomSecretId } from '../../randomIds'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
@@ -42,7 +42,7 @@ export const updateAvatar = outsideTransaction(
   signedIn,
   { file: v.instance(File, '请选择图片') },
   async ({ inDatabase, userId }, { file }) => {
-    const picture = await redraw(Buffer.from(await file.arrayBuffer()), (picture) =>
+    const picture = await editPicture(Buffer.from(await file.arrayBuffer()), (picture) =>
       picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
     ).catch(() => refuse('这张图片无法使用，请换一张'))
     const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
@@ -75,6 +75,6 @@ export const checkCode = outsideTransaction(
 
 /** Binds a phone number that the person has already verified. */
 export const updateMobile = overwrite(signedIn, { mobile: fields.mobile }, async ({ db, userId }, { mobile }) => {
-  if (!(await hasProven(db, userId, mobile))) refuse('请先验证手机号')
+  if (!(await hasVerifiedMobile(db, userId, mobile))) refuse('请先验证手机号')
   await setMobile(db, userId, mobile)
 })

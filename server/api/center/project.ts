@@ -3,7 +3,7 @@ import { feedback, introductions } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { miniProgramOf } from '../../external/customerService'
+import { miniProgramIdOf } from '../../external/customerService'
 import { introductionVideo } from '../../web/videos'
 
 /** All products on offer, by group. */
@@ -39,6 +39,6 @@ export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
     bgColor: color,
     detail2,
     introVideoFileId: introductionVideo(projectId),
-    wxappOriId: miniProgramOf(projectId),
+    wxappOriId: miniProgramIdOf(projectId),
   }
 })

@@ -5,14 +5,14 @@ import type { Database } from '../../database'
 import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
-import { prepared } from '../../calls/prepared'
+import { preparedQuery } from '../../calls/prepared'
 import { mayReach } from '../../calls/samplePeople'
-import { miniProgramOf } from '../../external/customerService'
+import { miniProgramIdOf } from '../../external/customerService'
 import { companiesOf } from '../../domain/companies'
 import { team, teamMember } from '../../tables/teams'
 
 /** The person's teams, company by company, in the person's own order. */
-const joinedTeams = prepared((db) =>
+const joinedTeams = preparedQuery((db) =>
   db
     .select({
       coId: team.coId,
@@ -46,7 +46,7 @@ function entryOf({ teamId, teamName, projectId, ifHidden }: JoinedTeam) {
     ifHidden,
     projectName,
     bgColor,
-    wxappOriId: miniProgramOf(projectId) || undefined,
+    wxappOriId: miniProgramIdOf(projectId) || undefined,
   }
 }
 

@@ -4,7 +4,7 @@ import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { qrCodePicture } from '../../pictures/codes'
-import { readMobile, shopCode } from '../../external/wechat'
+import { readMobile, shopCodePicture } from '../../external/wechat'
 import { settings } from '../../settings'
 import { recordProof } from '../../domain/mobileProof'
 
@@ -23,7 +23,7 @@ export const getWxaCode = view(
   { type: fields.text('类型'), ...opened },
   async ({ team }, { type, page, url }) => {
     if (type === 'vipBuyer') {
-      const code = await shopCode(team.teamId)
+      const code = await shopCodePicture(team.teamId)
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
     const route = type === 'url' && page ? `/${page}${url}` : invitationRoute(team)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { sentMessages } from '../../external/standIns'
-import { hasProven } from '../../domain/mobileProof'
+import { hasVerifiedMobile } from '../../domain/mobileProof'
 import { openSampleTeam, teamOf, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
@@ -225,7 +225,7 @@ test('binding another team needs the code that was sent to its administrator', a
   expect((await lin('/crm/team/getInfo', { teamId })).obj.jxcTeamName).toBe('小满进销存')
   // The code from the text message proves that the other team's administrator agrees, not that the caller owns the
   // number.
-  expect(await hasProven(db as never, lin.userId, mobile)).toBe(false)
+  expect(await hasVerifiedMobile(db as never, lin.userId, mobile)).toBe(false)
 
   const cusId = await create(sun, 'cus')
   const [level] = (await sun('/crm/cus/getJxcLevelList', { teamId })).obj

@@ -6,7 +6,7 @@ import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import {
-  checkDuplicate as findRepeated,
+  askAboutDuplicate as findRepeated,
   createRecord,
   findDuplicate,
   outsiderFields,

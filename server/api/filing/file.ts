@@ -12,7 +12,7 @@ import {
   fileEditor,
   fileReader,
   findFolder,
-  listenersOf,
+  uploadNoticeRecipients,
   listItems,
   folderGuard,
   subtreeOf,
@@ -96,7 +96,7 @@ async function noticeOfUpload(db: Database, membership: Membership, { teamId, ro
     sql`${cabinetItem.createDate} > localtimestamp - interval '5 minutes'`,
   )
   if (await db.$count(cabinetItem, isEarlier)) return async () => {}
-  const { userIds, rootName } = await listenersOf(db, membership, rootId)
+  const { userIds, rootName } = await uploadNoticeRecipients(db, membership, rootId)
   const level = new URLSearchParams({ teamId, rootId, folderId: rootId, folderName: rootName })
   return noticeTo(db, userIds, {
     text: `${userName}上传了文件到“${rootName}”`,

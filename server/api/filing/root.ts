@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { deleteTree, rootManager } from '../../domain/filing/folders'
-import { peopleOf } from '../../domain/members'
+import { currentMembersAmong } from '../../domain/members'
 import { cabinetRoot } from '../../tables/filing'
 
 const everybody = 'all'
@@ -21,7 +21,7 @@ const permissions = {
 
 /** Leaves out people who are no longer in the team. */
 const membersAmong = async (db: Database, teamId: string, userIds: 'all' | string[]) =>
-  userIds === everybody ? [everybody] : (await peopleOf(db, teamId, userIds)).map(({ userId }) => userId)
+  userIds === everybody ? [everybody] : (await currentMembersAmong(db, teamId, userIds)).map(({ userId }) => userId)
 
 export const create = command(
   anyMember,
@@ -43,12 +43,12 @@ export const create = command(
 
 export const getInfo = query(rootManager, {}, async ({ db, root }) => {
   const { rootId, teamId, rootName, rootType, noticeAfterUpload } = root
-  const readerList = await peopleOf(
+  const readerList = await currentMembersAmong(
     db,
     teamId,
     root.readerIds.filter((userId) => userId !== everybody),
   )
-  const editorList = await peopleOf(
+  const editorList = await currentMembersAmong(
     db,
     teamId,
     root.editorIds.filter((userId) => userId !== everybody),

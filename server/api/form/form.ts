@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
 import * as v from 'valibot'
-import { renamedIn } from '../../../rules/definedFields'
+import { findRenamings } from '../../../rules/definedFields'
 import { formFieldTypes, problemWithFields } from '../../../rules/form'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -171,7 +171,7 @@ function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Des
   const [former, statuses] = [before.recStatus, recStatus].map(namesIn) as [string[], string[]]
   const calledBefore = formerRecStatus?.split(',').map((name) => name.trim())
   // A former name is unknown if an earlier try has renamed it and the page didn't get the reply.
-  if (!calledBefore?.every((name) => !name || former.includes(name))) return renamedIn(former, statuses)
+  if (!calledBefore?.every((name) => !name || former.includes(name))) return findRenamings(former, statuses)
   return recStatus
     .split(',')
     .map((status, index) => [calledBefore[index] ?? '', status.trim()] as const)

@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, inArray, lt, max, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
-import { firstValues, withFormulas, type FormRights } from '../../../rules/form'
+import { initialValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
 import { parsePhone } from '../../../rules/phones'
 import { kindOf } from '../../../rules/definedFields'
@@ -23,7 +23,7 @@ import {
   type CustomForm,
   type FormRecord,
 } from '../../domain/form/records'
-import { fieldValues, problemWith, requireReadable } from '../../domain/definedFields'
+import { fieldValues, problemWith, refuseLongRecord } from '../../domain/definedFields'
 import { requireFiles } from '../../domain/files'
 import { summarizeRecords } from '../../domain/form/report'
 import { collectRows } from '../../domain/longLists'
@@ -163,7 +163,7 @@ async function valuesFrom(
   valueList: v.InferOutput<typeof fieldValues>,
   before?: FormRecord,
 ) {
-  const values = { ...(before?.fieldValues ?? firstValues(fieldList)) }
+  const values = { ...(before?.fieldValues ?? initialValues(fieldList)) }
   const files: string[] = []
   for (const field of fieldList) {
     const { fieldId } = field
@@ -178,7 +178,7 @@ async function valuesFrom(
     if (kind === 'file' && value && value !== former) files.push(value)
     values[fieldId] = kind === 'phone' ? parsePhone(value) : (kind === 'number' && parseDecimal(value, 10)) || value
   }
-  requireReadable(values)
+  refuseLongRecord(values)
   await requireFiles(db, teamId, files)
   return withFormulas(fieldList, values)
 }

@@ -3,7 +3,7 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { goodsFilters, goodsSorting, pageOfGoods } from '../../domain/goods/goods'
-import { unreturned } from '../../domain/goods/stock'
+import { lentQuantities } from '../../domain/goods/stock'
 
 /** Goods with the quantity in stock and the quantity lent out. */
 export const getStockList = query(
@@ -11,7 +11,7 @@ export const getStockList = query(
   { ...goodsFilters, ...goodsSorting, ...fields.paging },
   async ({ db, ...membership }, asked) => {
     const { list, total } = await pageOfGoods(db, membership, asked)
-    const lent = await unreturned(db, membership.team.teamId)
+    const lent = await lentQuantities(db, membership.team.teamId)
     const quantities = new Map(lent.map(({ prodId, qty }) => [prodId, add(qty, '0')]))
     return { list: list.map((row) => ({ ...row, noReturnQty: quantities.get(row.prodId) ?? '0' })), total }
   },

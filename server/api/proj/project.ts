@@ -10,7 +10,7 @@ import { copyBoard, deleteTasks } from '../../domain/proj/boards'
 import {
   isMember,
   managesProject,
-  recordEdit,
+  setLastEdit,
   projectEditor,
   projectManager,
   projectReader,
@@ -18,7 +18,7 @@ import {
   requireMembers,
   type Project,
 } from '../../domain/proj/projects'
-import { namesOf, peopleOf } from '../../domain/members'
+import { namesOf, currentMembersAmong } from '../../domain/members'
 import { findTemplate, applyTemplate } from '../../domain/proj/templates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
 
@@ -62,7 +62,7 @@ export const getList = query(
 )
 
 async function described(db: Database, record: Project) {
-  const memberList = await peopleOf(db, record.teamId, record.memberUserIds)
+  const memberList = await currentMembersAmong(db, record.teamId, record.memberUserIds)
   const nameOf = await namesOf(db, record.teamId, [record.ownerUserId])
   return {
     ...record,
@@ -117,7 +117,7 @@ export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visi
       ifMember: yesNo(isMember(visitor)),
       ifCanManage: yesNo(managesProject(record, visitor)),
       /** If the owner has left the team, supervisors may open a private project. */
-      ifOwnerLeft: yesNo(!(await peopleOf(db, record.teamId, [record.ownerUserId])).length),
+      ifOwnerLeft: yesNo(!(await currentMembersAmong(db, record.teamId, [record.ownerUserId])).length),
     },
   }
 })
@@ -198,7 +198,7 @@ const update = (db: Database, { projectId }: Project, values: Partial<Project>) 
 const turn = (values: Partial<Project>, what?: string) =>
   command(projectManager, {}, async ({ db, record, member }) => {
     await update(db, record, values)
-    if (what) await recordEdit(db, record.projectId, member, what)
+    if (what) await setLastEdit(db, record.projectId, member, what)
     return saved(null, '设置成功')
   })
 export const setFinish = turn({ ifFinish: 'Y' }, '完成了项目')
@@ -210,13 +210,13 @@ export const setUnPrivate = turn({ ifPrivate: 'N' })
 
 export const updateName = overwrite(projectEditor, { projectName }, async ({ db, record, member }, { projectName }) => {
   await update(db, record, { projectName })
-  await recordEdit(db, record.projectId, member, '修改了名称')
+  await setLastEdit(db, record.projectId, member, '修改了名称')
   return saved()
 })
 
 export const updateDetail = overwrite(projectEditor, { detail }, async ({ db, record, member }, { detail }) => {
   await update(db, record, { detail })
-  await recordEdit(db, record.projectId, member, '修改了说明')
+  await setLastEdit(db, record.projectId, member, '修改了说明')
   return saved()
 })
 
@@ -226,7 +226,7 @@ export const updateOwner = overwrite(
   async ({ db, record, member }, { ownerUserId }) => {
     await requireMembers(db, record.teamId, [ownerUserId])
     await update(db, record, { ownerUserId })
-    await recordEdit(db, record.projectId, member, '更换了负责人')
+    await setLastEdit(db, record.projectId, member, '更换了负责人')
     return saved()
   },
 )
@@ -237,7 +237,7 @@ export const updateMember = overwrite(
   async ({ db, record, member }, { memberUserIds }) => {
     await requireMembers(db, record.teamId, memberUserIds)
     await update(db, record, { memberUserIds })
-    await recordEdit(db, record.projectId, member, '调整了成员')
+    await setLastEdit(db, record.projectId, member, '调整了成员')
     return saved()
   },
 )

@@ -16,7 +16,7 @@ import {
   includesPerson,
   isMember,
   mayEditTask,
-  recordEdit,
+  setLastEdit,
   projectVisitor,
   requireAdmitted,
   taskEditor,
@@ -24,7 +24,7 @@ import {
   tasksVisibleTo,
   type Task,
 } from '../../domain/proj/projects'
-import { namesOf, peopleOf } from '../../domain/members'
+import { namesOf, currentMembersAmong } from '../../domain/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 
@@ -56,7 +56,7 @@ export const getMyJoinList = listed(({ member }) => includesPerson(projectTask.m
 
 export const getFullInfo = query(taskReader, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
-  const memberList = await peopleOf(db, teamId, record.memberUserIds)
+  const memberList = await currentMembersAmong(db, teamId, record.memberUserIds)
   const nameOf = await namesOf(db, teamId, [ownerUserId, creatorId])
   const { billId, billName, ifFinish } = projectBill
   const billList = await db
@@ -104,7 +104,7 @@ export const create = command(
       .insert(projectTask)
       .values({ teamId, projectId, divisionId, taskName, priority, ownerUserId, creatorId: member.userId })
       .returning()
-    await recordEdit(db, projectId, member, `添加了任务“${taskName}”`)
+    await setLastEdit(db, projectId, member, `添加了任务“${taskName}”`)
     return saved({ taskId: made!.taskId })
   },
 )
@@ -117,7 +117,7 @@ async function change(
   what: string,
 ) {
   await db.update(projectTask).set(values).where(eq(projectTask.taskId, taskId))
-  await recordEdit(db, projectId, member, `${what}任务“${taskName}”`)
+  await setLastEdit(db, projectId, member, `${what}任务“${taskName}”`)
   return saved()
 }
 
@@ -190,7 +190,7 @@ export const updateMember = overwrite(
 
 const remove = command(taskEditor, {}, async ({ db, record, member }) => {
   await deleteTasks(db, eq(projectTask.taskId, record.taskId))
-  await recordEdit(db, record.projectId, member, `删除了任务“${record.taskName}”`)
+  await setLastEdit(db, record.projectId, member, `删除了任务“${record.taskName}”`)
   return deleted()
 })
 export { remove as delete }

@@ -9,7 +9,7 @@ import { refuse } from '../../calls/refusal'
 import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../domain/vip/charges'
 import { documentPaging } from '../../domain/documentLines'
 import { totalOf } from '../../domain/documentTotals'
-import { documentFilters, narrowedTo } from '../../domain/goods/documents'
+import { documentFilters, documentFilterCondition } from '../../domain/goods/documents'
 import { charge } from '../../tables/vip'
 
 const reader = permit('charge_read')
@@ -18,7 +18,7 @@ const editor = permit('charge_edit')
 /** One page of the charges (top-ups of members' cards) that match the filter, with the total of all that match. */
 export const getListWithItem = query(reader, { ...documentFilters, ...documentPaging }, async ({ db, team }, asked) => {
   const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${asked.prodId})`
-  const filters = and(narrowedTo(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)
+  const filters = and(documentFilterCondition(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)
   const matches = and(eq(charge.teamId, team.teamId), filters)
   const list = await readCharges(db, matches, asked)
   if (!filters) return { list, chargeAmt: (await totalOf(db, team, 'charge')).amount }

@@ -21,7 +21,7 @@ import {
 } from '../../domain/vip/sales'
 import { documentPaging } from '../../domain/documentLines'
 import { totalOf } from '../../domain/documentTotals'
-import { documentFilters, narrowedTo } from '../../domain/goods/documents'
+import { documentFilters, documentFilterCondition } from '../../domain/goods/documents'
 import { repayment, sale } from '../../tables/vip'
 
 const reader = permit('sale_read')
@@ -36,7 +36,7 @@ export const getListWithItem = query(
     const hasGoods = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.prod_id = ${prodId})`
     const isOwed = sql`${sale.arAmt} > 0`
     const filters = and(
-      narrowedTo(sale, sale.saleDate, asked),
+      documentFilterCondition(sale, sale.saleDate, asked),
       prodId ? hasGoods : undefined,
       ifSd ? (ifSd === 'N' ? isToShip : not(isToShip)) : undefined,
       ifRec ? (ifRec === 'N' ? isOwed : not(isOwed)) : undefined,

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
-import { takingsOf } from '../../domain/vip/reports'
+import { moneyReportText } from '../../domain/vip/reports'
 import { team as teams } from '../../tables/teams'
 import { charge, sale } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'
@@ -17,7 +17,7 @@ const obj = async (path: string, body: object = {}) => {
 }
 const takingsOn = async (day: string) => {
   const [team] = await testServer.db.select().from(teams).where(eq(teams.teamId, teamId))
-  return takingsOf(testServer.db, team!, { since: day, until: addDays(day, 1) })
+  return moneyReportText(testServer.db, team!, { since: day, until: addDays(day, 1) })
 }
 const msg = async (path: string, body: object = {}) => (await lin(path, { teamId, ...body })).msg
 const stockOf = async (prodNo: string) => (await obj('/vip/prod/getInfoByProdNo', { prodNo })).stockQty

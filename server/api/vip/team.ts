@@ -4,7 +4,7 @@ import { outsideTransaction, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
-import { shopCode } from '../../external/wechat'
+import { shopCodePicture } from '../../external/wechat'
 import { requireFiles } from '../../domain/files'
 import { lockGoods } from '../../domain/goods/stock'
 import { team as teams } from '../../tables/teams'
@@ -80,6 +80,6 @@ export const updateProdListShow = overwrite(
 
 /** QR code of the members' shop, as a data URL. */
 export const getShopCode = outsideTransaction(anyMember, {}, async ({ team }) => {
-  const { type, bytes } = await shopCode(team.teamId)
+  const { type, bytes } = await shopCodePicture(team.teamId)
   return `data:${type};base64,${Buffer.from(bytes).toString('base64')}`
 })

@@ -7,7 +7,7 @@ import { flow, flowStep } from '../../tables/flow'
 export const dateAgo = (days: number) => addDays(today(), -days)
 
 /** Moves an approval to an earlier day. It starts in the morning, and each step takes an hour and a half. */
-export async function backdate(db: Database, docId: string, daysAgo: number) {
+export async function backdateApproval(db: Database, docId: string, daysAgo: number) {
   const after = (steps: number) =>
     sql`least(date_trunc('minute', localtimestamp),
       date_trunc('day', localtimestamp) - ${daysAgo} * interval '1 day' + time '09:10' + ${steps} * interval '90 minutes')`

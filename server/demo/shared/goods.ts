@@ -25,7 +25,7 @@ export async function addSampleGoods(db: Database, teamId: string, byCategory: R
   return prodIds
 }
 
-export interface SampleNote {
+export interface SampleStockNote {
   daysAgo: number
   direction: Direction
   noteType?: string
@@ -35,12 +35,12 @@ export interface SampleNote {
   lines: [index: number, qty: string, price?: string][]
 }
 
-export async function addSampleNotes(
+export async function addSampleStockNotes(
   db: Database,
   teamId: string,
   people: SampleUserIds,
   prodIds: readonly string[],
-  notes: readonly SampleNote[],
+  notes: readonly SampleStockNote[],
 ) {
   const { team, member } = (await findMembership(db, teamId, people.lin))!
   for (const { daysAgo, direction, lines, remark = '', ...note } of notes) {

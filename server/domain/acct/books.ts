@@ -22,12 +22,12 @@ export async function lockBooks(db: Database, teamId: string) {
   return { startPeriod: String(startPeriod), nowPeriod: String(nowPeriod) }
 }
 
-export const openPeriod = (db: Database, teamId: string, nowPeriod: string) =>
+export const setOpenPeriod = (db: Database, teamId: string, nowPeriod: string) =>
   changeSettings(db, { teamId }, { nowPeriod, nowPeriodDateYM: formatDate(firstDayOf(nowPeriod), 'YYYY年M月') })
 
 export async function startBooks(db: Database, teamId: string, startPeriod: string) {
   await changeSettings(db, { teamId }, { startPeriod })
-  await openPeriod(db, teamId, startPeriod)
+  await setOpenPeriod(db, teamId, startPeriod)
 }
 
 const isPeriod = (text: string) => /^\d{6}$/.test(text) && isDate(firstDayOf(text))

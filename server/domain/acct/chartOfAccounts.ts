@@ -131,7 +131,7 @@ export const firstLevelAccount = (teamId: string, { acId, acName, type, dc }: (t
 })
 
 /** A new sub-account. Its number is that of the account above, followed by `selfId`. */
-export const accountBelow = (above: Account, selfId: string, selfName: string) => ({
+export const newSubAccount = (above: Account, selfId: string, selfName: string) => ({
   teamId: above.teamId,
   acId: above.acId + selfId,
   pId: above.acId,
@@ -147,7 +147,9 @@ export const twoDigits = (index: number) => String(index).padStart(2, '0')
 export function addFirstAccounts(db: Database, teamId: string) {
   const accounts = systemAccounts.flatMap((each) => {
     const account = firstLevelAccount(teamId, each)
-    const below = (secondLevel[each.acId] ?? []).map((name, index) => accountBelow(account, twoDigits(index + 1), name))
+    const below = (secondLevel[each.acId] ?? []).map((name, index) =>
+      newSubAccount(account, twoDigits(index + 1), name),
+    )
     return [account, ...below]
   })
   return db.insert(acctAccount).values(accounts)

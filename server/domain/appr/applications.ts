@@ -150,7 +150,7 @@ const isRuled =
  * application lacks a field by which the form chooses approvers, the content gets all fields that were added to the
  * form later.
  */
-export async function contentToday(db: Database, form: ApprovalForm, application: Application) {
+export async function contentForCurrentForm(db: Database, form: ApprovalForm, application: Application) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, versionId: application.versionId, optionVersionId: form.versionId }
   if (!(await findMissing(db, form, renewed))) return renewed

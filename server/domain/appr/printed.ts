@@ -7,7 +7,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { readStoredFile } from '../../external/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
-import { redraw } from '../../pictures/redraw'
+import { editPicture } from '../../pictures/redraw'
 import type { apprApply } from '../../tables/appr'
 import { progressOf } from './applications'
 import { fieldsOfApplication, formOf } from './approvals'
@@ -80,7 +80,7 @@ async function drawPictures({ teamId }: Team, files: readonly { label: string; f
     if (fileKind(fileId) !== 'picture') continue
     const content = await readStoredFile(teamId, fileId)
       .then((stored) =>
-        redraw(stored, (whole) =>
+        editPicture(stored, (whole) =>
           whole.resize(1200, 1200, { fit: 'inside', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
         ),
       )

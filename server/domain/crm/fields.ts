@@ -13,7 +13,7 @@ import type { Team } from '../../calls/guards'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { crmField, crmRecord } from '../../tables/crm'
-import { asInserted, lastOfEach } from '../../database/sqlText'
+import { asInserted, lastPerKey } from '../../database/sqlText'
 import { replacedOptions } from '../definedFields'
 import { applyRenamings, nameAnswers } from '../replacedNames'
 import { changeSettings, settingsOf } from '../teamRecord'
@@ -146,7 +146,7 @@ export async function saveFields(
   const { fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue } = crmField
   const written = await db
     .insert(crmField)
-    .values(lastOfEach(rows, ({ fieldId, sort }) => fieldId ?? sort))
+    .values(lastPerKey(rows, ({ fieldId, sort }) => fieldId ?? sort))
     .onConflictDoUpdate({
       target: crmField.fieldId,
       set: asInserted(fieldName, fieldType, fieldData, ifRequire, ifCus, ifLead, sort, ifValue),

@@ -11,7 +11,7 @@ import { dictionaryEntry } from '../../tables/dictionary'
 import { customFields, systemFieldList } from './fields'
 import { assignRecords, kindOf, addClaims, requirePool } from './owners'
 import type { CrmRecord } from './records'
-import { problemWith, requireReadable } from '../definedFields'
+import { problemWith, refuseLongRecord } from '../definedFields'
 import { requireMember } from '../members'
 
 const mobile = v.pipe(
@@ -146,7 +146,7 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
     if (problem) refuse(problem, fieldId)
     customValues[fieldId] = value
   }
-  requireReadable(customValues)
+  refuseLongRecord(customValues)
   const {
     birthDate,
     gpsJd,
@@ -212,7 +212,7 @@ type Outcome = Identity & { cusId?: string }
 const repeated = (repeat: Identity, kind: RecordKind) =>
   new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
 
-export async function checkDuplicate(db: Database, team: Team, kind: RecordKind, sent: Identity) {
+export async function askAboutDuplicate(db: Database, team: Team, kind: RecordKind, sent: Identity) {
   const repeat = await findDuplicate(db, team, kind, sent)
   return repeat ? repeated(repeat, kind) : new Answer<Outcome>({})
 }

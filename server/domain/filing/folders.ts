@@ -39,7 +39,7 @@ export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
 /** Finds who is notified of an upload: the root's owner or all who may open the file, but never the uploader. */
-export async function listenersOf(db: Database, { team, member }: Membership, rootId: string) {
+export async function uploadNoticeRecipients(db: Database, { team, member }: Membership, rootId: string) {
   const { userId, role, teamId } = teamMember
   const { noticeAfterUpload, ownerId } = cabinetRoot
   const isListening = or(

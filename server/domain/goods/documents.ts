@@ -23,10 +23,14 @@ export interface DocumentFilters {
 type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 
 export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, asked: DocumentFilters) =>
-  and(eq(table.teamId, teamId), narrowedTo(table, date, asked))
+  and(eq(table.teamId, teamId), documentFilterCondition(table, date, asked))
 
 /** Condition for the filters, or undefined if none is set. */
-export const narrowedTo = (table: Documents, date: PgColumn, { startDate, endDate, salesId, cusId }: DocumentFilters) =>
+export const documentFilterCondition = (
+  table: Documents,
+  date: PgColumn,
+  { startDate, endDate, salesId, cusId }: DocumentFilters,
+) =>
   and(
     startDate ? gte(date, startDate) : undefined,
     endDate ? lte(date, endDate) : undefined,

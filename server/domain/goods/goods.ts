@@ -11,7 +11,7 @@ import { goods, goodsCategory } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
 import { seesCost, withoutCosts } from './costs'
 import { withLevelPrices } from './levelPrices'
-import { isStockOfGoods, stockValue, unreturned, withStock } from './stock'
+import { isStockOfGoods, stockValue, lentQuantities, withStock } from './stock'
 
 /** Filters for lists of goods. */
 export const goodsFilters = {
@@ -100,7 +100,7 @@ function quantitiesBy(db: Database, teamId: string, sort: Sorting) {
     return { sums: stockTotal, quantity: stockTotal.qty }
   }
   if (sort === 'noReturnQty') {
-    const lent = unreturned(db, teamId).as('lent')
+    const lent = lentQuantities(db, teamId).as('lent')
     return { sums: lent, quantity: lent.qty }
   }
 }

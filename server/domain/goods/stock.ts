@@ -33,7 +33,7 @@ export function refuseHuge(...amounts: string[]) {
 }
 
 /** Quantity of each of the goods that is lent and not yet returned. Reads only open loans, which are few. */
-export const unreturned = (db: Database, teamId: string) =>
+export const lentQuantities = (db: Database, teamId: string) =>
   db
     .select({ prodId: lendLine.prodId, qty: sql<string>`sum(${lendLine.lendQty} - ${lendLine.returnQty})`.as('qty') })
     .from(lendLine)

@@ -12,7 +12,7 @@ import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomSecretId } from '../../randomIds'
-import { asInserted, lastOfEach } from '../../database/sqlText'
+import { asInserted, lastPerKey } from '../../database/sqlText'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, inventoryLevel, inventorySale, quotation, type QuotationLine } from '../../tables/jxc'
 import { team as teams, teamMember } from '../../tables/teams'
@@ -138,7 +138,7 @@ export async function saveSales(
 ) {
   const customerOf = await customersNamed(db, teamId, sales)
   if (!sales.length) return
-  const rows = lastOfEach(sales, ({ docNo }) => docNo).map(({ docNo, docDate, taxAmt, cusNo }) => {
+  const rows = lastPerKey(sales, ({ docNo }) => docNo).map(({ docNo, docDate, taxAmt, cusNo }) => {
     return { teamId, kind, docNo, docDate, taxAmt, cusId: customerOf(cusNo).cusId }
   })
   await db
@@ -166,7 +166,7 @@ export async function saveQuotations(
   const branchIdOf = await branchesNamed(db, teamId, quotations)
   const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(eq(teamMember.teamId, teamId))
   const memberIds = new Set(members.map(({ userId }) => userId))
-  const rows = lastOfEach(quotations, ({ quoNo }) => quoNo).map(({ cusNo, branchName, userName, ...sent }) => {
+  const rows = lastPerKey(quotations, ({ quoNo }) => quoNo).map(({ cusNo, branchName, userName, ...sent }) => {
     const { cusId, salesId } = customerOf(cusNo)
     if (sent.salesId && !memberIds.has(sent.salesId)) refuse(`报价单“${sent.quoNo}”的业务员不在团队中`)
     const itemList = sent.itemList.map((line) => priced(line, sent.vatRate))

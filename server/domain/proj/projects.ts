@@ -1,5 +1,5 @@
 import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
-import { peopleOf } from '../members'
+import { currentMembersAmong } from '../members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { mayOpenProject } from '../../../rules/proj'
 import { isSupervisor, anyoneWithLinkTo, narrowed, recordGuard, type Member, type Team } from '../../calls/guards'
@@ -134,7 +134,7 @@ export const billEditor = narrowed(
 
 /** Refuses the call unless all these people are members of the team. */
 export async function requireMembers(db: Database, teamId: string, userIds: readonly string[]) {
-  if ((await peopleOf(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
+  if ((await currentMembersAmong(db, teamId, userIds)).length < userIds.length) refuse('有人已不是团队成员，请重新选择')
 }
 
 /** Refuses the call unless all these people are in the team and may open the project. */
@@ -147,7 +147,7 @@ export async function requireAdmitted(db: Database, { projectId, teamId }: Task 
 /** Returns the ids of those people who are in the team and may open the project. */
 export async function findAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
   const found = (await findProject(db, projectId))!
-  const people = await peopleOf(db, teamId, userIds)
+  const people = await currentMembersAmong(db, teamId, userIds)
   return people.map(({ userId }) => userId).filter((userId) => mayOpenProject(found, userId))
 }
 
@@ -155,7 +155,7 @@ export async function findAdmitted(db: Database, { projectId, teamId }: Task | P
  * Records the latest change in a project. Skips this if another call has locked the project: waiting could end in a
  * deadlock, and that call records a newer change anyway.
  */
-export const recordEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
+export const setLastEdit = (db: Database, projectId: string, { userName }: Member, what: string) =>
   withoutOutdatedCheck(db, () =>
     db
       .update(project)

@@ -160,7 +160,7 @@ export async function todaysFigures(db: Database, { teamId }: Team, day = today(
 /**
  * Text for the daily report: amounts of the sales, payments, prepayments and purchases that were entered in this time.
  */
-export async function takingsOf(db: Database, { teamId }: Team, entered: EntryPeriod) {
+export async function moneyReportText(db: Database, { teamId }: Team, entered: EntryPeriod) {
   const sumOf = async (from: SQL) => {
     const { rows } = (await db.execute(
       sql`select coalesce(sum(amount), 0.00)::text as amount from (${from}) sums`,

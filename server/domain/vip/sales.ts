@@ -75,7 +75,7 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         })
         .returning({ saleId: sale.saleId })
       const { saleId } = created!
-      const leaves = (prodId: string) => (ifSo === 'N' ? leavingOn(prodId, saleDate) : null)
+      const leaves = (prodId: string) => (ifSo === 'N' ? stockDateOf(prodId, saleDate) : null)
       await db
         .insert(saleLine)
         .values(lines.map((line) => ({ ...line, saleId, teamId, ifSo, leftOn: leaves(line.prodId) })))
@@ -101,7 +101,7 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
   }
   const rows = lines.map((line) => {
     const { sdId, leftOn } = before.find(({ prodId }) => prodId === line.prodId) ?? { sdId: null, leftOn: null }
-    const leaves = ifSo === 'N' ? leavingOn(line.prodId, saleDate) : leftOn
+    const leaves = ifSo === 'N' ? stockDateOf(line.prodId, saleDate) : leftOn
     return { ...line, saleId, teamId, ifSo, sdId, leftOn: leaves }
   })
   const write = async () => {
@@ -148,7 +148,7 @@ export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sa
 }
 
 /** The day on which goods leave the stock, or null for services, which have no stock. */
-export const leavingOn = (prodId: string | PgColumn, day: string) =>
+export const stockDateOf = (prodId: string | PgColumn, day: string) =>
   sql`(select ${day}::date from goods where goods.prod_id = ${prodId} and goods.if_goods = 'Y')`
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)

@@ -25,7 +25,7 @@ export function debitOrCreditText({ debit, credit }: Pick<VoucherLine, 'debit' |
 }
 
 /** A voucher line for display. `noItems` is shown if the line names no auxiliary items. */
-export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
+export const toRecordLine = (line: VoucherLine, noItems = ''): RecordLine => ({
   name: `${line.acId} ${line.acName}`,
   text:
     auxiliaryKinds
@@ -38,7 +38,7 @@ export const shownLine = (line: VoucherLine, noItems = ''): RecordLine => ({
 
 /** A voucher line as one text. */
 export function lineText(line: VoucherLine) {
-  const { name, text, note, end } = shownLine(line)
+  const { name, text, note, end } = toRecordLine(line)
   return [name, text, note, end].filter(Boolean).join(' ')
 }
 

@@ -10,7 +10,7 @@ import { request } from '@/app/utils/request'
 const pause = (milliseconds: number) => new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))
 
 /** Finds the network and position from which somebody clocks. If that fails, says why and closes the page. */
-export function useWhereabouts() {
+export function useClockingLocation() {
   const { page } = useFrame()
   const nowhere = { longitude: '', latitude: '', location: '', ssid: '', bssid: '' }
   const found = reactive({ ...nowhere })

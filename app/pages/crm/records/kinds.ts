@@ -44,7 +44,7 @@ export const leadKind: Kind = {
 
 export type ListedRecord = ObjOf<'/crm/cus/getList'>['list'][number]
 
-export const mayEdit = (team: ReturnType<typeof useTeam>, { salesId }: { salesId: string }) =>
+export const mayEditCrmRecord = (team: ReturnType<typeof useTeam>, { salesId }: { salesId: string }) =>
   team.isSupervisor || salesId === getUserId()
 
 const loadFields = {
@@ -110,7 +110,7 @@ export function useWords() {
 }
 
 /** Sets the status, tags or level of several leads or customers, whose ids are joined by commas. */
-export const changeWord = (
+export const setStatusTagsOrLevel = (
   records: { teamId: string; cusIds: string; formId?: string },
   { field, update }: WordField,
   word: string,

@@ -3,8 +3,8 @@ import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
 import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
 import { readPaySheet, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
-import { markUnsolved } from './markUnsolved'
-import { writeOutFormats } from './writeOutFormats'
+import { markUncalculatedFormulas } from './markUncalculatedFormulas'
+import { addBuiltInFormats } from './addBuiltInFormats'
 
 export interface NamedSheet extends PaySheet {
   /** Name of the sheet; "" for a CSV file. */
@@ -44,8 +44,8 @@ function decode(bytes: ArrayBuffer) {
 
 async function readWorkbook(file: File) {
   const files = CFB.read(new Uint8Array(await file.arrayBuffer()), { type: 'buffer' })
-  writeOutFormats(files)
-  markUnsolved(files)
+  addBuiltInFormats(files)
+  markUncalculatedFormulas(files)
   // Removes the colour theme: nobody needs it here, and the library fails on some themes.
   CFB.utils.cfb_del(files, '/xl/theme/theme1.xml')
   const options = { dense: true, cellNF: true, cellStyles: true, cellFormula: false }

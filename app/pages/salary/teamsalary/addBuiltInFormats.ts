@@ -19,7 +19,7 @@ function numbered(ids: number[], pattern: string) {
 }
 
 /** Writes the built-in number formats of Chinese Excel into a workbook. Formats that it defines itself still apply. */
-export function writeOutFormats(files: object) {
+export function addBuiltInFormats(files: object) {
   const styles = CFB.find(files, '/xl/styles.xml')
   if (!styles) return
   const formats = Object.entries(shownInChina)
