@@ -17,7 +17,7 @@ export async function scan() {
  *     await scanAll(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
  *
  * `handle` may return a message to show, or `false` to close the scanner. If it throws, the scanner closes and
- * `scanAll` throws the same error.
+ * `scanRepeatedly` throws the same error.
  */
 export async function scanRepeatedly(handle: (code: string) => unknown) {
   const { default: Scanner } = await loadOnDemand(() => import('../components/scanner/Scanner.vue'))
