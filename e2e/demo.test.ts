@@ -32,7 +32,7 @@ test('an invitation to a real company leads from the demo account to WeChat and 
   const browser = await openBrowser()
   const openRefused = async () => {
     const phone = phoneWith(await (await openContext(browser, { baseURL: server.address })).newPage())
-    // This server has only the sample company, so fake the refusal that a real company's team would send.
+    // Teams of real companies refuse the demo account. This server has no real company, so fake the reply.
     const msg = '演示帐号只能用于示例公司，请用微信登录'
     const json = { state: 'error', msg, isNotForDemo: true, obj: null }
     await phone.signIn()

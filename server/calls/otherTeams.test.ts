@@ -65,8 +65,8 @@ function accessFields({ endpoint: { guard } }: FoundEndpoint, body: Body) {
 }
 
 /**
- * Calls the endpoint as the administrator of their own team. Returns the reason if it was refused, or the harm that it
- * has done.
+ * Calls the endpoint as the sample team's administrator, then rolls back. Returns `why` if the call was refused, or
+ * `harm` if it read or changed another team's records.
  */
 async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpoint, { id }: SampleTeam, body: Body) {
   const call = { projectId, userId: id, path, address: '', isLocal: true }

@@ -66,7 +66,8 @@ const keptTotals = [
     keys: ['file_id'],
     sums: ['times_named'],
     counted: fileUseCounts,
-    // `dropped_at` keeps a file from being served. If the file's count had wrongly fallen to zero, serve it again.
+    // Files with a `dropped_at` aren't served. Clear it if it was only set because `times_named` was wrongly 0:
+    // `total.times_named` is still the uncorrected count here.
     follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
   },
 ]

@@ -7,8 +7,8 @@ import type { Database } from '../database'
 import { namesInUse, namesIn, renameInTexts } from './keptNames'
 
 /**
- * If names in a list were replaced, the server asks whether each was renamed. These are the person's answers, each with
- * the question's text. Older apps can't ask and send none: then records keep the old names.
+ * Answers of the person who has changed names in lists, such as a field's options: were they renamed, or replaced by
+ * different ones? Older apps can't ask this and send no answers: then records keep the old names.
  */
 export const nameAnswers = v.optional(
   v.pipe(
@@ -19,8 +19,8 @@ export const nameAnswers = v.optional(
 export type Answers = v.InferOutput<typeof nameAnswers>
 
 /**
- * Names in a list that were replaced by others. Only the person who edited the list knows whether a new name means the
- * same as the old one.
+ * Changed names in a list, such as a field's options. Only the person who edited the list knows whether a new name
+ * means the same as the old one.
  */
 export interface ReplacedNames {
   /** Name of the list for the question, such as a field's name. */

@@ -74,7 +74,7 @@ export interface ActFilters {
   salesId?: string
   detail?: string
   actType?: string
-  /** First and last day on which the follow-ups were written. */
+  /** Finds only follow-ups written from `startDate` to `endDate`, both days included. */
   startDate?: string
   endDate?: string
 }
