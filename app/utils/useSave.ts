@@ -121,8 +121,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
 
   /**
    * Called if an earlier attempt was saved though its reply was lost, and the form has changed since. Sends the form
-   * again if that only overwrites the record. Otherwise asks the person whether to open the saved record or to send the
-   * form again.
+   * again if that updates the saved record. If it would do the work twice, such as create a second record, first asks
+   * the person whether to open the saved one instead.
    */
   async function askWhatIsMeant({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>

@@ -18,8 +18,8 @@ export const getBarCode = view(anyone, { code: fields.requiredText('编码', max
 )
 
 /**
- * Signs an address of this server, so that it opens without a session for a while. Phones need this to show printed
- * notes.
+ * Signs an address of this server, so that it opens without a session for some minutes. The print preview needs this:
+ * it is an `<iframe>`, and these have no session on phones.
  */
 export const signLink = query(
   signedIn,

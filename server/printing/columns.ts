@@ -22,7 +22,7 @@ const sum = (numbers: readonly number[]) => numbers.reduce((total, number) => to
 const widthOfLetter = (letter: string) => (/[,. ]/.test(letter) ? 0.3 : letter < '\u2e80' ? 0.6 : 1)
 const widthOf = (text: string) => sum([...text].map(widthOfLetter))
 
-/** The widest line of a text. 100 letters fill the paper: measuring more would only take time. */
+/** Width of the widest line of a text. Measures only the first 100 letters: these already fill the paper. */
 const widestLine = (text = '') => Math.min(upright, Math.max(...text.slice(0, 100).split('\n').map(widthOf)))
 
 /**

@@ -83,7 +83,7 @@ export async function forEachEndpoint(
   isWanted: (one: FoundEndpoint) => boolean,
   step: (one: FoundEndpoint, team: SampleTeam) => Promise<unknown>,
 ) {
-  // Leaves out shared endpoints whose documents the product doesn't have.
+  // Leaves out the shared endpoints for comments and likes if the product has no documents that can get any.
   const wanted = allEndpoints().filter(
     (one) => one.endpoint.guard.records?.(one.projectId).length !== 0 && isWanted(one),
   )

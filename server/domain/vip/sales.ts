@@ -276,7 +276,10 @@ export async function readLines(db: Database, matches: SQL) {
   return lines.map(withPicture)
 }
 
-/** Finds a single sale. If it was paid with prepaid services, each line has the number of times that are left. */
+/**
+ * Finds a single sale. If it was paid with prepaid services, the `noUseTimes` of each line tells how many of that
+ * service the customer has left.
+ */
 export async function readSale(db: Database, matches: SQL | undefined) {
   const [found] = await readSales(db, matches)
   if (!found) refuseGone()

@@ -19,7 +19,7 @@ export const listedReports = {
   reptDate: v.pipe(v.string('请选择日期'), v.regex(/^\d{4}年((1[0-2]|[1-9])月)?$/, '日期不正确')),
 }
 
-/** Attached files. Requests about reports call a file's fields `id` and `name`. */
+/** Attached files. Reports send a file's `id` and `name`; other records send `fileId` and `fileName`. */
 export const fileList = v.pipe(
   v.optional(v.array(v.object({ id: v.string(), name: v.string() }), '附件不正确'), []),
   v.transform((files) => files.map(({ id, name }) => ({ fileId: id, fileName: name }))),
