@@ -28,7 +28,11 @@ export interface Versions {
 
 /** Compares the installed version with the update on the server. Without a connection, only `installed` is known. */
 export async function checkVersions(): Promise<Versions> {
-  const { jsVersion, minVersion = '', ...proof } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
+  const {
+    jsVersion,
+    minVersion = '',
+    ...proof
+  } = await fetch(`${folder}/appVersion.txt?timestamp=${Date.now()}`)
     .then((response) => response.json() as Promise<Published>)
     .catch((): Published => ({}))
   const published = /^\d{8}$/.test(String(jsVersion)) ? String(jsVersion) : ''
