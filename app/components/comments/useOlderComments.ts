@@ -25,7 +25,7 @@ export function useOlderComments<Entry extends Listed>(
     return ask(
       () => load(replyId),
       (found) => {
-        // If the first comment shown has changed during the request, `found` would leave a gap before it: load again.
+        // If another comment is now the first one shown, `found` would leave a gap before it: load again.
         if (shown.value[0]?.replyId !== replyId) return loadMore()
         older.rows = [...found, ...older.rows]
       },

@@ -45,9 +45,9 @@ export interface Dictionary<Word extends string = string> {
   renaming?: { from: string; to: string }
   /** Where an entry can be deleted: on its row, in the menu that a tap on the row opens, or in its form. */
   deletedOn: readonly ('row' | 'menu' | 'form')[]
-  /** Question before an entry is deleted. It may contain fields of the team record: "{cusLabel}". */
+  /** Question before an entry is deleted in its form. It may contain fields of the team record: "{cusLabel}". */
   deleteQuestion?: string
-  /** Question before an entry is deleted from the menu of its row. */
+  /** Question before an entry is deleted in the menu of its row, if it differs from "确定要删除吗?". */
   menuQuestion?: string
   /** Placeholder of the search box. Without it, there is no search. */
   searchHint?: string

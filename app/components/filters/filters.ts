@@ -18,7 +18,7 @@ type Name<V> = keyof V & string
 export type Filter<V extends FilterValues> =
   | { kind: 'keyword'; name: Name<V>; placeholder: string }
   | { kind: 'text'; title: string; name: Name<V> }
-  /** A code, typed or scanned. */
+  /** The text of a bar code or QR code, typed or scanned. */
   | { kind: 'code'; title: string; name: Name<V> }
   /** A single day. */
   | { kind: 'date'; title: string; name: Name<V> }

@@ -23,7 +23,7 @@ export type GoodsLine = CartLine &
     disRate?: string
     /** Quantity that has been shipped. */
     sdQty?: string
-    /** Stock in the books when the goods were counted. Only lines that come from a stock count have it. */
+    /** Stock according to the app when the goods were counted. Only lines that come from a stock count have it. */
     bookQty?: string
   }
 

@@ -25,8 +25,8 @@ export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, customer: Cus
   Object.assign(sale, asBuyer(customer), { itemList: [] })
 
 /**
- * Loads the customer of a new sale: the one with the id `askedFor` or, without receiver and address, the one chosen last
- * in this store. Returns `noBuyer` if there is no such customer.
+ * Loads the customer of a new sale: the one with the id `askedFor`, or else the one chosen last in this store, but
+ * without the parcel's receiver. Returns `noBuyer` if there is no such customer.
  */
 export async function loadInitialBuyer(teamId: string, askedFor?: string) {
   const cusId = askedFor || lastPicks(teamId).cusId

@@ -27,7 +27,7 @@ interface NoteProduct {
   isPrinted?: true
   /** Only members who can edit notes can also print and delete them. */
   onlyEditorsAct?: true
-  /** An outgoing note can be sent to the business partner. */
+  /** Members can send the business partner a link to an outgoing note. */
   isForwarded?: true
 }
 

@@ -90,6 +90,6 @@ export function notePermissions(team: ReturnType<typeof useTeam>, direction: Dir
   }
 }
 
-/** Returns the type of a note, or the first of the list if the note's type isn't offered any more. */
+/** Returns the type of a note or, if that type isn't offered any more, the first one that is. */
 export const noteTypeName = (direction: Direction, noteType: string) =>
   noteTypes[direction].find((name) => name === noteType) ?? noteTypes[direction][0]
