@@ -120,7 +120,10 @@ export const apply = command(
 
 interface Outcome {
   ifJoined: YesNo
-  /** Whether this server can notify the administrator of the application, and the applicant of the decision. */
+  /**
+   * Whether notices are set up on this server. If so, the administrator is notified of the application, and later the
+   * applicant of the decision.
+   */
   ifNoticed: YesNo
 }
 

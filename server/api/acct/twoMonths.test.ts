@@ -210,16 +210,14 @@ test('ledgers, expense reports and the tree of ratios agree with the vouchers', 
   const levels: TreeNode[][] = [[await ask('report/dupont', { period: first })]]
   while (levels.at(-1)!.length) levels.push(levels.at(-1)!.flatMap(({ children }) => children ?? []))
   expect(levels.map((level) => level.length)).toEqual([1, 2, 4, 7, 7, 4, 0])
-  // The expected ratios: 3275.77/153275.77, 3275.77/189974.50, 189974.50/153275.77, 3275.77/50000, 50000/189974.50, 1,
-  // 36698.73/189974.50.
   expect(levels.slice(0, 3).flatMap((level) => level.map(({ value }) => value))).toEqual([
-    '2.14%',
-    '1.72%',
-    '1.24',
-    '6.55%',
-    '0.26',
-    '1',
-    '19.32%',
+    '2.14%', // Return on equity: 3275.77/153275.77
+    '1.72%', // Return on assets: 3275.77/189974.50
+    '1.24', // Assets by equity: 189974.50/153275.77
+    '6.55%', // Profit by sales: 3275.77/50000
+    '0.26', // Sales by assets: 50000/189974.50
+    '1', // A constant
+    '19.32%', // Debts by assets: 36698.73/189974.50
   ])
 })
 

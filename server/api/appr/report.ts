@@ -53,7 +53,7 @@ const reportOnDecisions = (qty: SQL<number>) =>
     return figures(db, membership, flowStep, flowStep.approverId, qty, isDecided)
   })
 export const getApproveQtyList = reportOnDecisions(count)
-/** Time taken for decisions in days: 0.01 is about a quarter of an hour. */
+/** Total time that approvers took to decide, in days: 0.01 is about a quarter of an hour. */
 export const getApproveDurationList = reportOnDecisions(
   sql<number>`round(sum(extract(epoch from ${flowStep.actedAt} - ${flowStep.openedAt})) / 86400, 2)::float`,
 )

@@ -164,7 +164,7 @@ test('former members appear in the months in which they worked, and no clock-ins
     const { list } = (await lin('/attend/rec/getStatList', { teamId, ym })).obj
     return list.find(({ userId }: Caller) => userId === zhao.userId)?.lackCount
   }
-  // 07:00 in China is still the day before in UTC, to which the team's time zone is set here.
+  // The day on which zhao leaves depends on the team's time zone: 07:00 in China is still the day before in UTC.
   turnClock('2031-06-01', '07:00')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
   await lin('/attend/user/setUnValue', { teamId, userId: zhao.userId })
@@ -173,8 +173,8 @@ test('former members appear in the months in which they worked, and no clock-ins
   expect(left!.leftAndBack).toEqual(['2031-05-31'])
   await setDates(march(17))
   expect([await lacksIn('2031-03'), await lacksIn('2031-04')]).toEqual([20, undefined])
-  // zhao comes back on Friday the 28th. Only one working day follows, Monday the 31st: its two times are missing as
-  // well.
+  // zhao comes back on Friday the 28th. Clock-ins are expected from the next working day on, Monday the 31st: its two
+  // missing times add to the 20 from before zhao left.
   await lin('/attend/user/setValue', { teamId, userId: zhao.userId })
   const [member] = await testServer.db.select().from(teamMember).where(row)
   expect(member!.leftAndBack).toEqual([march(17), expect.any(String)])

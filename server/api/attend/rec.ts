@@ -17,7 +17,7 @@ import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from 
 import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
-/** Reply fields for one clock-in or clock-out of a day, such as `inStatus` or `tempOutTime2`. */
+/** One clock-in or clock-out of a day, as fields of the server's reply, such as `inStatus` or `tempOutTime2`. */
 function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: SlotRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'

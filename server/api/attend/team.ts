@@ -88,7 +88,7 @@ export const updatePointTypeToNone = overwrite(administrator, {}, async ({ db },
 
 export const updateReportTemplate = overwrite(
   administrator,
-  // Unlike `fields.text`, keeps blanks at both ends.
+  // Keeps the template exactly as typed: `fields.text` would remove blank lines at both ends.
   { reportTemplate: v.pipe(v.string('报告模板不正确'), v.maxLength(100_000, '报告模板太长')) },
   async ({ db }, { teamId, reportTemplate }) => {
     await change(db, teamId, { reportTemplate })

@@ -11,8 +11,8 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
 }))
 
 /**
- * Daily limit for backups. It must be below the number of backups that are kept: otherwise somebody could push out all
- * older ones in a day.
+ * How many backups of a team can be made in a day. This must be below the number of backups that are kept: otherwise
+ * somebody could push out all older ones in a day.
  */
 const useAllowance = dailyAllowance('backup', 10, '今天备份的次数太多了，请明天再试')
 

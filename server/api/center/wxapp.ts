@@ -8,7 +8,7 @@ import { readMobile, shopCodePicture } from '../../external/wechat'
 import { settings } from '../../settings'
 import { recordProof } from '../../domain/mobileProof'
 
-/** Page of the team that the QR code opens, and the page's query. */
+/** The page that the QR code opens: `page` is its path, `url` its query string, which begins with "?". */
 const opened = {
   page: v.optional(v.pipe(v.string(), v.regex(/^([\w]+\/[\w/]+)?$/, '页面不正确')), ''),
   url: v.optional(v.pipe(v.string(), v.maxLength(500, '地址太长'), v.regex(/^(\?.*)?$/, '地址不正确')), ''),

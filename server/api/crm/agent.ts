@@ -28,7 +28,7 @@ const selectAgents = (db: Database) =>
     .from(crmAgent)
     .leftJoin(above, eq(above.agentId, crmAgent.pAgentId))
 
-/** All agents, or those directly below one of them. */
+/** All sales agents, or those directly below one of them. */
 export const getList = query(
   anyMember,
   { pAgentId: fields.optionalId, keyword: fields.text('搜索内容'), ...fields.paging },

@@ -163,8 +163,8 @@ export const getJxcCusList = query(
 )
 
 /**
- * Proposes a number for a copied customer. Without the prefix, the inventory program would give the same number to its
- * next new customer, and both would share their orders.
+ * Proposes a number for a copied customer. Without the prefix "CRM", the inventory program would give the same number
+ * to its next new customer, and both would share their orders.
  */
 export const getJxcNewCusNo = query(anyMember, {}, async ({ db, team }) =>
   nextCode(db, await requireInventory(db, team), inventoryCustomer.cusNo, 'CRM'),

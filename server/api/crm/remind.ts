@@ -60,7 +60,7 @@ function refuseEmpty(subject: string, detail: string) {
   if (!subject && !detail) refuse('请填写主题或跟进内容', 'detail')
 }
 
-/** Ends the call unless the member sees the record that the reminder is about. */
+/** Refuses a reminder about a customer, lead or opportunity that is gone, or that the member may not see. */
 async function requireDocument(db: Database, membership: Membership, docType: string, docId: string) {
   const { teamId } = membership.team
   const [isThere, isSeen] =

@@ -21,7 +21,10 @@ import {
 import { settingsOf } from '../../domain/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
 
-/** Today's new customers and leads, deals and follow-ups. Each number must match the list that it opens. */
+/**
+ * Numbers of today's new customers, new leads and follow-ups, and the amount of today's deals. Each must match the list
+ * that it opens.
+ */
 export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => {
   const today = period('今日')
   return {

@@ -159,7 +159,7 @@ describe('reminders that are due', () => {
     expect(await left()).toBe(0)
   })
 
-  test('are retried for up to a day if the gateway fails, unless they are finished or rescheduled meanwhile', async () => {
+  test('are retried for up to a day if the notice gateway fails, unless they are finished or rescheduled meanwhile', async () => {
     const names = ['试吃', '完成了', '改期了', '删掉了']
     const [, finished, moved, deleted] = await Promise.all(names.map((name) => create(name)))
     await db.update(reminder).set({ remindDate: justNow })
@@ -169,7 +169,7 @@ describe('reminders that are due', () => {
     settings.notices = failing
     expect(await sendDue()).toEqual([])
     settings.notices = notices
-    // No retry yet: another server may still be waiting for the gateway's reply.
+    // The notices aren't sent again at once: another server may still be waiting for the gateway's reply.
     expect(await sendDue()).toEqual([])
     await sun('/crm/remind/setFinish', { remindId: finished })
     await sun('/crm/remind/update', { remindId: moved, detail: '改期了', remindDate: later })

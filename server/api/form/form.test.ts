@@ -193,8 +193,8 @@ test('records keep a replaced status or option, unless the person says that it w
   expect((await update({ nameAnswers })).msg).toBe('保存成功')
   expect([await statuses(), await tastes()]).toEqual(['待做2 已做0', ['甜,咸', '甜']])
 
-  // Older versions of the app can't answer whether a status was renamed. Their changes rename nothing in the records,
-  // even with `formerRecStatus`.
+  // Older versions of the app don't ask people whether a status was renamed, and send no `nameAnswers`. Records then
+  // keep the old status, even if `formerRecStatus` is sent.
   await update({ recStatus: '新,已做', formerRecStatus: '待做,已做', fieldList: withTastes('甜,咸') })
   expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 

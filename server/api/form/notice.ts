@@ -14,7 +14,7 @@ import { teamMember } from '../../tables/teams'
 export const create = command(
   formManager,
   {
-    // Unlike `fields.requiredText`, allows a text of blanks.
+    // Keeps the text exactly as typed: `fields.requiredText` would remove blanks at both ends.
     detail: v.pipe(v.string('请输入通知内容'), v.nonEmpty('请输入通知内容'), v.maxLength(1000, '通知不能超过1000个字')),
     userList: fields.ids,
     wxFormId: fields.text('表单编号'),

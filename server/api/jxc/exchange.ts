@@ -128,7 +128,8 @@ const remove = command(
 export { remove as delete }
 
 /**
- * Customers of an inventory team, including those copied from its CRM, which the inventory program doesn't know yet.
+ * All customers of an inventory team. From this list, the inventory program learns of customers that were copied from
+ * the CRM.
  */
 export const getCustomerList = query(
   inventoryProgram,

@@ -15,7 +15,7 @@ const isLate = sql`coalesce(${projectTask.finishedAt}::date > ${projectTask.dueD
 const many = (isCounted?: SQL) =>
   isCounted ? sql<number>`(count(*) filter (where ${isCounted}))::int` : sql<number>`count(*)::int`
 
-/** Numbers of the caller's own tasks, open and finished. */
+/** Numbers of the caller's own tasks: those finished today, this week and so on, and those overdue. */
 export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) => {
   const finishedIn = (name: PeriodName) => {
     const { startDate, endDate } = period(name)

@@ -33,7 +33,7 @@ const lastReply = (column: typeof comment.detail | typeof comment.replyDate) =>
   sql<string>`coalesce((select left(${column}::text, 200) from ${comment} where ${eq(comment.docId, projectTask.taskId)}
     order by ${comment.replyId} desc limit 1), '')`
 
-/** A list of tasks: open ones first, the most urgent on top. */
+/** A list of tasks: open ones first, by due date. */
 const listed = (isWanted: (membership: Membership) => SQL | undefined) =>
   query(anyMember, fields.paging, async ({ db, ...membership }, { page, rows }) => {
     const { taskId, projectId, taskName, ifFinish, priority, dueDate } = projectTask

@@ -39,7 +39,7 @@ export const getMemberInfo = query(
       avatarUrl: member.smallAvatarUrl,
       rank: ranked?.rank,
       receiveStarQty: await db.$count(flower, and(ofTeam, eq(flower.receiverId, userId))),
-      /** Leaves out anonymous flowers, as the list of sent flowers does. */
+      /** Leaves out anonymous flowers, unless the caller sent them or is the administrator. */
       sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), hasKnownSender(membership))),
     })
   },

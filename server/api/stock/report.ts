@@ -27,11 +27,14 @@ export const getStockRecListByProd = query(
 )
 
 const stockQty = sql`coalesce(${stockTotal.qty}, 0)`
-/** Conditions for goods whose stock is above or below the team's limits. */
+/** SQL conditions: the stock of the goods is above their upper limit, or below their lower one. */
 const beyondLimits = { highWarn: gt(stockQty, goods.highQty), lowWarn: lt(stockQty, goods.lowQty) }
 const inUse = ({ teamId }: Team) => and(eq(goods.teamId, teamId), eq(goods.ifValue, 'Y'))
 
-/** Every member's home page calls this. Without the right to read stock reports, both numbers are 0. */
+/**
+ * How many goods have a stock above their upper limit, and how many below their lower one. Both are 0 if the team
+ * doesn't use stock warnings, or if the caller may not read stock reports: every member's home page calls this.
+ */
 export const getStockWarnCount = query(anyMember, {}, async ({ db, team, member }) => {
   const mayRead = permitsOf({ team, member }).includes('stockreport_read')
   if (!mayRead || settingsOf(team).ifEnableStockWarn !== 'Y') return { highWarn: 0, lowWarn: 0 }

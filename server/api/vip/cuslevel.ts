@@ -36,7 +36,7 @@ const content = {
   levelName: fields.requiredText('级别名称', 50),
   disRate: v.pipe(
     fields.price('折扣率', '0.88'),
-    // An empty rate would mean "free of charge".
+    // Refuses an empty discount rate instead of taking it for 0, which would make everything free.
     v.nonEmpty('请输入折扣率'),
     v.check((rate) => compare(rate || '0', '1') <= 0, '折扣率不能大于1'),
   ),

@@ -137,7 +137,7 @@ test('a sale is paid by card, by cash and later; deleting it restores the card a
     itemList: [{ prodId: tea, qty: 3, stdPrice: '58', disRate: '0.9', price: '0.01', amt: '0.01' }],
     ...more,
   })
-  // 58 × 0.9 = 52.20 each, 156.60 in all.
+  // The server computes the price itself: 58 × 0.9 = 52.20 each, 156.60 for three.
   const { saleId } = await obj('/vip/sale/create', sell({ disAmt: '6.60', lessChargeAmt: '80', recAmt: '50' }))
   expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
     ...{ totalAmt: '156.60', saleAmt: '150.00', arAmt: '20.00', ifRec: 'N', ifSd: 'Y', cusName: '张伟' },

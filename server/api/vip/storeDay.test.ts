@@ -47,7 +47,7 @@ test('a day’s figures agree with a calculation by hand', async () => {
   await obj('/vip/charge/create', { cusId: wang, chargeType: 'times', itemList })
   await obj('/vip/sale/create', { cusId: wang, bizType: 'times', itemList: [{ prodId: massage, qty: 1 }] })
 
-  // 2 × 58 + 3 × 15 = 161.00, less 1.00: 160.00, of which 20.00 are owed and then paid.
+  // 2 × 58 + 3 × 15 = 161.00, less a discount of 1.00. Of these 160.00, the customer pays 20.00 later.
   const lines = [
     { prodId: tea, qty: 2, stdPrice: '58' },
     { prodId: cup, qty: 3, stdPrice: '15' },
