@@ -4,7 +4,7 @@ import { preparedQuery } from '../calls/prepared'
 import { mayReach } from '../calls/samplePeople'
 import { company, team, teamMember } from '../tables/teams'
 
-/** The companies that the person owns, or has a team in. */
+/** The companies that the person owns, and those with a team that the person is a member of. */
 export const companiesOf = (db: Database, userId: string) => companiesOfPerson(db).execute({ userId })
 
 const companiesOfPerson = preparedQuery((db) =>

@@ -7,7 +7,8 @@ import { refuse } from '../calls/refusal'
 import { randomSecretId } from '../randomIds'
 
 /**
- * Schema for the fields of a form, as the form designer sends them. `rest` adds what only one product's fields have.
+ * Schema for the definitions of a form's fields, as the page for designing the form sends them. `rest` adds what only
+ * one product's fields have.
  */
 export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEntries = {}>(
   types: readonly Type[],

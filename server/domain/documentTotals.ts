@@ -5,8 +5,8 @@ import type { Database } from '../database'
 import { documentTotal, type CountedDocument } from '../tables/totals'
 
 /**
- * Number and total amount of a team's documents of one kind, read from the stored totals. With `isOwner`, only the
- * documents of these owners count.
+ * Number and total amount of a team's documents of one kind, read from the stored totals. `isOwner` is a condition for
+ * `documentTotal.ownerId`, such as the applicant of applications or the salesperson of deals.
  */
 export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: CountedDocument, isOwner?: SQL) {
   const [total] = await db

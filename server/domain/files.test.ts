@@ -152,7 +152,7 @@ test.each(['/files', '/center/login/getWays'])(
   },
 )
 
-/** Sends the form without its last 100 bytes, and then whatever `more` adds. */
+/** Begins an upload: sends the request without its last 100 bytes, and then whatever `more` adds. */
 async function beginSending(signed: Signed, content: string, more: (stream: ReadableStreamDefaultController) => void) {
   const request = new Request('http://localhost/files', { method: 'POST', body: formOf(signed, content) })
   const bytes = new Uint8Array(await request.arrayBuffer())

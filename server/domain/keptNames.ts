@@ -30,7 +30,7 @@ export async function renameInRecords(
 export const namesIn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
-/** Returns those old names from `renamings` that the wanted records still contain. */
+/** Returns those old names from `renamings` that records matching `isWanted` still contain. */
 export async function namesInUse(
   db: Database,
   table: PgTable,

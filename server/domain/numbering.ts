@@ -20,7 +20,7 @@ export async function nextNumber(db: Database, teamId: string, prefix: string, c
 }
 
 /**
- * Proposes a code for a new record, such as "100012": the highest code of this form plus one. Each prefix has its own
+ * Proposes a code for a new record, such as "100012": the highest code in this format plus one. Each prefix has its own
  * series, such as "CRM100012".
  */
 export async function nextCode(db: Database, teamId: string, column: PgColumn, prefix = '') {

@@ -40,7 +40,10 @@ export function askWhichRenamed<List extends ReplacedNames>(lists: readonly List
   return asked.filter((list) => answerTo(list)?.isRenamed)
 }
 
-/** Puts the new names into the wanted records. If the person has yet to say what was renamed, returns the question. */
+/**
+ * Puts the new names into the records that match `isWanted`. If the person hasn't said yet whether names were renamed
+ * or replaced by different ones, returns that question.
+ */
 export async function applyRenamings(
   db: Database,
   isWanted: SQL,

@@ -13,8 +13,9 @@ export const periodOf = (date: string) => formatDate(date, 'YYYYMM')
 export const firstDayOf = (period: string) => `${period.slice(0, 4)}-${period.slice(4)}-01`
 
 /**
- * Returns the books' first and current month, and locks the books until the transaction ends. This keeps voucher
- * numbers unique, and keeps other calls from closing a month or adding a sub-account while a voucher is being saved.
+ * Returns the first month of the books and the earliest one that isn't closed, and locks the books until the
+ * transaction ends. This keeps voucher numbers unique, and keeps other calls from closing a month or adding a
+ * sub-account while a voucher is being saved.
  */
 export async function lockBooks(db: Database, teamId: string) {
   const [team] = await db.select({ settings: teams.settings }).from(teams).where(eq(teams.teamId, teamId)).for('update')

@@ -114,7 +114,7 @@ const usualSide = (type: AccountType, acId: string) => {
   return isCredit ? -1 : 1
 }
 
-/** First-level accounts that a team can add to its books. */
+/** Standard first-level accounts. New teams have all of them; a team can delete some and add them again. */
 export const systemAccounts = accountTypes.flatMap((type) =>
   Object.entries(firstLevel[type]).map(([acId, acName]) => ({ acId, acName, type, dc: usualSide(type, acId) })),
 )

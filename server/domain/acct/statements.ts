@@ -12,7 +12,10 @@ interface Item {
   of: readonly string[]
   /** Leaves out negative balances: a customer's advance payment counts as a debt, not as a negative receivable. */
   isOneSided?: true
-  /** Left out of the total, because a line below it already contains this amount. */
+  /**
+   * Left out of the total, because another item contains this amount: the book value of fixed assets is their price
+   * minus depreciation.
+   */
   isNote?: true
   /** A deduction: its amount is shown without a minus sign. */
   isLess?: true

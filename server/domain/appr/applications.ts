@@ -123,7 +123,8 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
   const { mainList } = await fieldsOf(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
   for (const field of mainList.filter(isRuled(form))) {
-    // New applications start with an option selected. So it is missing only if the field was added to the form later.
+    // A field with options needs a value even if it is optional. New applications start with an option selected: only
+    // those begun before the field was added can lack one.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
     const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
     if (problem) refuse(problem, field.fieldId)

@@ -106,7 +106,7 @@ export async function peopleFor(
   return {
     approvers: approvers.map((approver) => ({ ...approver, userId: actualUserId(approver.userId) })),
     // If the applicant has no supervisor, "0" stays in place of the supervisor's id. Nobody gets that copy. But the
-    // approval step stays, so that the application can't be handed in.
+    // approval step stays: the application can't be handed in until the applicant has a supervisor.
     ccerIds: ccerIds.map(actualUserId).filter((userId) => userId !== '0'),
   }
 }

@@ -18,7 +18,7 @@ interface Design<Field> {
 
 /**
  * Returns which options of a form were renamed, as far as its rules or unfinished applications use them. If the person
- * hasn't said yet whether an option was renamed or replaced by another one, returns that question.
+ * who edits the form hasn't said yet whether an option was renamed or replaced by another one, returns that question.
  */
 export async function findRenamed(
   db: Database,

@@ -20,7 +20,10 @@ import { teamMember } from '../../tables/teams'
 import { daysOffIn } from './daysOff'
 import { settingsOf, timeAt } from '../teamRecord'
 
-/** The times at which the team's members have to clock in and out, and the team's current working day and time. */
+/**
+ * The times at which the team's members have to clock in and out, and the current time with the working day to which it
+ * belongs: 02:00 can belong to the day before.
+ */
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as WorkingHours
   const slots = slotsOf(settings)

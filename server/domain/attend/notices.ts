@@ -4,7 +4,10 @@ import type { Database } from '../../database'
 import { attendBuka } from '../../tables/attend'
 import { noticeOfFlow } from '../flow/notices'
 
-/** Prepares a notice to the next approver, or to the applicant about the decision. */
+/**
+ * Prepares a notice about an application, such as for leave: to the next approver if there is one, else to the
+ * applicant.
+ */
 export async function noticeOfBuka(db: Database, membership: Membership, bukaId: string) {
   const [found] = await db.select().from(attendBuka).where(eq(attendBuka.bukaId, bukaId))
   const { bukaType, startDate, endDate } = found!

@@ -14,8 +14,8 @@ const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoin
 export { pointColumns }
 
 /**
- * Adds to each group its inspection points and its members, in the order in which they were chosen. Deleted points and
- * former members are left out.
+ * Adds to each inspection group its points and the members who inspect them, in the order in which they were chosen.
+ * Deleted points and former members are left out.
  */
 export async function wholeGroups(db: Database, groups: readonly Group[]) {
   const points = await db

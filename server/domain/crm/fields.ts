@@ -92,8 +92,8 @@ export async function saveFields(
   kind: RecordKind,
   { shown, required, definitions, loaded, nameAnswers }: FieldChoice,
 ) {
-  // A field that a colleague has removed stays removed. But if the page was loaded after the removal (`loaded` lacks
-  // the field) and still sends the field, the person wants it back.
+  // A field that a colleague has removed stays removed. But if the page was reloaded after the removal (`loaded` lacks
+  // the field) and still sends the field, the person had changed it and wants to keep it.
   const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
   const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
   const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))

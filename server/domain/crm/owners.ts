@@ -61,8 +61,9 @@ export async function releaseRecords(db: Database, team: Team, records: readonly
 }
 
 /**
- * Rewrites each record's latest follow-up unchanged, so that the call is refused if the caller hasn't seen it: a record
- * with fresh progress stays with its salesperson.
+ * Refuses the call if the caller hasn't seen the latest follow-up of a record: a record with fresh progress stays with
+ * its salesperson. To check this, rewrites the follow-up unchanged: the database refuses to overwrite rows that others
+ * have written since the caller loaded the page.
  */
 function requireLatestSeen(db: Database, cusIds: string[]) {
   const { actId, cusId } = crmAct

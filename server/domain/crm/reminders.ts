@@ -92,7 +92,7 @@ export async function sendReminders(db: Database) {
  */
 const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
 
-/** Whether the last attempt to send a notice is so long ago that no server can still be waiting for the reply. */
+/** Whether the last attempt to send a notice was over five minutes ago: no server can still be busy with it. */
 const mayRetry = (lastTriedAt: SQLWrapper) =>
   sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 

@@ -26,7 +26,7 @@ interface Figure {
 
 /**
  * Returns a row for each member whose work the caller sees, the highest total first. Former members appear only if they
- * have figures, so that all rows together have the same total as the lists.
+ * have figures: without them, the rows would add up to less than the lists of deals or follow-ups.
  */
 async function byMember(db: Database, membership: Membership, figures: readonly Figure[]) {
   const members = await db

@@ -27,7 +27,7 @@ const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? pla
 /**
  * For each of the goods that match: opening stock, incoming goods, outgoing goods and closing stock of a period, with
  * totals. Stock is valued at the average price of everything that had come in until then. The value of outgoing goods
- * is the difference, so that every row adds up.
+ * is computed from the other three, so that every row adds up.
  */
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
   const { page, rows } = wanted
@@ -164,7 +164,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
     .leftJoin(customer, eq(customer.cusId, sale.cusId))
     .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
   const moved = movedIn(db, team, wanted)
-  // Without `startDate`, the opening stock counts as incoming.
+  // Without `startDate`, the list includes the opening stock. So the totals count it as incoming, too.
   const cameIn = (inside: SQLWrapper, atFirst: SQLWrapper) =>
     sql`coalesce(sum(${startDate ? inside : sql`${inside} + ${atFirst}`}), 0)`
   const [totals] = await db

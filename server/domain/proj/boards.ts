@@ -25,8 +25,8 @@ interface Copying {
 }
 
 /**
- * Copies a project's divisions and tasks into a new project, with all tasks open. With `withPeople`, tasks keep their
- * owner and members if these may open the new project.
+ * Copies the columns of a project's board ("divisions") and their tasks into a new project, with all tasks open. With
+ * `withPeople`, tasks keep their owner and members if these may open the new project.
  */
 export async function copyBoard(db: Database, { from, to, copierId, withPeople }: Copying) {
   const { teamId, projectId } = to

@@ -10,7 +10,7 @@ export const dateIfAmbiguous = sql<
   string | null
 >`case when count(*) over (partition by ${payroll.payName}) > 1 then ${payroll.createDate}::text end`
 
-/** A payslip with all columns of its sheet. `data` is JSON text, which keeps their order. */
+/** A payslip with all columns of the uploaded payroll. `data` is JSON text, which keeps their order. */
 export async function wholeSlip(db: Database, { payId, data, ...slip }: typeof payslip.$inferSelect) {
   const [sheet] = await db.select().from(payroll).where(eq(payroll.payId, payId))
   if (!sheet) refuseGone()

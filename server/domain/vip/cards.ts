@@ -13,7 +13,7 @@ import { goodsOfLine } from '../goods/documents'
 export const balAmt = moneyText(
   sql`(select coalesce(sum(amount), 0) from card_move where card_move.cus_id = ${customer.cusId})`,
 )
-/** Column for queries of customers: how many prepaid services a customer has left. */
+/** Column for queries of customers: how many times a customer can still use prepaid services. */
 export const balTimes = plainNumber(
   sql`(select coalesce(sum(qty), 0) from times_move where times_move.cus_id = ${customer.cusId})`,
 )

@@ -123,7 +123,7 @@ export const salesByCustomer = (db: Database, team: Team, figure: SalesFigure, a
 export const salesBySales = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfSales(db, team, sale.salesId, figure, asked), asked)
 
-/** Amounts that members paid for prepaid services. */
+/** How much each of the store's members has paid for prepaid services. */
 export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted & Paging) =>
   byCustomer(
     db,

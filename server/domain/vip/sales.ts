@@ -56,7 +56,9 @@ type Content = v.InferOutput<v.ObjectSchema<typeof saleContent, undefined>>
 /** Fields that never change once a sale is saved. */
 type FixedFields = Pick<Sale, 'bizType' | 'ifSo' | 'saleDate'> & { cusId?: string }
 
-/** Creates a sale to a member or, without a `cusId`, to "散客", who stands for all walk-in customers. */
+/**
+ * Creates a sale to one of the store's members or, without a `cusId`, to "散客", who stands for all walk-in customers.
+ */
 export async function createSale(db: Database, { team, member }: Membership, body: Content & FixedFields) {
   const { teamId } = team
   const { bizType, ifSo, saleDate } = body
@@ -117,8 +119,8 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
 }
 
 /**
- * If the cash received for a sale is corrected, corrects its latest repayments, too. So a payment that was entered by
- * mistake vanishes from the day on which it was entered.
+ * If the cash received for a sale is corrected, corrects its latest repayments, too. Otherwise, a repayment that was
+ * entered by mistake would still count among the payments of the day on which it was entered.
  */
 async function correctRepayments(db: Database, saleId: string, correction: Money) {
   const isOfSale = eq(repayment.saleId, saleId)

@@ -79,7 +79,7 @@ export async function tableOfValues(
       })
       const total = sum(cells.map(([, value]) => value))
       const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
-      // Keep this order: rows are also read by position, not only by column name.
+      // Keep this order: clients may read a row's values by position, not only by column name.
       const row = { [first]: named[first]!, [second]: named[second]!, 合计: total, ...Object.fromEntries(cells) }
       return { fieldId, row }
     })
