@@ -13,8 +13,8 @@ export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
 
 /**
  * Times of a day at which members clock in or out. `way` and `pair` are parts of field names, such as `inStatus2`.
- * `code` is what an application for leave has as `startAmPm` or `endAmPm`. Teams that clock only twice a day don't have
- * the pair "2".
+ * `code` stands for the same time in the fields `startAmPm` and `endAmPm` of applications, such as for leave. Teams
+ * that clock only twice a day don't have the pair "2".
  */
 export const clockSlots = [
   { way: 'in', pair: '', code: 'am' },

@@ -34,7 +34,7 @@ export function followWorkingDay(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
   watch(
     () => currentTime.value.slice(0, '2024-03-07 09:3'.length),
-    // While the clock times are loading, the page is being refreshed already, because people came back to the app.
+    // No refresh while the clock times are being loaded, for example because people have just come back to the app.
     () => currentPage() === page && !clocks.isLoading && refreshQuietly().catch(() => undefined),
   )
 }

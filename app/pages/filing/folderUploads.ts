@@ -14,7 +14,7 @@ export interface Upload extends Folder {
   hasFailed: boolean
   refusal?: string
   cancel: AbortController
-  /** Set once the file is stored. Its entry in the cabinet may still be missing. */
+  /** Set once the file is stored. Adding it to the folder takes another request, which may still fail. */
   stored?: FileRecord
 }
 

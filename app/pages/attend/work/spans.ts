@@ -3,7 +3,7 @@ import { clocksTwice, type SlotCode, type Span, type WorkingHours } from '@/rule
 
 type Team = ReturnType<typeof useTeam>
 
-/** Names of the clock times at which an application can begin or end. */
+/** The clock times at which an application can begin or end: their codes by name. */
 export const slotCodesByName = (team: Team): Readonly<Record<string, SlotCode>> =>
   clocksTwice(team.team as WorkingHours)
     ? { 上午: 'am', 下午: 'pm' }

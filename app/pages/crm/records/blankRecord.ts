@@ -1,7 +1,7 @@
 /** Initial values in the form of a lead or customer. */
 export const blankRecord = ({
   ifPublic,
-  // Shared cards and QR codes use different names for the sender's id.
+  // Id of the member who has shared the form: some links name it `userId`, others `shareByUserId`.
   userId = '',
   shareByUserId = userId,
   agentId = '',

@@ -11,11 +11,12 @@ import { customerLevels, customerStatuses, customerTags } from '../dictionaries'
 /** Differences between the pages of leads and customers. In texts, "{cusLabel}" is the team's word for "customer". */
 export interface Kind {
   id: RecordKind
-  /** Path of the pages and endpoints. Leads have this type, too, because their endpoints take the same fields. */
+  /** Path of the pages and endpoints. "/crm/lead" is cast to this type, because its endpoints take the same fields. */
   path: '/crm/cus'
   noun: string
-  /** Names of the team's settings that allow the public pool, and claiming records there freely. */
+  /** Name of the team's setting that switches on the public pool. */
   pool: string
+  /** Name of the setting that lets members claim records from the pool themselves. */
   freeClaim: string
   searchHint: string
   /** The server's message if a similar record exists. */
