@@ -138,8 +138,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
   { writesOver = false } = {},
 ): Endpoint<Sent<G & F>, R> {
-  // If the endpoint has a field `formId`, it names one of the team's own forms. The id by which a repeated call is
-  // recognized is then in `wxFormId`.
+  // The id by which a repeated call is recognized is usually in `formId`. If the endpoint itself has a field `formId`,
+  // that holds the id of a form that the team has designed, and the other id is in `wxFormId`.
   const isOwnForm = 'formId' in { ...guard.fields, ...fields }
   return createEndpoint(guard, fields, async (pool, call, guardFields, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
@@ -202,7 +202,7 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
   })
 }
 
-/** An endpoint for GET requests that returns a picture, a printed note or a file. Its fields come from the query. */
+/** An endpoint for GET requests that returns a picture, a printed note or a file. Its fields come from the URL. */
 export function view<G extends Fields, C, F extends Fields>(
   guard: Guard<G, C>,
   fields: F,
@@ -239,8 +239,8 @@ function createEndpoint<G extends Fields, F extends Fields, R>(
 }
 
 /**
- * Returns a function that checks and reads `fields` of a body. If one of them is wrong, the refusal also lists mistakes
- * in the fields `beside` them.
+ * Returns a function that checks and reads `fields` of a body. If one of them is wrong, it also checks `beside`, the
+ * body's other fields, so that the refusal lists all mistakes at once.
  */
 function reader<F extends Fields>(fields: F, beside: Fields = {}) {
   const readAll = Object.keys(beside).length ? reader({ ...fields, ...beside }) : undefined

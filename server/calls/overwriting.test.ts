@@ -24,7 +24,7 @@ async function countOpenChanges() {
 /** A state of the database that is older than all rows of the sample teams. */
 const longAgo = '3:3:'
 
-/** Calls that name a record, but change nothing that others could have written. */
+/** Calls that contain the id of a record, but change nothing that others could have written. */
 const harmless = [
   // Calls that only add something.
   '/[projectId]/applyReply/create',

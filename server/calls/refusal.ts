@@ -46,7 +46,10 @@ export function refuseGone(message = '记录不存在或已被删除'): never {
   throw new Refusal('error', message, { isGone: true })
 }
 
-/** Refuses a caller who lacks the right. With a message, the page that shows the record also closes. */
+/**
+ * Refuses a caller who lacks the right. Without a `message`, the app shows its usual one. With a `message`, it shows
+ * that, and closes the record's page.
+ */
 export function refuseAccess(message = ''): never {
   throw new Refusal('noPermit', message, message ? { isGone: true } : {})
 }

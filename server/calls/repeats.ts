@@ -8,7 +8,8 @@ import { isReadCall } from './storedText'
 
 interface SentForm {
   /**
-   * "12-34-56-78/2": the id of one thing that a person does, then a counter that goes up when its dialog opens again.
+   * Id from the app, such as "12-34-56-78/2". The part before the slash stays the same until a reply reaches the app.
+   * The number after it goes up when the form's dialog opens again.
    */
   id: unknown
   sent: Record<string, unknown>

@@ -56,8 +56,8 @@ function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] 
 }
 
 /**
- * True for guards with a rule of their own, such as "writer of the contact". The member whom all sample records name
- * passes each of them.
+ * True for guards with a rule of their own, such as "writer of the contact". The member whose id is in all sample
+ * records passes each of them.
  */
 const isOwnRule = (who: string) => !/^(member$|管理员|permit )/.test(who)
 
@@ -95,7 +95,7 @@ const isOpenToTeam = (who: string, projectId: ProjectId, record?: NamedRecord) =
     (projectId === 'proj' ||
       !Object.values(productWork[projectId]!.documents!).find(({ table }) => table === record!.table)!.maySee))
 
-/** Changes the team so that the member whom the records name has this person's rights. Returns the caller's id. */
+/** Gives this person their rights in the sample team. Returns the user id with which they call the endpoint. */
 async function preparePerson(db: Database, sample: SampleTeam, person: Person) {
   const { isStranger, isStaff, isAdministrator, as, isTeamDissolved, isUninvolved } = person
   if (isStranger) return undefined

@@ -17,8 +17,8 @@ const allowance = (kind: string) => callerAllowance(kind, most, '您今天保存
 const useAllowance = {
   text: allowance('text'),
   /**
-   * For calls that show a record, which must work even when `text` is used up. Some also write: opening a notice marks
-   * it as read.
+   * For calls that show a record. They must work even when `text`, the allowance for all other calls, is used up. Some
+   * also write: opening a notice marks it as read.
    */
   reading: allowance('reading'),
 }

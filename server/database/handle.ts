@@ -12,6 +12,6 @@ export const casing = 'snake_case'
 
 /**
  * PostgreSQL's estimate of what it costs to read a row by an index. Its default is meant for hard disks: with that, it
- * would read all lines that a company ever wrote instead of looking up those of one month.
+ * would read all rows that a company has ever saved instead of finding those of one month by the index.
  */
 export const randomPageCost = 1.1

@@ -7,14 +7,14 @@ import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
 import { replaceTrigger } from './triggers'
 
-/** Tables whose rows don't keep a file available, even if they name it. */
+/** Tables whose rows don't keep a file available, even if they contain its id. */
 const ignored: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
 const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.includes(table))
 
 /**
- * Creates the triggers that count in `times_named` how often the team's rows name a file. Once no row names it, it is
- * no longer served, unless somebody attaches it again (server/domain/files.ts). Returns true if a table has just got
- * its trigger: its existing rows must still be counted.
+ * Creates the triggers that count in `times_named` how often a file's id occurs in the team's rows. Once no row
+ * contains it, the file is no longer served, unless somebody attaches it again (server/domain/files.ts). Returns true
+ * if a table has just got its trigger: its existing rows must still be counted.
  */
 export async function createFileTriggers(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
@@ -37,10 +37,10 @@ export async function createFileTriggers(db: Database) {
 const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
 
 /**
- * `close_file` only runs at the end of the transaction, because saving a document deletes its lines, which name files,
- * and inserts them again. A connection keeps its query plans while tables grow: the `enable_…` settings make PostgreSQL
- * plan with indexes from the beginning. They take time to apply, so `count_file_names` first leaves out rows without
- * files.
+ * `close_file` only runs at the end of the transaction, because saving a document deletes its lines, which contain the
+ * ids of files, and inserts them again. A connection keeps its query plans while tables grow: the `enable_…` settings
+ * make PostgreSQL plan with indexes from the beginning. They take time to apply, so `count_file_names` first leaves out
+ * rows without files.
  */
 const functions = [
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
@@ -67,7 +67,7 @@ const functions = [
   end $$`,
 ]
 
-/** Query that counts how often all rows name each file. The column `times_named` must equal it. */
+/** Query that counts how often each file's id occurs in all rows. The column `times_named` must equal it. */
 export const fileUseCounts = sql`
   select file_id, count(*) as times_named from stored_file join (${sql.join(
     naming.map(

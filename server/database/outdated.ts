@@ -23,7 +23,7 @@ export const outdatedCode = 'DZ001'
 
 /**
  * Tables without this check: people's own likes, favorites and reminders, records of who has read something, and files,
- * which change together with the rows that name them.
+ * which change together with the rows that contain their ids.
  */
 const unwatched: readonly PgTable[] = [
   ...[storedFile, like, noticeReading, accessLog, reminder, reportReader, crmFocus, apprFavorForm],

@@ -6,7 +6,7 @@ import { settings } from '../settings'
 import { serviceMessage } from '../tables/portal'
 
 interface Message {
-  /** The mini program in which the person wrote. */
+  /** The "original id" of the mini program in which the person has written to customer service. */
   ToUserName: string
   /** The person's open id in that mini program. */
   FromUserName: string
@@ -43,7 +43,10 @@ export function customerService(db: Database) {
     await next()
   })
 
-  /** When somebody enters this address at WeChat, WeChat checks it by a request that must return `echostr`. */
+  /**
+   * When the operator enters this address in the mini program's settings, WeChat checks it by a request that must
+   * return `echostr`.
+   */
   service.get('/wechat/messages', (context) => context.text(context.req.query('echostr') ?? ''))
 
   service.post('/wechat/messages', async (context) => {

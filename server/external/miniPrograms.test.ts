@@ -14,7 +14,7 @@ test('a team gets the code that opens its shop in WeChat, or a message that says
   settings.wechat.shop = { appId: 'wx1', secret: 'hidden' }
   let picture = new Response('PNG', { headers: { 'content-type': 'image/png' } })
   const weChat = vi.fn(async (address: string, { body }: { body: string }) => {
-    // Asking cgi-bin/token would end the token of the shop's own server.
+    // Getting a token from cgi-bin/token would invalidate the one that the shop's own server uses.
     if (!address.endsWith('/cgi-bin/stable_token')) return picture
     expect(JSON.parse(body)).toEqual({ grant_type: 'client_credential', appid: 'wx1', secret: 'hidden' })
     return Response.json({ access_token: 'pass', expires_in: 7200 })

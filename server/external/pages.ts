@@ -42,7 +42,7 @@ standInPages.get('/outside/wechat', (context) => {
   )
 })
 
-/** An empty map tile with its edges and numbers. */
+/** An invented map tile: two streets, and the coordinates of the tile as text. */
 standInPages.get('/outside/tile', (context) => {
   const { z, x, y } = context.req.query()
   const tile = html`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256">

@@ -4,7 +4,7 @@ import { postSigned } from './signedPost'
 import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
-/** Registers a printer with the gateway, by the key on the printer's nameplate. Refuses the call if that fails. */
+/** Registers a printer with the cloud printing gateway, by the key on its nameplate. Refuses the call if that fails. */
 export const bindPrinter = (printerId: string, printerKey: string, isLocal: boolean) =>
   sendToGateway({ action: 'bind', printerId, printerKey }, '绑定', isLocal)
 

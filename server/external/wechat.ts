@@ -110,7 +110,7 @@ function logRefusal(call: string, { errcode, errmsg = 'no reason given' }: WeCha
 export async function shopCodePicture(teamId: string) {
   const { appId, secret } = settings.wechat.shop
   if (!appId || !secret) refuse('会员店铺是一个微信小程序，这里还没有接入，无法生成店铺二维码')
-  // The simpler cgi-bin/token would end the token that the shop's own server holds.
+  // The simpler cgi-bin/token would invalidate the token that the shop's own server uses.
   const credentials = { grant_type: 'client_credential', appid: appId, secret }
   const given = await readReply(await post('cgi-bin/stable_token', credentials))
   if (!given.access_token) {
@@ -132,7 +132,7 @@ export async function shopCodePicture(teamId: string) {
 
 /** Data that a mini program gets when a person lets it read their phone number. */
 export interface AllowedMobile {
-  /** From a sign-in in the same mini program. */
+  /** From `wx.login` in the same mini program. With it, WeChat returns the key for `encryptedData`. */
   code: string
   encryptedData: string
   iv: string

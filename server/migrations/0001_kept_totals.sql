@@ -42,8 +42,8 @@ BEGIN
 END $procedure$;
 --> statement-breakpoint
 
--- Balances of a cash book's accounts, and of a company's accounts by month. The month '' stands for all months
--- together.
+-- Balances of a cash book's accounts. Then, for bookkeeping, debit and credit of each ledger account by month: the
+-- month '' stands for all months together.
 CALL keep_total('cash_total', '{ac_id}', 'cash_record', $$
   SELECT ac_id, CASE is_in_out WHEN 'in' THEN amount ELSE -amount END FROM changed WHERE ac_id IS NOT NULL
 $$);
@@ -86,8 +86,8 @@ BEGIN
 END $do$;
 --> statement-breakpoint
 
--- Number and total amount of documents. The kind `flow_copy` counts the applications of which a person gets a copy,
--- without drafts.
+-- Number and total amount of documents. The kind `flow_copy` counts the applications for approval of which a person
+-- gets a copy, without drafts.
 CALL keep_total('document_total', '{team_id,kind,owner_id}', 'crm_act',
   $$ SELECT team_id, 'crm_act', editor_id, 1, 0 FROM changed $$);
 --> statement-breakpoint

@@ -7,7 +7,7 @@ import type { Product } from '../../products/types'
 
 type Sign = Product['sign']
 
-/** The pictures under /lanhe: share cards of the app and its products, and round icons for entries and lists. */
+/** The pictures under /lanhe: share cards of the app and its products, and round icons for links and forms. */
 export const pictures = new Hono()
 
 const helpFiles = import.meta.glob<string>('../content/pictures/*.png', {

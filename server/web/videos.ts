@@ -7,7 +7,7 @@ import { settings } from '../settings'
 /** Videos that introduce the products: files that the operator has put into DATA_DIR/videos. */
 const pathOf = (name: string) => join(settings.dataFolder, 'videos', name)
 
-/** File name of a product's video; "" if there is none. The file cabinet's video has always had a misspelled name. */
+/** File name of a product's video; "" if there is none. The file cabinet's begins with "filling", not "filing". */
 export function introductionVideo(projectId: string) {
   const name = `${projectId === 'filing' ? 'filling' : projectId}_wxapp_intro.mp4`
   return existsSync(pathOf(name)) ? name : ''
