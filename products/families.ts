@@ -5,7 +5,7 @@
 export const families = {
   /** Products for goods with categories, units and stock. */
   goods: ['lend', 'stock', 'vip'],
-  /** Products for goods that are bought, sold or handed out for good. */
+  /** Products for goods that are bought and sold, or handed out without being returned. */
   trade: ['stock', 'vip'],
   /** Products whose members can check in at places outside the office. */
   outsign: ['attend', 'crm'],

@@ -18,9 +18,7 @@ export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNou
 /** Products for which people can create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
-/**
- * Message that refuses to create a team, if only a company's other programs can create teams of this product; else "".
- */
+/** Returns a message if only a company's own software can create teams of this product; else "". */
 export const creationRefusal = (projectId: ProjectId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 
@@ -93,9 +91,9 @@ export const allPermits = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
 /**
- * Permissions of a new member. Supervisors ("主管") get every permission only in products in which they need permissions
- * (`bindSupervisors`). Elsewhere they may do everything anyway, but would keep the permissions if they became ordinary
- * members.
+ * Permissions of a new member. Supervisors ("主管") get every permission in products in which they need permissions
+ * (`bindSupervisors`). Elsewhere they may do everything anyway: they get those of an ordinary member, in case they
+ * become one later.
  */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
   product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])

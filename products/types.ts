@@ -14,7 +14,7 @@ export interface Product {
   sign: keyof typeof import('@mdi/js')
   /** Short description for people who don't know the product. */
   intro: string
-  /** Group in the list of products; left out if only a company's other programs can create teams of this product. */
+  /** Group in the list of products; left out if only a company's own software can create teams of this product. */
   group?: ProductGroup
   /** All roles but "管理员"; the last one is for new members. */
   roles: readonly [string, ...string[]]

@@ -20,7 +20,7 @@ test.each<[ApprovalRule, typed: string | undefined, isMet: boolean]>([
   [rule('field', '介于', '', ['1', '3']), '3', true],
   [rule('field', '介于', '', ['1', '3']), '3.01', false],
   [rule('field', '介于', '', ['1', '']), '900', true],
-  // An empty field meets no rule.
+  // An empty field never fulfils a rule's condition.
   [rule('field', '小于', '900'), '', false],
   [rule('field', '介于', '', ['', '3']), undefined, false],
   [rule('field', '包含', '年假'), undefined, false],

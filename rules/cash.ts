@@ -3,8 +3,8 @@ import { round, subtract, sum } from './decimals'
 import type { Money } from './money'
 
 /**
- * Whether a member may change or delete a cash record. The administrator may change all records; operators only their
- * own, and only those of today and yesterday.
+ * Whether a member may change or delete a cash record. The administrator may change all records; operators ("操作员")
+ * only their own, and only those of today and yesterday.
  */
 export function mayChangeCashRecord(
   member: { role?: string; userId?: string },

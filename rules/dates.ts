@@ -111,7 +111,9 @@ export function isDateTime(text: string) {
   return isWritten(text, 'YYYY-MM-DD HH:mm') || isWritten(text, 'YYYY-MM-DD HH:mm:ss')
 }
 
-/** Checks the length first: a long text would keep the parser busy for seconds. */
+/**
+ * Whether the text is a date in exactly this format. Long texts are refused unparsed: parsing them could take seconds.
+ */
 function isWritten(text: string, pattern: string) {
   return text.length === pattern.length && formatDate(text, pattern) === text
 }

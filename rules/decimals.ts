@@ -14,7 +14,10 @@ const signs: Readonly<Record<string, string>> = {
   ...{ '−': '-', '–': '-', '－': '-', '＋': '+' },
   ...{ '．': '.', '，': ',', '￥': '¥' },
 }
-/** "−１，２３４．５" becomes "-1,234.5". Superscripts and circled digits stay: "5²" must not become 52. */
+/**
+ * Replaces full-width digits and signs: "−１，２３４．５" becomes "-1,234.5". Superscripts and circled digits aren't
+ * replaced, so that "5²" is refused instead of read as 52.
+ */
 const withPlainSigns = (text: string) =>
   withPlainDigits(text)
     .replace(/\p{Zs}/gu, ' ')

@@ -11,7 +11,7 @@ export interface DefinedField {
   ifPrivate?: string | null
 }
 
-/** Returns the field's options. Empty ones are left out: nobody could see what they choose. */
+/** Returns the field's options, except empty ones: people would see a choice without text. */
 export const optionsOf = ({ fieldData }: DefinedField) =>
   (fieldData ?? '')
     .split(',')
@@ -47,7 +47,10 @@ export function findRenamings(former: readonly string[], names: readonly string[
   })
 }
 
-/** Finds the names that `others` lacks. They are grouped by the nearest name before them that both lists have. */
+/**
+ * Finds the names that `others` lacks. Names in a row form a group; its key is the name before it, which both lists
+ * have.
+ */
 function runsOfOthers(names: readonly string[], others: readonly string[]) {
   const common = new Set(others)
   const runs = new Map<string, string[]>()

@@ -48,12 +48,12 @@ export function fileIcon(nameOrAddress: string) {
   return icons[fileKind(nameOrAddress)]
 }
 
-/** Whether a file is in object storage: addresses on this server have "/files" before the team's id. */
+/** Whether the file is in object storage. Files on this server have "/files" in their address, before the team's id. */
 const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
 
 /**
- * Address of a picture's thumbnail. Object storage needs a query instead of "@!wh200", which it would take for a part of
- * the file's name.
+ * Address of a picture's thumbnail. On this server, it ends in "@!wh200". Object storage needs a query instead: it
+ * would take that ending for a part of the file's name.
  */
 export function thumbnailAddress(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')

@@ -27,7 +27,7 @@ export interface FormField extends DefinedField {
   ifRequire: 'Y' | 'N'
   /** "Y": only the named viewers and those who manage the form may read its value. */
   ifPrivate: 'Y' | 'N'
-  /** A hint for whoever fills it in. */
+  /** A hint beside the name of the field, for people who fill in the form. */
   remark: string
 }
 
@@ -83,7 +83,7 @@ const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
       .reverse(),
   )
 
-/** Adds the results of all formulas to the values. Formulas stay empty until a number has been filled in. */
+/** Adds the results of all formulas to the values. They stay empty until a number field has been filled in. */
 export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Record<string, string>>) {
   const values: Record<string, string> = { ...typed }
   const formulas = new Set(fields.filter(isCalculated))
@@ -104,8 +104,9 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
 }
 
 /**
- * Like `withFormulas`, for a person who may read only the values in `told`. A formula with a hidden number can't be
- * calculated for them: it keeps its result from `told`, or becomes empty if they change one of its other numbers.
+ * Like `withFormulas`, for a person who may not read all values of a saved record: `told` has those that they may read.
+ * A formula with a hidden number can't be calculated for them: it keeps its result from `told`, or becomes empty if
+ * they change one of its other numbers.
  */
 export function withShownResults(
   fields: readonly DefinedField[],

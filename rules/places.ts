@@ -5,7 +5,7 @@ export interface Position {
 
 const radians = (degrees: number) => (degrees * Math.PI) / 180
 
-/** Distance as the crow flies. Both positions must be in the same coordinate system. */
+/** Returns the straight-line distance. Both positions must be in the same coordinate system. */
 export function metresBetween(one: Position, other: Position) {
   const [from, to] = [radians(one.latitude), radians(other.latitude)]
   const aslant =

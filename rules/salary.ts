@@ -18,7 +18,7 @@ export interface PaySheet {
   lists: string[][]
 }
 
-/** A cell of a spreadsheet: its text as people see it, or a number that has no format. */
+/** A cell of a spreadsheet: its text as people see it, or a number if the cell has no number format. */
 export type Cell = string | number | undefined
 
 /** Cells below one another that are merged into one. The text is in the top row. */
@@ -120,8 +120,8 @@ function findNameTitles(rows: string[][]) {
 }
 
 /**
- * Copies the text of a merged cell into each of its rows. If all these rows belong to one person, it stays in the
- * first: otherwise it would count several times.
+ * Copies the text of a merged cell into each of its rows. If all these rows belong to one person, only the first row
+ * keeps the text: otherwise, an amount would count several times.
  */
 function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumns: ReadonlySet<number>) {
   const names = merged.filter(({ column }) => nameColumns.has(column))
@@ -133,7 +133,7 @@ function fillMerged(texts: string[][], merged: readonly MergedRows[], nameColumn
 
 interface Title {
   text: string
-  /** Title above this one and its neighbours; "" if there is none. */
+  /** Heading in the row above, which this title shares with its neighbours; "" if there is none. */
   group: string
 }
 
@@ -206,8 +206,8 @@ function joined(lists: List[]): PaySheet {
     return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
-  // Leaves out empty columns, but not the one whose title fits net amounts best: otherwise another would be taken for
-  // it.
+  // Leaves out empty columns, except one whose title fits net amounts best: without it, a column with other amounts
+  // would be taken for the net amounts.
   const amounts = bestOf(amountTitles, all)
   const titles = amounts?.some((title) => filled.includes(title))
     ? filled

@@ -7,10 +7,7 @@ import type { ProductWork } from './types'
 const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(minute / 1440))} ${timeOf(minute)}`
 
 export default {
-  /**
-   * Counts by the time of clocking in or out: if somebody clocks out after a report was sent, the next report counts
-   * it.
-   */
+  /** Covers the time since the last report: if somebody clocks out after a report was sent, the next one counts it. */
   async dailyReport(db, team, entered) {
     const since = timeAt(team, entered.since)
     const until = timeAt(team, entered.until)

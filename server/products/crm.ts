@@ -62,7 +62,7 @@ export default {
       [`新增${cusLabel}`, customers, '个'],
       ['新增线索', leads, '个'],
       ['跟进', acts, '次'],
-      // Teams that are linked to an inventory team enter their deals there.
+      // Leaves out deals if the team is linked to an inventory team: members then enter them there.
       ...(jxcTeamId ? [] : [['签单', deals, '笔'] as const]),
     ] as const
     if (figures.some(([, count]) => count)) return figures.map((figure) => figure.join('')).join('，')

@@ -7,7 +7,7 @@ export default {
     task: documentKind(projectTask, 'taskId', {
       maySee: (db, membership, { projectId }) => maySeeProject(db, membership, projectId),
       page: ({ taskId, teamId }) => `/proj/task/info?taskId=${taskId}&teamId=${teamId}`,
-      /** "@所有人" notifies everybody who works on the task. */
+      /** "@所有人" notifies the owner and the members of the task. */
       groups: { 所有人: (db, task) => findAdmitted(db, task, [task.ownerUserId, ...task.memberUserIds]) },
     }),
   },

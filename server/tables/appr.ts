@@ -45,7 +45,7 @@ export const apprFormVersion = pgTable(
   (table) => [index('appr_form_version_team').on(table.teamId)],
 )
 
-/** The forms that a member uses often. */
+/** Forms that a member has marked as favourites. */
 export const apprFavorForm = pgTable(
   'appr_favor_form',
   { userId: id().notNull(), formId: id().notNull(), teamId: id().notNull() },

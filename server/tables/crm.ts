@@ -50,7 +50,10 @@ export const crmRecord = pgTable(
     /** Id of the same customer in the inventory team that is linked to this team. */
     jxcCusId: id(),
     creatorId: id().notNull(),
-    /** Member who invited somebody outside the team to fill this record in. */
+    /**
+     * For a lead that somebody outside the team has entered: the member who invited them or, if there is none, the
+     * administrator.
+     */
     inviterId: id(),
     /** When the record was created or, for a former lead, when it became a customer. */
     createDate: writtenAt(),
@@ -110,7 +113,7 @@ export const crmField = pgTable(
   (table) => [index('crm_field_team').on(table.teamId, table.sort)],
 )
 
-/** Records that a member follows. */
+/** Leads and customers that a member has marked as favourites ("关注"). */
 export const crmFocus = pgTable(
   'crm_focus',
   { userId: id().notNull(), cusId: id().notNull(), teamId: id().notNull() },

@@ -48,7 +48,10 @@ export const reminder = pgTable(
     detail: text().notNull(),
     ifFinish: yesNo('N'),
     ifNoticed: yesNo('N'),
-    /** First and last attempt to send the reminder; both become null when it is moved to another time. */
+    /**
+     * First and last attempt to send the reminder: failed ones are repeated for a day. Both become null when the
+     * reminder is moved to another time.
+     */
     firstTriedAt: dateTime(),
     lastTriedAt: dateTime(),
   },

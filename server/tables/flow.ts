@@ -39,7 +39,10 @@ export const flowStep = pgTable(
     signFileId: text().notNull().default(''),
     openedAt: dateTime(),
     actedAt: dateTime(),
-    /** "Y" for steps from before the application was handed in again. Reports and reading rights still need them. */
+    /**
+     * "Y" for steps from before the application was handed in again. They are kept for reports, and because their
+     * approvers may still read the application.
+     */
     ifFormer: yesNo('N'),
   },
   (table) => [

@@ -2,8 +2,8 @@ import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/p
 import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
 
 /**
- * Levels of customers. Other programs of the company send the data for all tables in this file; customers may also come
- * from its CRM team.
+ * Levels of customers. A company's own software sends the data for all tables in this file; customers may also come
+ * from the CRM team that is linked to the inventory team.
  */
 export const inventoryLevel = pgTable(
   'inventory_level',
@@ -85,7 +85,7 @@ export const quotation = pgTable(
     /** Part of the quotation's link: whoever has the link may open the quotation once it is approved. */
     guid: text().notNull(),
     /**
-     * Name of the person who wrote the quotation in the company's other program. They need not be a member of the team.
+     * Name of the person who wrote the quotation in the company's own software. They need not be a member of the team.
      */
     createUserName: text().notNull().default(''),
     createDate: writtenAt(),

@@ -13,7 +13,7 @@ export const usedAllowance = pgTable(
   (table) => [primaryKey({ columns: [table.kind, table.who, table.day] })],
 )
 
-/** Number of attempts at a password since the last correct one. */
+/** Counts wrong passwords: after a few, people have to wait until `nextAt`. A correct password deletes the row. */
 export const passwordTries = pgTable('password_tries', {
   /**
    * What the attempts are counted for: "share link 12", or the network address of people who sign in ("password
@@ -25,8 +25,8 @@ export const passwordTries = pgTable('password_tries', {
 })
 
 /**
- * Secret key for signing addresses and uploads, shared by all servers on this database. The first start writes the only
- * row.
+ * Secret key with which the server signs links and permissions to upload. All servers on this database share it. The
+ * first start writes the only row.
  */
 export const serverSecret = pgTable('server_secret', {
   name: text().primaryKey(),

@@ -68,8 +68,9 @@ export const teamMember = pgTable(
     outBy: text().$type<'self' | 'administrator'>(),
     /** Dates on which the member left and came back, alternately. */
     leftAndBack: jsonb().$type<string[]>().notNull().default([]),
-    /** "Y" if the person hides the team on their home page; `sort` is its position there. */
+    /** "Y" if the person hides the team on their home page. */
     ifHidden: yesNo('N'),
+    /** Position of the team on the person's home page. */
     sort: integer().notNull().default(0),
     joinedAt: writtenAt(),
   },
@@ -77,8 +78,8 @@ export const teamMember = pgTable(
 )
 
 /**
- * Who gets daily reports: whole teams, or single members. If `reportedUntil` were a column of `team` or `teamMember`,
- * each report would cause a conflict for people who are editing these rows (optimistic locking).
+ * Who gets daily reports: whole teams, or single members. `reportedUntil` isn't a column of `team` or `teamMember`,
+ * because each report would then cause a conflict for people who are editing the team or member (optimistic locking).
  */
 export const reportReader = pgTable(
   'report_reader',
