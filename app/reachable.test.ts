@@ -32,7 +32,7 @@ const pages = sources
   .map(({ path }) => /app(\/pages\/(?!components\/).*\/[a-z][^/[]*)\.vue$/.exec(path)?.[1]?.slice('/pages'.length))
   .filter((route) => route !== undefined)
 
-/** Whether any source file but the page's own contains an address that ends with `words`. */
+/** Whether a source file other than the page's own contains an address that ends with `words`, such as "cus/edit". */
 const isNamed = (route: string, words: string) =>
   sources.some(({ path, text }) => !path.endsWith(`${route}.vue`) && new RegExp(`['"\`/}]${words}['"\`?]`).test(text))
 

@@ -39,7 +39,7 @@ export async function pickFiles(source: FileSource, multiple = false) {
 
 /**
  * Opens a file in the viewer for its type. Set `own` for files of the product "filing": the server then logs who opens
- * them, and downloaded documents keep their names.
+ * them, and the phone app saves documents as `fileName` instead of the name in their address.
  */
 export async function openFile(given: string, own?: { teamId: string; fileId: string; fileName: string }) {
   // Pages on https can't show files from http addresses.
@@ -59,7 +59,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
     case 'document':
       return download(address, own && nameWithExtension(own.fileName, own.fileId))
     default: {
-      // If no server address is configured, `address` is only a path.
+      // The server returns addresses without a host if its public URL isn't configured: add it.
       const { href } = new URL(address, siteAddress)
       const isCopied = await copy(href)
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
@@ -72,8 +72,8 @@ export const showBarCode = (code: string) =>
   openFile(`${siteAddress}/common/getBarCode?${new URLSearchParams({ code, fileType: '.jpg' })}`)
 
 /**
- * Makes an address from a page's query absolute. Returns "" unless it begins with http or https: other addresses could
- * run scripts.
+ * Checks an address that a page has received in its query, and adds the host if it is only a path. Returns "" for
+ * anything but http and https: a `javascript:` address could run a script.
  */
 export function safeAddress(given = '') {
   try {

@@ -57,7 +57,7 @@ export async function mayLocate() {
   try {
     return (await navigator.permissions.query({ name: 'geolocation' })).state !== 'denied'
   } catch {
-    // Older browsers can't say whether the position is permitted.
+    // Older browsers can't say whether the position is permitted: assume that it is.
     return true
   }
 }

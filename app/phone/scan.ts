@@ -14,7 +14,7 @@ export async function scan() {
 /**
  * Lets the person scan several codes, until they close the scanner. After each code it pauses for a second.
  *
- *     await scanAll(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
+ *     await scanRepeatedly(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
  *
  * `handle` may return a message to show, or `false` to close the scanner. If it throws, the scanner closes and
  * `scanRepeatedly` throws the same error.

@@ -38,7 +38,8 @@ export async function startOnPhone() {
 const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(currentPage()!.path)
 
 /**
- * Opens the page that a link names. Ignores links to other addresses: WeChat, for example, sends its replies as links.
+ * Opens the page to which a link from another app leads. Ignores links that don't begin with the server's address, such
+ * as those by which WeChat reports that the person has signed in or shared a page.
  */
 function openLink(link?: string) {
   if (!link?.startsWith(`${siteAddress}/`)) return

@@ -23,9 +23,9 @@ interface SignInQuery {
 const begunLogins = () => getStoredValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
 
 /**
- * Signs in with WeChat. In the phone app, returns the login, or "unfinished" if the person cancels. In a browser, opens
- * WeChat's own page, which leads back to the sign-in page, and returns "elsewhere". Returns undefined if WeChat isn't
- * installed or configured.
+ * Asks WeChat who the person is. In the phone app, returns the code with which the server can sign them in, or
+ * "unfinished" if they cancel. In a browser, opens WeChat's own page, which leads back to the sign-in page with the
+ * code, and returns "elsewhere". Returns undefined if WeChat isn't installed or configured.
  */
 export async function logInWithWeChat({
   goto,

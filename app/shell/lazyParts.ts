@@ -7,8 +7,8 @@ import { beforeSave, useFrame } from './page'
 import { stack } from './stack'
 
 /**
- * Wraps code that loads only when `retry` is first called; `value` then holds it. `LoadState` can show that it is
- * loading or has failed.
+ * Wraps code that isn't loaded until it is needed. `retry` loads it, also the first time, and `value` then holds it.
+ * `LoadState` can show that it is loading or has failed.
  */
 export function lazyPart<Part>(load: () => Promise<Part>) {
   let coming: Promise<void> | undefined

@@ -125,8 +125,8 @@ export const callPageBelow = (name: string | undefined, value?: unknown) =>
   name ? stack.at(-2)?.callbacks[name]?.(value) : undefined
 
 /**
- * False until the page that was asked for is open. The home page is put below it first, and would otherwise load its
- * data in vain.
+ * False until the page in the browser's address is open. App.vue shows no page before that: the home page, which opens
+ * first and is then covered, would load its data in vain.
  */
 export const hasStarted = ref(false)
 

@@ -5,8 +5,8 @@ import { joinChanges } from './joinChanges'
 import { HandledError } from './request'
 
 /**
- * Saves one part of the record on the page, such as a switch or a date. `part` returns its current value on the page:
- * if others have changed the record but not this part, `send` is called again.
+ * Saves one part of the record on the page, such as a switch or a date. `part` returns its current value on the page.
+ * If others have changed this part, the person is told. If they have only changed other parts, `send` is called again.
  */
 export async function changePart<Reply>(part: () => unknown, send: () => Promise<Reply>): Promise<Reply> {
   const before = JSON.stringify(part())

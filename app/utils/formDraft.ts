@@ -5,7 +5,7 @@ import { getStoredValue, setStoredValue } from './localstore'
 
 /** Attempts to save the form to which no reply has arrived. */
 interface Unanswered {
-  /** The `formId` of each attempt. The keys name the record or day concerned; see formIds.ts. */
+  /** The `formId` of each attempt, by the record or day that was being saved; see `about` in formIds.ts. */
   sentAs: Readonly<Record<string, string>>
   /** The form's content at each attempt, as JSON. */
   tries: readonly string[]

@@ -2,8 +2,8 @@ const newId = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
 
 /**
  * Ids by which the server recognizes repeated requests. Each attempt to save has the same `formId` until a reply
- * arrives, so that nothing is saved twice after a lost reply. `about` names the record or day concerned, if a form or
- * dialog serves several.
+ * arrives, so that nothing is saved twice after a lost reply. If the same form or dialog can save several records or
+ * days, `about` says which one (its id or date): each has a `formId` of its own.
  */
 export function formIds(stored: Readonly<Record<string, string>> = {}) {
   const unanswered = { ...stored }

@@ -34,8 +34,8 @@ type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
 /**
- * The merged value. If both people have changed the same thing differently, `joined` has the version of the person on
- * this phone, and `yielding` the other person's.
+ * The merged value, in two versions. They differ only where both people have changed the same thing differently:
+ * `joined` has the change of the person on this phone, `yielding` the other person's, in case the first one yields.
  */
 interface Joined<Value> {
   joined: Value

@@ -6,8 +6,8 @@ export interface LostReplySettings<Fields> {
   /** Changes to the page's query when the form reopens with the saved record. `{ type: undefined }` removes `type`. */
   savedQuery?: Query
   /**
-   * Page that opens with the saved record instead of the form. Records that were only saved as drafts open in the form
-   * all the same.
+   * Page that opens with the saved record instead of the form. Only records that the server has stored as drafts
+   * (`ifDraft`) open in the form.
    */
   shownAt?: string
   /** Whether the person may edit the record that they have just created. */

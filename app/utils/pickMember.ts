@@ -8,14 +8,17 @@ export type Member = ObjOf<'/office/user/getList'>[number]
 interface OneOf {
   /** Also offers "所有人" (everybody), returned as a member whose `userId` is "". */
   orEveryone?: boolean
-  /** Also offers "上级主管" (the applicant's supervisor), returned as a member whose `userId` is "supervisor". */
+  /**
+   * Also offers "上级主管", returned as a member whose `userId` is "supervisor": the supervisor of whoever will ask for
+   * the approval.
+   */
   orSupervisor?: boolean
 }
 
 interface SomeOf {
   /** Ids of the members ticked at first, joined by commas, or "all". */
   ticked?: string
-  /** Chooses among the members of this project instead of the whole team. */
+  /** Id of a project in the product "proj": offers only its members instead of the whole team. */
   ofProject?: string
 }
 

@@ -8,7 +8,7 @@ import { isRefreshingQuietly, stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
 import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
 
-/** Type of the endpoint `Name` in a file, or `never` if there is none. */
+/** Type of the endpoint `Name` in a file of server/api, or `never` if the file has no such endpoint. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
 
 /**

@@ -4,8 +4,9 @@ import { getStoredValue, setStoredValue } from './localstore'
 const valueIn = (query: string | undefined, name: string) => new URLSearchParams(query).get(name)
 
 /**
- * Remembers who has shared the page that is being opened, until the visitor signs in. The query has the sharer's id in
- * `shareUserId`, in `scene` after scanning a mini program's code, or in `goto` on the sign-in page.
+ * Remembers who has shared the page that is being opened: if the visitor then creates an account, the server stores who
+ * has invited them. The query has the sharer's id in `shareUserId`, in `scene` after scanning a mini program's code, or
+ * in `goto` on the sign-in page.
  */
 export function rememberSharer({ shareUserId, scene, goto }: LocationQuery) {
   const sharer = String(

@@ -105,8 +105,8 @@ export async function compressPhoto(file: File, longestEdge = 2400) {
 }
 
 /**
- * Lets the person pick files, or a single video. If a file is too large, says so and returns []. For videos, only the
- * server checks the size.
+ * Lets the person pick files, or a single video. If a file is too large, says so and returns []. Videos may be larger:
+ * only the server limits their size.
  */
 export async function pickForUpload(source: FileSource, maxFiles: number) {
   const isVideo = source === '视频'

@@ -112,7 +112,10 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
     ...useProposedNumbers(content),
     save: () => trySaving(sendFirst),
-    /** Saves again after the person has answered a question from the server, without running `beforeSave` again. */
+    /**
+     * Saves again after the server has asked something, such as whether an option was renamed. The `beforeSave`
+     * handlers don't run a second time.
+     */
     saveAgain: () => trySaving(saveAgain),
     /** Fields that two people have changed differently. `DisputeSheet` (in `RecordForm`) asks whose version to take. */
     dispute: undefined as Dispute | undefined,

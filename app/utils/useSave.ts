@@ -14,7 +14,7 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 export interface SaveSettings<Reply> {
   busyText?: string
-  /** Names the record or day concerned, if the same form or dialog serves several; see formIds.ts. */
+  /** Id or date of what is being saved, if the same form or dialog can save several records or days; see formIds.ts. */
   about?: () => string
   /** For dialogs: whether the dialog is open. See `reopen` in formIds.ts. */
   isOpen?: Ref<boolean>
@@ -66,7 +66,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
   if (isOpen) watch(isOpen, ids.reopen)
 
   const save = () => sendAfter(beforeSave)
-  /** Saves without running `beforeSave` again: the person has already answered its questions. */
+  /** Saves again without the `beforeSave` handlers: the person has already answered the questions that they ask. */
   const saveAgain = () => sendAfter([])
 
   async function sendAfter(handlers: Iterable<() => unknown>) {

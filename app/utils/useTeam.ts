@@ -56,7 +56,7 @@ export function useTeam(farewell = noLongerMemberNotice, mayStay = async () => f
 
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
-      // The home page shows the company of the team that was opened last.
+      // When the home page opens next, it shows the company that this team belongs to.
       setStoredValue('ALL', 'chosenCompany', obj.coId ?? '')
       return keep(obj)
     }
