@@ -1,5 +1,5 @@
 export interface CompanySize {
-  /** Number of cash records, deals, applications and so on. Some products get several times as many, others fewer. */
+  /** Number of cash records, deals, approval forms and so on. Some products get several times as many, others fewer. */
   documents: number
   /** Number of days, up to today, over which the documents are spread. */
   days: number

@@ -15,7 +15,8 @@ const leastStored = 2000
 const limits = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
 
 /**
- * Returns a function that repeats a call with large records until it has stored as much as one person can in an hour.
+ * Returns a function that repeats a call with large records up to these limits: about what one person can store in an
+ * hour.
  */
 export function recordFiller(client: PGlite) {
   let stored = 0
@@ -76,8 +77,8 @@ export function recordFiller(client: PGlite) {
       if (!more) break
       total += more
     }
-    // Clears what counts towards the person's daily limits, or the next calls would be refused. Several people together
-    // could store as much.
+    // Resets the person's daily limits, or the next calls would be refused. Several people together could store all
+    // this.
     await db.delete(usedAllowance)
     return total
   }

@@ -97,7 +97,7 @@ test('an application is forwarded, sent back, changed, signed and approved, and 
   await applicant.sees(/周白露/)
   expect(await applicant.shown(/赵立春/).count()).toBe(0)
   await price(applicant).fill('8000')
-  // Above 5000, the form asks for a second approver.
+  // For a price above 5000, the form adds a second approver.
   await applicant.sees(/赵立春/)
   await addApprover(applicant, '林小满', '抄送人')
   await applicant.page.getByLabel('主题').fill('烤箱')

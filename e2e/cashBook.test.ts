@@ -46,7 +46,7 @@ test('records that one person adds count in the totals that another person sees'
   await owner.tap('确定')
   const message = 'last month’s report tells what the accounts held when it ended'
   await expect.poll(async () => (await totals())[0], { message }).toBe(held! - income! + expenses!)
-  // While the drawer is open, going back would only close it.
+  // Wait until the filters have closed: otherwise, going back would only close them.
   await expect.poll(() => owner.shown('确定').count()).toBe(0)
   await owner.page.goBack()
   await record(owner, '第一笔').click()
@@ -111,7 +111,7 @@ test('going back closes an open sheet first; after leaving during a save, the pe
   await owner.type('请输入摘要', '没等回复')
   const date = owner.page.locator('[data-field=recDate] button')
   await date.click()
-  // Wait until the sheet has opened: if it closes earlier, it doesn't return the focus.
+  // Wait until the date picker has opened: if it closes earlier, it doesn't return the focus to the button.
   await owner.page.locator('[role=dialog]:focus:not([class*=-enter-])').waitFor()
   await owner.page.goBack()
   await expect.poll(() => owner.shown('确定').count()).toBe(0)

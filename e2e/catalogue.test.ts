@@ -68,7 +68,7 @@ test('after a service was added, the form is ready for another service', async (
   expect(await shown('期初库存数量').count()).toBe(0)
 })
 
-test('customers see a description with its formatting and picture', async () => {
+test('customers see the description of goods with its formatting and picture', async () => {
   const { page, tap, sees } = lin
   const teamId = await openGoods('vip')
   for (const flag of ['So', 'OnlineSo']) await samples.ask(`/vip/team/setEnable${flag}`, { teamId })

@@ -67,7 +67,7 @@ test('people without an account open an uploaded picture by its link until it is
   await row('cash-2.png').getByRole('button', { name: '更多' }).click()
   await manager.tap('移动')
   await manager.tap('个人文件')
-  // Tick the parent folder first: only the last choice counts.
+  // Tick the parent folder, then its subfolder: the file must move to the one that was ticked last.
   await manager.tap('合同')
   await top(manager).locator('.place', { hasText: '合同' }).getByRole('button', { name: '下级' }).click()
   await manager.tap('已签')

@@ -55,7 +55,7 @@ test('a salesperson records a visit with the nearest customer and a reminder, an
   await seller.sees('带贝果样品')
 })
 
-test('both numbers of a customer can be called, and giving the customer to a colleague leads back to the list', async () => {
+test('both phone numbers of a customer can be called, and giving the customer to a colleague leads back to the list', async () => {
   await seller.open(`/crm/cus/main_claim?teamId=${teamId}`)
   const customer = top(seller).locator('.record').filter({ hasText: '湖畔书房' })
   await customer.getByRole('button', { name: '打电话' }).click()

@@ -27,7 +27,7 @@ async function lose(file: string, saysSo: () => Promise<unknown>) {
 }
 
 async function chooseRegion() {
-  // Wait for the new customer's number, which the form fills in after it has opened.
+  // Wait until the form has filled in the next free customer number.
   await phone.hasLoaded()
   await phone.page.getByPlaceholder('请输入').nth(1).fill('晨光花店')
   await phone.tap('下一步')

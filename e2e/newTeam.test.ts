@@ -9,7 +9,7 @@ beforeAll(async () => {
   await phone.signIn('郑新来')
 })
 
-/** Returns the code in the newest text message that the server has sent. */
+/** Returns the verification code in the newest text message that the server has sent. */
 async function codeFromMessage() {
   const messages = await (await fetch(`${app.server.address}/outside`)).text()
   return /验证码是(\d{6})/.exec(messages)![1]!

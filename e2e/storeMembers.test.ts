@@ -9,7 +9,7 @@ beforeAll(async () => {
   await lin.signIn()
 })
 
-test('charges to both cards of a new member count in their balances, and deleting one takes it back', async () => {
+test('top-ups of both cards of a new member count in their balances, and deleting one takes it back', async () => {
   const { page, tap, type, sees, shown } = lin
   const fill = (label: string, text: string) => page.getByLabel(label).filter({ visible: true }).last().fill(text)
   const goHome = () => page.getByRole('button', { name: '返回' }).last().click()

@@ -116,8 +116,8 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
       const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
       const { recId } = (await post('/cash/rec/create', record)).obj
       await post('/cash/team/updateIfEnablePushDailyReport', { teamId, ifEnablePushDailyReport: 'Y' })
-      // One request changes both rows, so that no report is sent in between. Reports are sent in the evening: after two
-      // days, one is due at any time of day.
+      // Both updates are in one query, so that no report is sent between them. Reports are sent in the evening: if the
+      // last one was two days ago, the next is due at any time of day.
       const twoDaysAgo = `localtimestamp - interval '2 days'`
       await database.query(`
         update cash_record set create_date = ${twoDaysAgo} where rec_id = ${recId};

@@ -15,7 +15,7 @@ beforeAll(async () => {
 })
 
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
-/** Today's card comes first. */
+/** Today's report has the first card. */
 const today = (phone: Phone) => top(phone).locator('.record').first()
 
 test('a report survives a lost connection and a restart, and only its recipients can read it', async () => {

@@ -44,8 +44,8 @@ for (const [project, { files, plugins }] of Object.entries(projects)) {
 }
 
 /**
- * If the plugins have changed, raises the version that phones need for further updates, and exits with an error.
- * Updates contain only the app's pages: without the new plugins, their calls would fail.
+ * If the plugins have changed, notes in `rules` that updates now need a newer app from the store, and exits with an
+ * error. Updates contain only the app's pages: in an older app, their calls of the new plugins would fail.
  */
 function checkPlugins() {
   const readJson = (path) => JSON.parse(readFileSync(path, 'utf8'))

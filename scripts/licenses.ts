@@ -6,8 +6,8 @@ export const licenseFile = 'licenses.md'
 const read = (path: string) => readFileSync(`node_modules/${path}`, 'utf8').trim()
 
 /**
- * Completes the list of licenses that Vite writes. Vite lists only packages whose scripts are in the app; browsers and
- * phones also receive other parts.
+ * Completes the list of licenses that Vite writes. It lacks the polyfills, the C++ library inside the code scanner, the
+ * phone apps' native libraries and some notices.
  */
 export function completeLicenses(): Plugin {
   return {

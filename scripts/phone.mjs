@@ -38,7 +38,7 @@ const config = {
   plugins: {
     CapacitorUpdater: {
       autoUpdate: false,
-      // Without these addresses, the plugin never contacts its maker's servers.
+      // Empty addresses keep the plugin from contacting its maker's servers.
       updateUrl: '',
       statsUrl: '',
       channelUrl: '',

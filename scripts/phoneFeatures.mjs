@@ -20,7 +20,7 @@ const isSupported = (oldest, versions) =>
       ({ version_added: since, version_removed: until, flags }) =>
         !flags && isBy(oldest, since) && !isBy(oldest, until),
     )
-// In this data, "≤37" means that version 37 or an earlier one brought the feature.
+// In the compatibility data, "≤37" means that version 37 or an earlier one brought the feature.
 const isBy = (oldest, version) => parseFloat(`${version}`.replace('≤', '')) <= oldest
 
 export const featuresOf = (subject) =>

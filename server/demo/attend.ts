@@ -19,9 +19,9 @@ const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
 interface SampleApplication {
   who: SamplePerson
   bukaType: BukaType
-  /** Number of working days ago; -1 is the next working day. */
+  /** Day of the leave, overtime or the like, as a number of working days ago: -1 is the next working day. */
   workdaysAgo: number
-  /** Part of the day that the application is for; the whole day if left out. */
+  /** Half of that day; the whole day if left out. */
   half?: 'morning' | 'afternoon'
   /** Time of clocking out on that day; left out if the person didn't. */
   left?: string
@@ -29,7 +29,7 @@ interface SampleApplication {
   approver: SamplePerson
 }
 
-/** Applications for future days are still undecided. */
+/** Leave, overtime and the like. Applications for future days are still undecided. */
 const applications: readonly SampleApplication[] = [
   { who: 'wu', bukaType: '年假', workdaysAgo: 12, remark: '回老家', approver: 'lin' },
   { who: 'sun', bukaType: '补卡', workdaysAgo: 9, half: 'afternoon', remark: '送货后直接回家', approver: 'zhao' },

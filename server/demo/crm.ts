@@ -53,7 +53,7 @@ const settings = {
  */
 const rules = { 初步接触: ['14', '30'], 需求确认: ['14', '30'], 方案报价: ['10', '45'], 商务谈判: ['15', '45'] }
 
-/** Adds the bakery's tags, types and statuses, and its rules for slow sales. */
+/** Adds the bakery's tags, types and statuses, and sets the time limits in `rules`. */
 async function addWords(db: Database, teamId: string) {
   await addFirstEntries(db, teamId, [
     { list: 'crm/custag', names: ['咖啡馆', '企业下午茶', '生日蛋糕', '老客户介绍'] },

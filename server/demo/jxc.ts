@@ -61,8 +61,8 @@ const quotes: readonly Quote[] = [
 ]
 
 /**
- * Adds customers, sales and quotations, as a company's other program would send them. Three of the customers are also
- * in the CRM.
+ * Adds customers, sales and quotations, as a company's own inventory program would send them. Three of the customers
+ * are also in the CRM.
  */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })

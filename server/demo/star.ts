@@ -15,7 +15,7 @@ interface SampleFlower {
   comments?: [SamplePerson, string][]
 }
 
-/** Flowers that members have given each other in half a year. */
+/** Flowers with which members have thanked each other in the last half year. */
 const flowers: SampleFlower[] = [
   { daysAgo: 171, from: 'lin', to: 'zhao', reason: '商场的甜品柜提前两天开张，第一天就卖空了。' },
   { daysAgo: 158, from: 'sun', to: 'zhou', reason: '帮我把二十袋面粉搬进库房，还一直笑着。' },
