@@ -31,8 +31,8 @@ export async function setSeenState(db: Database, asOf: unknown) {
 }
 
 /**
- * Runs `write` without the outdated check, for changes that merely follow from the call, such as a new name in all
- * records that hold it.
+ * Runs `write` even if others have changed its rows since the caller loaded them. Meant for side effects of a call,
+ * such as updating a changed name in all records that hold a copy of it.
  */
 export async function withoutOutdatedCheck(db: Database, write: () => Promise<unknown>) {
   const [named] = await rowsOf<{ state: string | null }>(db, sql`select current_setting('dizi.as_of', true) as state`)

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { refuse } from '../calls/refusal'
 
-/** Limit for the texts in one list: far more than anybody reads, and little enough for the server's memory. */
+/** Limit for all texts of a list together: far more than anybody reads, and little enough for the server's memory. */
 const maxCharacters = 5_000_000
 
 /**
