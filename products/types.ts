@@ -14,7 +14,7 @@ export interface Product {
   sign: keyof typeof import('@mdi/js')
   /** Short description for people who don't know the product. */
   intro: string
-  /** Group in the list of products; left out if only a company's own software can create teams of this product. */
+  /** Group in the list of products; left out if a company's other software creates the teams, not people. */
   group?: ProductGroup
   /** All roles but "管理员"; the last one is for new members. */
   roles: readonly [string, ...string[]]
@@ -81,7 +81,7 @@ export interface MemberSettings {
 export interface MemberRow {
   label: string
   page: string
-  /** Members whose page has this row. "ordinary" means those with the last role in `roles`. */
+  /** Members on whose page the row appears. "ordinary" means members with the last role in `roles`. */
   of: 'ordinary' | 'notAdministrator' | 'everyone'
 }
 

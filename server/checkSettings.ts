@@ -3,7 +3,7 @@ type Check = [name: string, isRight: (text: string) => boolean, example: string]
 const like = (pattern: RegExp) => (text: string) => pattern.test(text)
 const isAddress = like(/^https?:\/\/\S+$/i)
 
-/** Settings that the server can't start with if they are wrong. */
+/** Settings that keep the server from starting if they are wrong. */
 const needed: Check[] = [
   ['PUBLIC_URL', like(/^https?:\/\/[^/\s]+\/*$/i), 'https://dizi.example.com'],
   ['TIME_ZONE', isTimeZone, 'Asia/Shanghai'],

@@ -1,4 +1,4 @@
-/** Milliseconds after logging a failure during which its repeats are only counted. */
+/** After logging a failure, the server only counts its repeats for this many milliseconds. */
 const pause = 10 * 60_000
 
 /** Failures logged within the last minutes, with the number of repeats since. */

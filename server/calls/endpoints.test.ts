@@ -9,7 +9,7 @@ const rows = allEndpoints().map((one) => {
   return { shared: sharedPath(one), file, projectId, who: callersOf(endpoint.guard, projectId) }
 })
 
-/** `npm run endpoints` updates the list. Its diff shows reviewers who may call what from now on. */
+/** `npm run endpoints` updates the list. Its diff shows whose access to which endpoints has changed. */
 test('endpoints.txt lists all endpoints as they are in the code', async () => {
   const rowsOf = groupBy(rows, 'shared')
   const lines = [...new Set(rows.map(({ shared }) => shared))].sort().map((path) => {

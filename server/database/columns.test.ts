@@ -40,7 +40,7 @@ test('pictures on this server still open after it has moved, and others keep the
     expect(obj.detail).toBe(detailAt(server))
     expect((await lin('/center/my/getInfo')).obj.smallAvatarUrl).toBe(`${avatarAt(server)}@!wh200`)
     expect((await sun('/center/my/getInfo')).obj.avatarUrl).toBe(fromWeChat)
-    // The form sends the text back as the page has shown it.
+    // Like the form, saves the text with the full addresses of this server. The next one must show its own.
     expect((await lin('/notice/notice/update', { ...obj, noticeId })).state).toBe('success')
   }
 })

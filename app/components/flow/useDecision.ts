@@ -68,7 +68,8 @@ export function useDecision<Decision extends string>(
     try {
       await save()
     } catch (error) {
-      // After a lost reply, keep the attempt for the next tap; `whileBusy` refreshes the page.
+      // If the reply was lost, the next tap must repeat this attempt, so it isn't cleared. `whileBusy` refreshes
+      // the page.
       if (!(error instanceof HandledError && error.reason === 'network')) {
         storeFirst()
         reload()

@@ -15,8 +15,8 @@ export function useSlips(
   const chosenColumns = shallowReactive(new Map<string, boolean>())
 
   /**
-   * The key of each row, made from its text. With row numbers as keys, choices would move to other people when hidden
-   * rows are included.
+   * A key for each row of the sheet, made from its text. Row numbers change when the sheet's hidden rows are included:
+   * what was chosen for one person would then apply to another.
    */
   const keys = computed(() => {
     const times = new Map<string, number>()
