@@ -30,7 +30,7 @@ interface SystemField {
 }
 
 /** Built-in fields of leads and customers. Each team chooses which of them it uses. */
-export const systemFields = {
+export const builtInFields = {
   cusNo: { name: '客户编号', isFixed: true, isForCustomers: true },
   cusName: { name: '名称', isFixed: true },
   salesName: { name: '业务员', isFixed: true },
@@ -49,10 +49,10 @@ export const systemFields = {
   comeFrom: { name: '来源' },
   remark: { name: '备注' },
 } satisfies Record<string, SystemField>
-export type SystemFieldId = keyof typeof systemFields
+export type SystemFieldId = keyof typeof builtInFields
 
 export const systemFieldsOf = (kind: RecordKind) =>
-  Object.entries(systemFields as Record<string, SystemField>)
+  Object.entries(builtInFields as Record<string, SystemField>)
     .filter(([, { isForCustomers }]) => kind === 'cus' || !isForCustomers)
     .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as SystemFieldId, name, isFixed }))
 

@@ -14,7 +14,7 @@ import {
   fixedPeople,
   isWithApplicant,
   listApplications,
-  progressOf,
+  stepsAndCopiesOf,
   renewContent,
   writeOwnContent,
 } from '../../domain/appr/applications'
@@ -67,7 +67,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
     mainList: Object.entries(main).map(([fieldId, value]) => ({ fieldId, value })),
     itemList: items,
     fileList: withAttachments!.fileList,
-    ...(await progressOf(db, team, form, record, found.applyStatus)),
+    ...(await stepsAndCopiesOf(db, team, form, record, found.applyStatus)),
     replyList: await commentsOn(db, [applyId], beforeReplyId),
   }
 })

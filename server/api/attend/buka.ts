@@ -6,7 +6,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
-import { applicationFilter, spanInWords, listBuka, spanFields, spanOf } from '../../domain/attend/applications'
+import { applicationFilter, toSpanFields, listBuka, spanFields, spanOf } from '../../domain/attend/applications'
 import { noticeOfBuka } from '../../domain/attend/notices'
 import { commentsOn, olderComments } from '../../domain/comments'
 import { saveFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
@@ -39,7 +39,7 @@ export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }
   return {
     buka: {
       ...{ bukaId, bukaType, remark, applyStatus, approverId, approverName },
-      ...spanInWords(team, record),
+      ...toSpanFields(team, record),
       applyDate: appliedAt,
       applierId: applicantId,
       applierName: applicantName,

@@ -7,7 +7,7 @@ import { anyMember, narrowed, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
-import { mayDelete, selectChecks } from '../../domain/check/inspections'
+import { mayDelete, selectInspections } from '../../domain/check/inspections'
 import { otherSupervisors } from '../../domain/members'
 import { settingsOf } from '../../domain/teamRecord'
 import { checkPoint, checkRecord } from '../../tables/check'
@@ -21,7 +21,7 @@ const filters = {
 }
 
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db }, asked) => ({
-  list: await selectChecks(db)
+  list: await selectInspections(db)
     .where(
       and(
         eq(checkRecord.teamId, asked.teamId),
@@ -50,7 +50,7 @@ const checkOfTeam = recordGuard(checkRecord, 'checkId')
 export const getInfo = query(checkOfTeam, {}, async ({ db, record, ...membership }) => {
   const { checkId, pointId, remark, billResultList } = record
   const ofCheck = eq(checkRecord.checkId, checkId)
-  const [whole] = await withFiles(db, await selectChecks(db).where(ofCheck), 'checkId')
+  const [whole] = await withFiles(db, await selectInspections(db).where(ofCheck), 'checkId')
   const [point] = await db
     .select({ remarkFlag: checkPoint.remarkFlag })
     .from(checkPoint)

@@ -195,7 +195,7 @@ export async function fixedPeople(
  * previews those that it would get if it were handed in now. A draft shows only this preview, because the form may
  * prescribe other people than when the draft was saved.
  */
-export async function progressOf(
+export async function stepsAndCopiesOf(
   db: Database,
   team: Team,
   form: ApprovalForm,

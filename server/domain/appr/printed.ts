@@ -9,7 +9,7 @@ import { readStoredFile } from '../../external/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
 import { editPicture } from '../../pictures/redraw'
 import type { apprApply } from '../../tables/appr'
-import { progressOf } from './applications'
+import { stepsAndCopiesOf } from './applications'
 import { fieldsOfApplication, formOf } from './approvals'
 import { withFiles } from '../files'
 import { flows } from '../flow/reading'
@@ -28,7 +28,13 @@ export async function applicationNote(
   const flow = flows(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   if (!found) refuseGone()
-  const { approveList: steps, ccerList: copies } = await progressOf(db, team, form, application, found.applyStatus)
+  const { approveList: steps, ccerList: copies } = await stepsAndCopiesOf(
+    db,
+    team,
+    form,
+    application,
+    found.applyStatus,
+  )
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   return {
     teamName: team.teamName,

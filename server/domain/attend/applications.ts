@@ -42,7 +42,7 @@ export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, e
   return { startDate, startPlace, endDate, endPlace }
 }
 
-export const spanInWords = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
+export const toSpanFields = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
   startDate,
   startAmPm: slotCodeAt(startPlace, isTwice(team)),
   endDate,
@@ -97,7 +97,7 @@ export async function listBuka(
   const list = found.map(({ record, appliedAt, waitsForCaller, ...flow }) => ({
     bukaId: record.bukaId,
     bukaType: record.bukaType,
-    ...spanInWords(team, record),
+    ...toSpanFields(team, record),
     ...flow,
     shortApplyDate: shortDate(appliedAt),
     ifCurrentApprover: waitsForCaller ? ('Y' as const) : ('N' as const),

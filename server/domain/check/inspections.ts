@@ -75,7 +75,7 @@ export const mayDelete = (membership: Membership) =>
     : sql<boolean>`${checkRecord.userId} = ${membership.member.userId}
         and ${checkRecord.checkDate} > localtimestamp - ${minutesToDelete} * interval '1 minute'`
 
-export const selectChecks = (db: Database) =>
+export const selectInspections = (db: Database) =>
   db
     .select({
       checkId: checkRecord.checkId,
