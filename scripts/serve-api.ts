@@ -13,9 +13,9 @@ export function serveApi(): Plugin {
     name: 'serve-api',
     apply: (_, { command, isPreview }) => command === 'serve' && !isPreview && !process.env.VITEST,
     async configureServer(vite) {
-      kept.serverData ??= vite.ssrLoadModule('/server/data.ts').then(async ({ openServerData, beginRegularWork }) => {
+      kept.serverData ??= vite.ssrLoadModule('/server/data.ts').then(async ({ openServerData, startScheduledJobs }) => {
         const data = await openServerData()
-        beginRegularWork(data)
+        startScheduledJobs(data)
         return data
       })
       const data = await kept.serverData
