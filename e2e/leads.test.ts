@@ -106,6 +106,8 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
   await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${written.cusId}`)
   await top(manager).getByLabel('选择位置').click()
   await top(manager).getByRole('radio', { checked: true }).waitFor()
+  // The map loads later than the list of places.
+  await top(manager).locator('.leaflet-container').waitFor()
   await manager.page.mouse.move(300, 250)
   await manager.page.mouse.down()
   await manager.page.mouse.move(50, 250, { steps: 5 })
