@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import type axe from 'axe-core'
 import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
-import { loadSampleAddresses, pagesOf, type PageGroup } from './pages'
+import { loadSampleAddresses, pagesOfGroup, type PageGroup } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -103,7 +103,7 @@ export function testAccessibility(part: PageGroup) {
   }
 
   test('every page passes the accessibility checks, and its rows react to taps', async () => {
-    const left = pagesOf(part).filter((page) => !skipped.includes(page))
+    const left = pagesOfGroup(part).filter((page) => !skipped.includes(page))
     const found: string[] = []
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())

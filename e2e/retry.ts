@@ -1,7 +1,7 @@
 import type { Request } from 'playwright'
 import { expect, test } from 'vitest'
 import { openContext, phoneWith, startApp, type Phone } from './app'
-import { loadSampleAddresses, pagesOf, type PageGroup } from './pages'
+import { loadSampleAddresses, pagesOfGroup, type PageGroup } from './pages'
 
 /** The home is below every page that `openWithin` opens, and can't be opened that way itself. */
 const skipped = ['office/home/main']
@@ -79,7 +79,7 @@ export function testRetry(part: PageGroup) {
     await lin.signIn()
     const { addressOf } = await loadSampleAddresses(lin)
     const storageState = await lin.page.context().storageState()
-    const left = pagesOf(part).filter(isHomeOrForm)
+    const left = pagesOfGroup(part).filter(isHomeOrForm)
     const faults: object[] = []
 
     async function look() {

@@ -1,4 +1,4 @@
-import { dailyReport, joinApproval } from './shared/settings'
+import { dailyReportSwitch, joinApprovalSwitch } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -30,12 +30,12 @@ export default {
   teamSettings: {
     besideApplicants: [
       {
-        ...joinApproval,
+        ...joinApprovalSwitch,
         note: '开启后,团队成员加入需要管理员审批通过',
         tour: '开启后,团队成员加入需要管理员审批通过',
       },
     ],
-    beforeBackup: [{ rows: [dailyReport('审批')] }],
+    beforeBackup: [{ rows: [dailyReportSwitch('审批')] }],
   },
   tour: [
     { page: 'home/main', leadsOn: '下面将进入设置' },

@@ -1,4 +1,4 @@
-import { dailyReport } from './shared/settings'
+import { dailyReportSwitch } from './shared/settings'
 import type { Product } from './types'
 
 const timeZones = Array.from({ length: 24 }, (_, index) => {
@@ -68,7 +68,7 @@ export default {
           },
         ],
       },
-      { rows: [dailyReport('考勤')] },
+      { rows: [dailyReportSwitch('考勤')] },
     ],
   },
   otherSettings: {

@@ -1,4 +1,4 @@
-import { dailyReport } from './shared/settings'
+import { dailyReportSwitch } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -21,7 +21,7 @@ export default {
   ownPage: { page: 'my/main', showsExamScore: true },
   sharesIntroduction: true,
   teamSettings: {
-    beforeBackup: [{ rows: [dailyReport('收支', 'ifEnablePushDailyReport')] }],
+    beforeBackup: [{ rows: [dailyReportSwitch('收支', 'ifEnablePushDailyReport')] }],
     dissolveAgain: '团队解散后,将无法访问,请再次确定!',
   },
   tour: [

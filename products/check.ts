@@ -1,4 +1,4 @@
-import { dailyReport } from './shared/settings'
+import { dailyReportSwitch } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -51,7 +51,7 @@ export default {
           },
         ],
       },
-      { rows: [dailyReport('巡检')] },
+      { rows: [dailyReportSwitch('巡检')] },
     ],
     dissolveAgain: '团队解散后,将无法访问,请再次确定!',
   },

@@ -1,4 +1,4 @@
-import { administratorsSwitch, dailyReport, dissolveAgain } from './shared/settings'
+import { administratorsSwitch, dailyReportSwitch, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -73,7 +73,7 @@ export default {
           },
         ],
       },
-      { rows: [dailyReport('库存')] },
+      { rows: [dailyReportSwitch('库存')] },
       { rows: [{ kind: 'printer' }] },
     ],
     dissolveAgain,

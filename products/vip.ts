@@ -1,4 +1,4 @@
-import { dailyReport, dissolveAgain } from './shared/settings'
+import { dailyReportSwitch, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -124,7 +124,7 @@ export default {
           },
         ],
       },
-      { rows: [dailyReport('收支')] },
+      { rows: [dailyReportSwitch('收支')] },
       { rows: [{ kind: 'printer' }] },
     ],
     dissolveAgain,

@@ -1,4 +1,4 @@
-import { joinApproval } from './shared/settings'
+import { joinApprovalSwitch } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -22,7 +22,7 @@ export default {
   sharesIntroduction: true,
   teamSettings: {
     note: '邀请成员加入,团队设置等',
-    besideApplicants: [joinApproval],
+    besideApplicants: [joinApprovalSwitch],
     beforeBackup: [
       {
         rows: [

@@ -73,7 +73,7 @@ const earliest = 4 * 60
  * Finds the working day to which a time belongs: leaving at 02:00 counts for the day before. A new working day begins
  * four hours before work does, or halfway between two shifts if they are close together, but never before midnight.
  */
-export function workingMoment(slots: readonly Slot[], { day, minute }: Moment): Moment {
+export function toWorkingDay(slots: readonly Slot[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
   const turn = first === null ? 0 : Math.max(first - earliest, last === null ? 0 : (first + last - 1440) / 2)
   return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
@@ -147,7 +147,7 @@ export interface SlotRecord {
 /**
  * Returns a member's status for each clock-in and clock-out of one day. All lists, counts and rankings are based on it.
  */
-export function dayRecord(day: Day): SlotRecord[] {
+export function clockStatuses(day: Day): SlotRecord[] {
   // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
   // "补卡".
   const isLater = ({ bukaType }: AttendanceApplication) => Number(bukaType !== '补卡')
@@ -230,7 +230,7 @@ export const attendanceEventNames = Object.keys(attendanceEvents) as AttendanceE
 const kinds = Object.values(attendanceEvents)
 
 /** Counts, for each kind of event, the members to whom it happened. */
-export function countMembers(records: readonly (readonly SlotRecord[])[]) {
+export function countMembersByEvent(records: readonly (readonly SlotRecord[])[]) {
   const counts = kinds.map(({ count, matches }) => [count, records.filter((slots) => slots.some(matches)).length])
   return Object.fromEntries(counts) as Record<(typeof kinds)[number]['count'], number>
 }

@@ -21,7 +21,7 @@ export interface ItemResult {
  * Returns a message if the inspection lacks a remark, photo or video that its inspection point requires. Any file
  * counts as a photo or video.
  */
-export function missingEntry(
+export function missingEntryMessage(
   { remarkFlag, imgFlag, videoFlag }: PointRequirements,
   { remark, fileList }: { remark: string; fileList: readonly unknown[] },
 ) {

@@ -83,15 +83,15 @@ const kinds = {
   文件框: 'file',
   签名框: 'file',
 } as const
-export const kindOf = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
+export const fieldKind = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
   (kinds as Readonly<Record<string, (typeof kinds)[keyof typeof kinds] | undefined>>)[fieldType] ?? 'line'
 
 /** Whether people choose one or several of the team's options in this field. */
-export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(kindOf(field))
+export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(fieldKind(field))
 
 /**
  * Returns the value as people read it. A value stored before the field asked for a time is only a date: it gets
  * "00:00".
  */
 export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>
-  kindOf(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value
+  fieldKind(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value

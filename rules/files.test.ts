@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileKind, fullPicture, isFileTooLarge, thumbnailAddress } from './files'
+import { fileKind, fullPictureAddress, isFileTooLarge, thumbnailAddress } from './files'
 
 test.each([
   ['IMG_0001.JPG', 'picture'],
@@ -30,8 +30,8 @@ test.each([
   [`https://bucket.example/7/${name}`, '?x-oss-process=style/wh200'],
 ])('the thumbnail of %s ends with %s and leads back to the full picture', (address, ending) => {
   expect(thumbnailAddress(address)).toBe(address + ending)
-  expect(fullPicture(address + ending)).toBe(address)
-  expect(fullPicture(address)).toBe(address)
+  expect(fullPictureAddress(address + ending)).toBe(address)
+  expect(fullPictureAddress(address)).toBe(address)
 })
 
 test('an empty address has no thumbnail', () => {

@@ -28,7 +28,7 @@ export function isFileTooLarge(bytes: number) {
 
 /** Determines a file's kind by its extension, in upper or lower case. */
 export function fileKind(nameOrAddress: string): FileKind {
-  const whole = fullPicture(nameOrAddress)
+  const whole = fullPictureAddress(nameOrAddress)
   return kindByEnding(whole) ?? kindByEnding(whole.split('?')[0]) ?? 'other'
 }
 
@@ -59,6 +59,6 @@ export function thumbnailAddress(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')
 }
 
-export function fullPicture(address: string) {
+export function fullPictureAddress(address: string) {
   return address.replace(/(@!|\?x-oss-process=style\/)\w+$/, '')
 }

@@ -1,6 +1,6 @@
 import { nextHour, today } from './dates'
 import { parseDecimal } from './decimals'
-import { kindOf, type DefinedField } from './definedFields'
+import { fieldKind, type DefinedField } from './definedFields'
 import { calculate, parseFormula, withoutSpaces } from './formula'
 import { formatNumber } from './numbers'
 
@@ -71,8 +71,8 @@ export function formRights(form: FormAccess, { userId, role }: FormVisitor) {
 }
 export type FormRights = ReturnType<typeof formRights>
 
-const isCalculated = (field: DefinedField) => kindOf(field) === 'formula'
-const isNumber = (field: DefinedField) => kindOf(field) === 'number' || isCalculated(field)
+const isCalculated = (field: DefinedField) => fieldKind(field) === 'formula'
+const isNumber = (field: DefinedField) => fieldKind(field) === 'number' || isCalculated(field)
 
 /** Fields that formulas can use, by name. If two have the same name, the first one counts. */
 const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
@@ -185,5 +185,5 @@ export function problemWithFields(fields: readonly FormField[]) {
 /** Initial values of a new record's fields. */
 export function initialValues(fields: readonly DefinedField[]): Record<string, string> {
   const starts: Record<string, string | undefined> = { date: today(), time: nextHour() }
-  return Object.fromEntries(fields.map((field) => [field.fieldId, starts[kindOf(field)] ?? '']))
+  return Object.fromEntries(fields.map((field) => [field.fieldId, starts[fieldKind(field)] ?? '']))
 }

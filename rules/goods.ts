@@ -19,7 +19,7 @@ export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
 }
 
 /** Who may read and change stock notes, the documents by which goods come in or leave. */
-export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
+export const stockNoteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
   const may = (act: string) => permit(`stock${direction}_${act}`)
   return {
     stock: { read: may('read'), add: may('add'), edit: may('edit'), remove: may('del') },
@@ -29,7 +29,7 @@ export const noteRights = (direction: Direction): Rights<'read' | 'add' | 'edit'
 }
 
 /** Reasons that people can choose for goods that come in or leave; the first is the most common. */
-export const noteTypes = {
+export const stockNoteTypes = {
   in: ['采购入库', '销售退货', '盘盈', '其他'],
   out: ['采购退货', '盘亏', '其他'],
 } as const satisfies Record<Direction, readonly string[]>

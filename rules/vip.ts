@@ -31,7 +31,7 @@ export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
 }
 
 /** The most that may be paid from a member's card, whatever its balance: what is left to pay after online payments. */
-export function maxFromCard(saleAmt: Money, wxPayAmt: Money) {
+export function maxCardPayment(saleAmt: Money, wxPayAmt: Money) {
   const toPay = subtract(saleAmt, wxPayAmt)
   return round(compare(toPay, '0') < 0 ? '0' : toPay, 2)
 }

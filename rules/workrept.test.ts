@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isOpenForEditing, namedPeriod, periodsIn, reportPeriod, shortPeriod, type ReportType } from './workrept'
+import { isOpenForEditing, namedPeriod, periodsIn, reportPeriod, shortPeriodName, type ReportType } from './workrept'
 
 it.each<[ReportType, string, string, string]>([
   ['日报', '2025-01-01', '2025年1月1日', '2025-01-01'],
@@ -26,7 +26,7 @@ it.each<[ReportType, string]>([
 
 it('lists periods that have begun, the latest first', () => {
   const named = (type: ReportType, listed: string, day: string) =>
-    periodsIn(type, listed, day).map(({ reptDate }) => shortPeriod(type, reptDate, listed))
+    periodsIn(type, listed, day).map(({ reptDate }) => shortPeriodName(type, reptDate, listed))
   expect(named('日报', '2024年2月', '2024-02-03')).toEqual(['3日', '2日', '1日'])
   expect(named('日报', '2024年2月', '2024-05-01')).toHaveLength(29)
   expect(named('日报', '2024年3月', '2024-02-03')).toEqual([])

@@ -64,7 +64,7 @@ export const monthOrYearName = (monthOrYear: string) =>
   dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
 
 /** Name of a period below a heading with its month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
-export function shortPeriod(type: ReportType, reptDate: string, listed: string) {
+export function shortPeriodName(type: ReportType, reptDate: string, listed: string) {
   if (type === '年报') return reptDate
   return type === '周报' ? reptDate.replace(listed, '').replace(listed, '') : reptDate.replace(listed, '')
 }

@@ -1,6 +1,6 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
-import { fileKind, fullPicture, nameWithExtension } from '@/rules/files'
+import { fileKind, fullPictureAddress, nameWithExtension } from '@/rules/files'
 import { toast } from '../shell/busy'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
@@ -61,7 +61,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
     default: {
       // The server returns addresses without a host if its public URL isn't configured: add it.
       const { href } = new URL(address, siteAddress)
-      const isCopied = await copy(href)
+      const isCopied = await copyText(href)
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
     }
   }
@@ -87,7 +87,7 @@ export function safeAddress(given = '') {
 /** Shows pictures in full screen, to swipe through, beginning with the one at `startPosition`. */
 export const showPictures = (addresses: string[], startPosition = 0) =>
   showImagePreview({
-    images: addresses.map(fullPicture),
+    images: addresses.map(fullPictureAddress),
     startPosition,
     closeable: true,
     closeOnPopstate: true,
@@ -109,7 +109,7 @@ async function download(address: string, name?: string) {
   Object.assign(document.createElement('a'), { href: address, target: '_blank', rel: 'noopener' }).click()
 }
 
-export async function copy(text: string) {
+export async function copyText(text: string) {
   try {
     if (isPhoneApp) {
       const { Clipboard } = await import('@capacitor/clipboard')
@@ -126,6 +126,6 @@ export async function copy(text: string) {
 
 /** Copies a text and says so. If copying fails, shows the text, so that the person can copy it by hand. */
 export async function copyAndTell(text: string, success = '已复制到剪贴板') {
-  if (await copy(text)) toast(success)
+  if (await copyText(text)) toast(success)
   else tell(text, { title: '无法复制，请长按文字复制' })
 }

@@ -1,7 +1,7 @@
 import { invitationRoute, shareAddress } from '@/rules/sharing'
 import { toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
-import { copy } from './files'
+import { copyText } from './files'
 import { isPhoneApp, siteAddress } from './platform'
 import { shareMiniProgramCard } from './wechat'
 
@@ -26,7 +26,7 @@ export async function share(card: SharedPage) {
     return Share.share({ title, url }).catch(() => undefined)
   }
   if ('share' in navigator) return navigator.share({ title, url }).catch(() => undefined)
-  if (await copy(`${title}\n${url}`)) toast('链接已复制，请粘贴发给好友')
+  if (await copyText(`${title}\n${url}`)) toast('链接已复制，请粘贴发给好友')
   else tell(url, { title })
 }
 

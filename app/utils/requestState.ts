@@ -9,7 +9,7 @@ import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { isRefreshingQuietly, back, currentPage } from '../shell/stack'
 import { HandledError } from './request'
-import { withState, type SeenState } from './seen'
+import { loadWithState, type SeenState } from './seen'
 
 /** State of data that a page loads. `LoadState` shows it. */
 export interface Loadable {
@@ -58,7 +58,7 @@ export function useRequestState<Shown extends object>(shown: Shown) {
     const mayStay = isRefreshingQuietly() && !state.hasFailed && (state as Partial<Loadable>).isReady !== false
     Object.assign(state, { isLoading: true, hasFailed: false, retry: () => ask(load, take) })
     try {
-      const { reply, asOf } = await withState(load)
+      const { reply, asOf } = await loadWithState(load)
       if (mine !== latest) return
       state.asOf = asOf
       page.shownData.add(state)

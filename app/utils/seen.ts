@@ -48,7 +48,7 @@ export const newestState = () => newest
  * Returns the reply of `load`, with the state of the database that it was read from. If `load` sends several requests,
  * the oldest state counts.
  */
-export async function withState<Reply>(load: () => Promise<Reply>) {
+export async function loadWithState<Reply>(load: () => Promise<Reply>) {
   const listener: SeenState = {}
   const before = newest
   listeners.add(listener)

@@ -1,7 +1,7 @@
 import type { SwitchRow } from '../types'
 
 /** Switch for the daily report to all members. Any member may turn it on or off for the whole team. */
-export const dailyReport = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
+export const dailyReportSwitch = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
   kind: 'switch',
   label: `是否开启每日${about}报告`,
   note: '开启后,将收到推送消息',
@@ -12,7 +12,7 @@ export const dailyReport = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
 })
 
 /** Switch for whether the administrator has to admit applicants; if it is off, they join at once. */
-export const joinApproval: SwitchRow = {
+export const joinApprovalSwitch: SwitchRow = {
   kind: 'switch',
   label: '加入团队是否要审批',
   flag: 'ifEnableApply',

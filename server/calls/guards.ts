@@ -8,7 +8,7 @@ import { id, ids, text } from './fields'
 import { permitsOf } from './permits'
 import { preparedQuery } from './prepared'
 import { Refusal, refuseGone, refuseAccess } from './refusal'
-import { mayReach, notForDemo } from './samplePeople'
+import { mayReach, demoAccountRefusal } from './samplePeople'
 import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
 
@@ -195,7 +195,7 @@ export function recordsGuard<T extends PgTable, Key extends string>(
 }
 
 /** Returns a stricter guard: people whom `guard` admits must also pass the check `allows`. */
-export const narrowed = <F extends Fields, C>(
+export const stricterGuard = <F extends Fields, C>(
   guard: Guard<F, C>,
   who: string,
   allows: (found: C, db: Database) => boolean | Promise<boolean>,
@@ -259,6 +259,6 @@ export async function findMembership(db: Database, teamId: string, userId: strin
  */
 export async function findOwnMembership(db: Database, teamId: string, userId: string) {
   const found = await findMembership(db, teamId, userId)
-  if (found && !found.mayReach) throw new Refusal('error', notForDemo, { isNotForDemo: true })
+  if (found && !found.mayReach) throw new Refusal('error', demoAccountRefusal, { isNotForDemo: true })
   return found
 }

@@ -8,7 +8,7 @@ import { inventoryProgram, callersOf } from './guards'
 import { Refusal } from './refusal'
 import {
   forEachEndpoint,
-  foreignDigits,
+  foreignIdPrefix,
   eachEndpointOnce,
   prepareCall,
   sampleTeam,
@@ -27,7 +27,7 @@ await watchTeams()
 async function watchTeams() {
   await db.execute(
     sql.raw(`create function cry() returns trigger language plpgsql as $$ begin
-      if concat(old, new) like '%${foreignDigits}%' then raise 'other team in % of %', tg_op, tg_table_name; end if;
+      if concat(old, new) like '%${foreignIdPrefix}%' then raise 'other team in % of %', tg_op, tg_table_name; end if;
       return case tg_op when 'DELETE' then old else new end; end $$`),
   )
   // The access log stores addresses of pages, whatever ids they contain.

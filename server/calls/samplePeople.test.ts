@@ -4,7 +4,7 @@ import { settings } from '../settings'
 import { changeSettings } from '../domain/teamRecord'
 import { accountLogin } from '../tables/people'
 import { openSampleTeam, teamOf } from '../testing/server'
-import { notForDemo } from './samplePeople'
+import { demoAccountRefusal } from './samplePeople'
 
 const { testServer, lin, zhao, sun, outsider, teamId } = await openSampleTeam('cash')
 const formTeamId = await teamOf(lin, 'form')
@@ -23,7 +23,7 @@ test.each([
   ['who are members and upload a file', sun, '/ossUpload/getSignature', { teamId, fileName: 'a.jpg', fileSize: 1 }],
   ['who list its members', lin, '/crm/user/getUserList', { teamId: await teamOf(lin, 'crm'), fromTeamId: teamId }],
 ])('a real person’s team refuses sample people %s', async (_name, caller, path, body) => {
-  expect(await caller(path, body)).toMatchObject({ state: 'error', msg: notForDemo, isNotForDemo: true })
+  expect(await caller(path, body)).toMatchObject({ state: 'error', msg: demoAccountRefusal, isNotForDemo: true })
 })
 
 test('an address that a sample person has signed opens nothing of a real person’s team', async () => {
@@ -31,9 +31,9 @@ test('an address that a sample person has signed opens nothing of a real person�
   const [note] = (await lin('/stock/stockin/getListWithItem', { teamId: stock, page: 1, rows: 1 })).obj.list
   const { obj: address } = await lin('/common/signLink', { address: `/stock/stockin/printNote?inId=${note.inId}` })
   const open = async () => (await testServer.server.request(address)).text()
-  expect(await open()).not.toContain(notForDemo)
+  expect(await open()).not.toContain(demoAccountRefusal)
   await lin('/stock/team/changeAdmin', { teamId: stock, adminId: zhao.userId })
-  expect(await open()).toContain(notForDemo)
+  expect(await open()).toContain(demoAccountRefusal)
 })
 
 test('a sample company’s CRM reads nothing of an inventory team that a real person has taken over', async () => {

@@ -17,4 +17,4 @@ export const isSamplePerson = (userId: SQLWrapper) =>
 export const mayReach = (userId: SQLWrapper, adminId: SQLWrapper) =>
   sql<boolean>`${or(not(isSamplePerson(userId)), isSamplePerson(adminId))}`
 
-export const notForDemo = '演示帐号只能用于示例公司，请用微信登录'
+export const demoAccountRefusal = '演示帐号只能用于示例公司，请用微信登录'

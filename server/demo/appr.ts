@@ -3,7 +3,7 @@ import { today } from '../../rules/dates'
 import type { Decision } from '../../rules/flow'
 import { findMembership, type Membership } from '../calls/guards'
 import type { Database } from '../database'
-import { fieldsOf, peopleFor } from '../domain/appr/approvals'
+import { fieldsOfVersion, peopleByRules } from '../domain/appr/approvals'
 import { decide, forwardStep, saveFlow, recallFlow } from '../domain/flow/steps'
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
@@ -141,7 +141,7 @@ async function addApplications(
     const isNamed = and(eq(apprForm.teamId, teamId), eq(apprForm.formName, formName))
     const [form] = await db.select().from(apprForm).where(isNamed)
     const { formId, versionId } = form!
-    const { mainList, itemList } = await fieldsOf(db, versionId)
+    const { mainList, itemList } = await fieldsOfVersion(db, versionId)
     const byId = (fields: typeof mainList, values: Record<string, string>) =>
       Object.fromEntries(fields.map(({ fieldId, fieldName }) => [fieldId, values[fieldName] ?? '']))
     const [application] = await db
@@ -154,7 +154,7 @@ async function addApplications(
       .returning()
     const { applyId } = application!
     const applicant = await memberOf(who)
-    const { approvers, ccerIds } = await peopleFor(db, applicant.member, form!, application!.main)
+    const { approvers, ccerIds } = await peopleByRules(db, applicant.member, form!, application!.main)
     await saveFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
     for (const { who, action, remark = '' } of steps) {
       const membership = await memberOf(who)

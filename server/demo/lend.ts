@@ -1,6 +1,6 @@
 import type { LendStatus } from '../../rules/lend'
 import type { Database } from '../database'
-import { nextNumber } from '../domain/numbering'
+import { nextDocumentNumber } from '../domain/numbering'
 import { lend, lendLine } from '../tables/lend'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleStockNotes } from './shared/goods'
@@ -84,7 +84,7 @@ async function addRequests(
       .values({
         ...remarks,
         teamId,
-        lendNo: await nextNumber(db, teamId, isLoan ? 'JY' : 'LY', lend.lendNo, day),
+        lendNo: await nextDocumentNumber(db, teamId, isLoan ? 'JY' : 'LY', lend.lendNo, day),
         lendUserId: people[who],
         ifNeedReturn: isLoan ? 'Y' : 'N',
         startDate: isLoan ? day : null,

@@ -10,13 +10,13 @@ import { productWork } from '../products'
 import type { EntryPeriod } from '../products/types'
 import { reportReader, team as teams, teamMember } from '../tables/teams'
 import { isInTeam } from './members'
-import { timeAt } from './teamRecord'
+import { localTimeOf } from './teamRecord'
 import { logFailure } from '../log'
 
 type Reader = typeof reportReader.$inferSelect
 
 /** In place of a member's `userId`, this means that the whole team gets the daily report. */
-export const wholeTeam = '0'
+export const wholeTeamId = '0'
 
 /**
  * Switches daily reports on or off. Reports contain only what is entered after they were switched on; switching them on
@@ -48,7 +48,7 @@ export async function sendDailyReports(db: Database, at = now()) {
     .innerJoin(teams, eq(teams.teamId, reportReader.teamId))
     .where(lt(reportReader.reportedUntil, until))
   for (const { team, ...reader } of readers) {
-    if (lastEvening(timeAt(team, reader.reportedUntil)) === lastEvening(timeAt(team, until))) continue
+    if (lastEvening(localTimeOf(team, reader.reportedUntil)) === lastEvening(localTimeOf(team, until))) continue
     await sendReport(db, team, reader, until).catch((error) => logFailure('daily report not sent', error))
   }
 }
@@ -78,15 +78,15 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
 async function prepare(db: Database, team: Team, { userId }: Reader, entered: EntryPeriod) {
   const { teamId, teamName, projectId } = team
   const { dailyReport, subscribedReport } = productWork[projectId]!
-  const isReader = and(isInTeam(teamId), userId === wholeTeam ? undefined : eq(teamMember.userId, userId))
+  const isReader = and(isInTeam(teamId), userId === wholeTeamId ? undefined : eq(teamMember.userId, userId))
   const members = team.ifValue === 'Y' ? await db.select().from(teamMember).where(isReader) : []
   if (!members.length) return
   const report =
-    userId === wholeTeam
+    userId === wholeTeamId
       ? await dailyReport?.(db, team, entered)
       : await subscribedReport?.(db, { team, member: members[0]! }, entered)
   if (!report) return
-  const begin = formatDate(timeAt(team, entered.since), 'M月D日HH:mm')
+  const begin = formatDate(localTimeOf(team, entered.since), 'M月D日HH:mm')
   return noticeTo(
     db,
     members.map((member) => member.userId),

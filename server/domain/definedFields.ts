@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { isDate, isDateTime } from '../../rules/dates'
 import { parseDecimal, tooLongMessage } from '../../rules/decimals'
-import { hasOptions, kindOf, optionsOf, findRenamings, type DefinedField } from '../../rules/definedFields'
+import { hasOptions, fieldKind, optionsOf, findRenamings, type DefinedField } from '../../rules/definedFields'
 import * as fields from '../calls/fields'
 import { refuse } from '../calls/refusal'
 import { randomSecretId } from '../randomIds'
@@ -10,7 +10,7 @@ import { randomSecretId } from '../randomIds'
  * Schema for the definitions of a form's fields, as the page for designing the form sends them. `rest` adds what only
  * one product's fields have.
  */
-export const fieldsOfTypes = <const Type extends string, Rest extends v.ObjectEntries = {}>(
+export const fieldDefinitions = <const Type extends string, Rest extends v.ObjectEntries = {}>(
   types: readonly Type[],
   rest = {} as Rest,
 ) =>
@@ -98,7 +98,7 @@ export function problemWith(field: DefinedField, value: string, { isDraft = fals
   const { fieldName, ifRequire } = field
   if (!value) return ifRequire === 'Y' && !isDraft && `请填写“${fieldName}”`
   if (value === before) return
-  switch (kindOf(field)) {
+  switch (fieldKind(field)) {
     case 'number':
       return parseDecimal(value) === undefined && `“${fieldName}”${tooLongMessage(value) ?? '必须是数字'}`
     case 'date':

@@ -8,7 +8,12 @@ import { documentTotal, type CountedDocument } from '../tables/totals'
  * Number and total amount of a team's documents of one kind, read from the stored totals. `isOwner` is a condition for
  * `documentTotal.ownerId`, such as the applicant of applications or the salesperson of deals.
  */
-export async function totalOf(db: Database, { teamId }: Pick<Team, 'teamId'>, kind: CountedDocument, isOwner?: SQL) {
+export async function totalOfDocuments(
+  db: Database,
+  { teamId }: Pick<Team, 'teamId'>,
+  kind: CountedDocument,
+  isOwner?: SQL,
+) {
   const [total] = await db
     .select({
       qty: sql<number>`coalesce(sum(${documentTotal.qty}), 0)::int`,

@@ -31,7 +31,7 @@ export const namesIn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
 /** Returns those old names from `renamings` that records matching `isWanted` still contain. */
-export async function namesInUse(
+export async function oldNamesInUse(
   db: Database,
   table: PgTable,
   names: SQL,

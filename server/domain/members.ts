@@ -8,7 +8,7 @@ import { asInserted, orEmpty } from '../database/sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
 import { mayReach } from '../calls/samplePeople'
-import { timeAt } from './teamRecord'
+import { localTimeOf } from './teamRecord'
 import { account } from '../tables/people'
 import { team as teams, teamApply, teamMember } from '../tables/teams'
 
@@ -80,7 +80,7 @@ export async function otherSupervisors(db: Database, { team: { teamId, adminId }
 }
 
 /** Returns a function that finds the name of a current or former member by id. */
-export async function namesOf(db: Database, teamId: string, userIds: readonly string[]) {
+export async function memberNameFinder(db: Database, teamId: string, userIds: readonly string[]) {
   const found = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName })
     .from(teamMember)
@@ -91,7 +91,7 @@ export async function namesOf(db: Database, teamId: string, userIds: readonly st
 /** Condition for current members. Former members keep their rows, so that old records have their names. */
 export const isInTeam = (teamId: string | PgColumn) => and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'))
 
-export const memberRow = (teamId: string, userId: string) =>
+export const isThisMember = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
 
 /** Changes the row of an active member. Refuses the call if this person isn't one. */
@@ -131,7 +131,7 @@ export const withInitials = (userName: string) => ({ userName, yjm: initialsOf(u
 
 /** Adds today, in the team's time zone, to the days on which the member left or came back. */
 const leftAndBackToday = (team: Team) =>
-  sql<string[]>`${teamMember.leftAndBack} || to_jsonb(${formatDate(timeAt(team))}::text)`
+  sql<string[]>`${teamMember.leftAndBack} || to_jsonb(${formatDate(localTimeOf(team))}::text)`
 
 /** Column values that make a former member active again, and change nothing for an active one. */
 export const readmitted = (team: Team) =>

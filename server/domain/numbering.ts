@@ -7,7 +7,13 @@ import type { Database } from '../database'
  * The next number for a team's documents of one kind, such as "RK20261225001": prefix, date and counter. A simultaneous
  * call waits until this transaction has ended, and gets the number after it.
  */
-export async function nextNumber(db: Database, teamId: string, prefix: string, column: PgColumn, day = today()) {
+export async function nextDocumentNumber(
+  db: Database,
+  teamId: string,
+  prefix: string,
+  column: PgColumn,
+  day = today(),
+) {
   await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${prefix} ${teamId}`}))`)
   const start = prefix + day.replaceAll('-', '')
   const [last] = await db

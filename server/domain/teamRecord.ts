@@ -18,7 +18,7 @@ export const settingsOf = ({ projectId, settings }: Pick<Team, 'projectId' | 'se
 })
 
 /** Converts a time of the server to the team's time zone. Only attendance teams have one of their own. */
-export function timeAt(team: Pick<Team, 'projectId' | 'settings'>, time = now()) {
+export function localTimeOf(team: Pick<Team, 'projectId' | 'settings'>, time = now()) {
   const { timeZone } = settingsOf(team)
   if (timeZone === undefined) return time
   const there = new Date(dayjs(time).valueOf() + Number(timeZone) * 3_600_000)

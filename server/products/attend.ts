@@ -1,7 +1,7 @@
-import { countMembers, attendanceEventNames, attendanceEvents, timeOf } from '../../rules/attend'
+import { countMembersByEvent, attendanceEventNames, attendanceEvents, timeOf } from '../../rules/attend'
 import { addDays, dateBefore } from '../../rules/dates'
 import { memberDays } from '../domain/attend/attendance'
-import { timeAt } from '../domain/teamRecord'
+import { localTimeOf } from '../domain/teamRecord'
 import type { ProductWork } from './types'
 
 const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(minute / 1440))} ${timeOf(minute)}`
@@ -9,8 +9,8 @@ const momentOf = (day: string, minute: number) => `${addDays(day, Math.floor(min
 export default {
   /** Covers the time since the last report: if somebody clocks out after a report was sent, the next one counts it. */
   async dailyReport(db, team, entered) {
-    const since = timeAt(team, entered.since)
-    const until = timeAt(team, entered.until)
+    const since = localTimeOf(team, entered.since)
+    const until = localTimeOf(team, entered.until)
     // Starts a day earlier: a night shift counts for the day on which it began.
     const members = await memberDays(db, team, { startDate: dateBefore(since), endDate: until.slice(0, 10) })
     const records = members.map(({ days }) =>
@@ -23,7 +23,7 @@ export default {
     )
     const present = records.filter((slots) => slots.some(({ time }) => time)).length
     if (!present) return
-    const counts = countMembers(records)
+    const counts = countMembersByEvent(records)
     const told = attendanceEventNames.flatMap((kind) => {
       const count = counts[attendanceEvents[kind].count]
       return count ? `${kind}${count}人` : []

@@ -54,10 +54,10 @@ export interface SampleTeam {
 }
 
 /** Ids in other people's teams begin with these digits, and no other id does. */
-export const foreignDigits = '90000000000'
+export const foreignIdPrefix = '90000000000'
 
 export function sampleTeam(projectId: ProjectId, isForeign = false): SampleTeam {
-  const digits = (isForeign ? foreignDigits : '10000000000') + (Object.keys(products).indexOf(projectId) + 10)
+  const digits = (isForeign ? foreignIdPrefix : '10000000000') + (Object.keys(products).indexOf(projectId) + 10)
   return { projectId, id: `${digits}01`, other: `${digits}02`, text: isForeign ? '别的团队的机密' : 'a' }
 }
 
@@ -228,7 +228,7 @@ const settingsOf = ({ projectId, id }: SampleTeam) => ({
   ...(projectId === 'crm' && { jxcTeamId: id, workreptTeamId: id }),
 })
 
-holds(account, ({ id }) => ({ mobile: id.startsWith(foreignDigits) ? '13900000009' : '13900000001' }))
+holds(account, ({ id }) => ({ mobile: id.startsWith(foreignIdPrefix) ? '13900000009' : '13900000001' }))
 holds(teams, (team) => ({ projectId: team.projectId, adminId: team.id, settings: settingsOf(team) }))
 holds(teamMember, ({ projectId }) => ({ role: '主管', permitActs: [...allPermits(products[projectId]!)] }))
 holds(teamApply, (_, ownId) => ({ userId: ownId }))

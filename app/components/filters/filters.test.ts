@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { chipsOf, emptied, withFilter, isChosen, type Filter } from './filters'
+import { chipsOf, clearedFilters, withFilter, isChosen, type Filter } from './filters'
 
 const nothing = {
   keyword: '',
@@ -58,5 +58,5 @@ it.each<[Partial<Values>, string[]]>([
   ],
 ])('the filter values %o show as the texts %o', (values, chips) => {
   expect(chipsOf(filters, { ...nothing, ...values })).toEqual(chips)
-  expect(chipsOf(filters, emptied({ ...nothing, ...values }))).toEqual([])
+  expect(chipsOf(filters, clearedFilters({ ...nothing, ...values }))).toEqual([])
 })

@@ -64,7 +64,7 @@ function filledBy<V extends FilterValues>(filter: Filter<V>): string[] {
   }
 }
 
-export const emptied = <V extends FilterValues>(values: V, names = Object.keys(values)): V => ({
+export const clearedFilters = <V extends FilterValues>(values: V, names = Object.keys(values)): V => ({
   ...values,
   ...Object.fromEntries(names.map((name) => [name, ''])),
 })
@@ -78,7 +78,7 @@ export function withFilter<V extends FilterValues>(
 ): V {
   const own = filledBy(filter)
   const rivals = filters.map(filledBy).filter((names) => names.some((name) => own.includes(name)))
-  return { ...emptied(values, rivals.flat()), ...filling }
+  return { ...clearedFilters(values, rivals.flat()), ...filling }
 }
 
 /** Returns the text that shows what a filter is set to, or an empty one if it filters nothing. */

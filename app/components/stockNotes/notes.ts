@@ -3,7 +3,7 @@ import { request, type ObjOf } from '@/app/utils/request'
 import type { firstLines, PageRequest } from '@/app/utils/paging'
 import type { useTeam } from '@/app/utils/useTeam'
 import type { MemberOf } from '@/products/families'
-import { noteRights, noteTypes, type Direction } from '@/rules/goods'
+import { stockNoteRights, stockNoteTypes, type Direction } from '@/rules/goods'
 import { noteSettings } from './noteProducts'
 
 interface Content {
@@ -78,7 +78,7 @@ export function noteRequests(projectId: string, direction: Direction) {
 
 /** What the member may do with notes, and whether they see prices. */
 export function notePermissions(team: ReturnType<typeof useTeam>, direction: Direction) {
-  const { add, edit, remove } = noteRights(direction)[team.projectId as MemberOf<'goods'>]
+  const { add, edit, remove } = stockNoteRights(direction)[team.projectId as MemberOf<'goods'>]
   const { showsPrice, isPrinted, onlyEditorsAct } = noteSettings(team.projectId)
   const mayAct = !onlyEditorsAct || team.has(edit)
   return {
@@ -92,4 +92,4 @@ export function notePermissions(team: ReturnType<typeof useTeam>, direction: Dir
 
 /** Returns the type of a note or, if that type isn't offered any more, the first one that is. */
 export const noteTypeName = (direction: Direction, noteType: string) =>
-  noteTypes[direction].find((name) => name === noteType) ?? noteTypes[direction][0]
+  stockNoteTypes[direction].find((name) => name === noteType) ?? stockNoteTypes[direction][0]

@@ -5,8 +5,9 @@ import type { WorkingHours } from '@/rules/attend'
 export type Team = ReturnType<typeof useTeam>
 
 /** The team's settings for clocking; empty until the team is loaded. */
-export const settingsOf = ({ team }: Team) => team as Partial<WorkingHours & { pointType: string; wifiSSID: string }>
-export const clocksFourTimes = (team: Team) => !!settingsOf(team).inTime2
+export const clockingSettings = ({ team }: Team) =>
+  team as Partial<WorkingHours & { pointType: string; wifiSSID: string }>
+export const clocksFourTimes = (team: Team) => !!clockingSettings(team).inTime2
 
 /** A member's clock times of one day. */
 export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]

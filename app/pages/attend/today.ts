@@ -30,7 +30,7 @@ export async function loadTodaysClock(teamId: string, { way, pair }: Slot) {
  * Refreshes the page every ten minutes while it is on top. The team's working day ends hours after midnight, and only
  * the server knows when: without this, the page would show yesterday's clock times all morning.
  */
-export function followWorkingDay(clocks: { readonly isLoading: boolean }) {
+export function refreshEveryTenMinutes(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
   watch(
     () => currentTime.value.slice(0, '2024-03-07 09:3'.length),

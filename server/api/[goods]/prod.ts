@@ -19,7 +19,7 @@ import {
   stockTotals,
   withPicture,
 } from '../../domain/goods/goods'
-import { saveLevelPrices, levelPrices, ownPrices } from '../../domain/goods/levelPrices'
+import { saveLevelPrices, levelPriceFields, savedLevelPrices } from '../../domain/goods/levelPrices'
 import { nextCode } from '../../domain/numbering'
 import { changeStock } from '../../domain/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
@@ -61,7 +61,9 @@ export const getInfo = query(recordGuard(goods, 'prodId'), {}, async ({ db, reco
   const numbers = { initQty, initPrice, lowQty: lowQty ?? '', highQty: highQty ?? '' }
   return withoutCosts(membership)({
     ...withPicture(found!),
-    ...levelPrices((await ownPrices(db, [record.prodId])).map(({ levelId, price }) => [levelId, add(price, '0')])),
+    ...levelPriceFields(
+      (await savedLevelPrices(db, [record.prodId])).map(({ levelId, price }) => [levelId, add(price, '0')]),
+    ),
     ...(Object.fromEntries(
       Object.entries(numbers).map(([name, value]) => [name, value && add(value, '0')]),
     ) as typeof numbers),

@@ -2,7 +2,7 @@ import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guards'
+import { anyMember, isSupervisor, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import { truncatedText, orEmpty } from '../../database/sqlText'
 import { outsign } from '../../tables/outsign'
@@ -69,7 +69,7 @@ export const create = command(
   },
 )
 
-const ownSignIn = narrowed(
+const ownSignIn = stricterGuard(
   recordGuard(outsign, 'signId'),
   'who signed in',
   ({ record, member }) => record.signerId === member.userId,

@@ -1,7 +1,7 @@
 import { addComment, commentContent, commentsOn, olderComments } from '../../domain/comments'
 import { readerOfDocument, seesDocument } from '../../domain/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
-import { isAdministrator, narrowed, recordGuard } from '../../calls/guards'
+import { isAdministrator, stricterGuard, recordGuard } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
 import { comment } from '../../tables/comments'
 
@@ -18,7 +18,7 @@ export const create = command(
   },
 )
 
-const ownComment = narrowed(
+const ownComment = stricterGuard(
   recordGuard(comment, 'replyId'),
   'author of the comment, or 管理员, who sees the document',
   ({ record, ...membership }, db) =>

@@ -22,7 +22,7 @@ import {
   readmitted,
   endMembership,
   isInTeam,
-  memberRow,
+  isThisMember,
   withInitials,
   refuseSamplePeople,
   selectMembers,
@@ -58,7 +58,7 @@ export const getList = query(
 )
 
 export const getInfo = query(anyMember, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
-  const [shown] = await selectMembers(db).where(memberRow(teamId, userId))
+  const [shown] = await selectMembers(db).where(isThisMember(teamId, userId))
   const found = await findMembership(db, teamId, userId)
   if (!shown || !found?.member) refuse('该用户不是团队成员')
   const membership = { team, member: found.member }
@@ -181,7 +181,7 @@ export const setValue = overwrite(administrator, { userId: fields.id }, async ({
   const enabled = await db
     .update(teamMember)
     .set(readmitted(team))
-    .where(memberRow(teamId, userId))
+    .where(isThisMember(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')
   await approveApplicationsToJoin(db, teamId, [userId])

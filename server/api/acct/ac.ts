@@ -6,7 +6,14 @@ import { anyMember, permit } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
-import { accountNumber, accountOf, accountType, chartOrder, ifCanVoucher, lockBooks } from '../../domain/acct/books'
+import {
+  accountNumber,
+  accountCondition,
+  accountType,
+  chartOrder,
+  ifCanVoucher,
+  lockBooks,
+} from '../../domain/acct/books'
 import { newSubAccount, firstLevelAccount, twoDigits, systemAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount, acctLine, acctOpening } from '../../tables/acct'
 
@@ -88,7 +95,7 @@ export const updateAcName = overwrite(
     const account = await findAccount(db, teamId, acId)
     if (!account.pId) refuse('一级科目不能改名')
     const acName = account.acName.slice(0, -account.selfName.length) + selfName
-    await db.update(acctAccount).set({ selfName }).where(accountOf(teamId, acId))
+    await db.update(acctAccount).set({ selfName }).where(accountCondition(teamId, acId))
     // Names of subaccounts begin with the name of the account above: rename them, too.
     await db
       .update(acctAccount)
@@ -109,13 +116,13 @@ const remove = command(permit('ac_admin'), { acId: accountNumber }, async ({ db,
     refuse('该会计科目有期初余额，不能删除')
   }
   await db.delete(acctOpening).where(isOpening)
-  await db.delete(acctAccount).where(accountOf(teamId, acId))
+  await db.delete(acctAccount).where(accountCondition(teamId, acId))
   return deleted()
 })
 export { remove as delete }
 
 async function findAccount(db: Database, teamId: string, acId: string) {
-  const [account] = await db.select().from(acctAccount).where(accountOf(teamId, acId))
+  const [account] = await db.select().from(acctAccount).where(accountCondition(teamId, acId))
   return account ?? refuseGone('会计科目不存在或已被删除')
 }
 

@@ -5,7 +5,7 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { accountBalances } from '../../domain/acct/balances'
-import { accountOf, amountOrEmpty, isWithinAccount, optionalAccount, period } from '../../domain/acct/books'
+import { accountCondition, amountOrEmpty, isWithinAccount, optionalAccount, period } from '../../domain/acct/books'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 
 const range = { startPeriod: period, endPeriod: period }
@@ -21,7 +21,9 @@ export const getAcDetail = query(
   anyMember,
   { ...range, acId: optionalAccount, ...fields.paging },
   async ({ db, team: { teamId } }, { startPeriod, endPeriod, acId, page, rows }) => {
-    const [account] = acId ? await accountBalances(db, teamId, startPeriod, endPeriod, accountOf(teamId, acId)) : []
+    const [account] = acId
+      ? await accountBalances(db, teamId, startPeriod, endPeriod, accountCondition(teamId, acId))
+      : []
     if (!account) return { list: [], debit: '0.00', credit: '0.00' }
     const sides = sidesOf(account.opening)
     const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sides }

@@ -4,9 +4,9 @@ import type { Money } from '../../../rules/money'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { accountBalances, balancesOf } from '../../domain/acct/balances'
+import { accountBalances, balanceRows } from '../../domain/acct/balances'
 import { chartOrder, entryType, ifCanVoucher, optionalAccount, period } from '../../domain/acct/books'
-import { balanceSheet, profitStatement, returnTree } from '../../domain/acct/statements'
+import { balanceSheet, profitStatement, returnOnEquity } from '../../domain/acct/statements'
 import { acctAccount } from '../../tables/acct'
 import { dictionaryEntry } from '../../tables/dictionary'
 
@@ -28,7 +28,7 @@ export const getProfitloss = query(anyMember, { period }, async ({ db, team }, {
 )
 
 export const dupont = query(anyMember, { period }, async ({ db, team }, { period }) =>
-  returnTree(await accountBalances(db, team.teamId, period, period, firstLevel)),
+  returnOnEquity(await accountBalances(db, team.teamId, period, period, firstLevel)),
 )
 
 const year = fields.wholeNumber('年份', 1900, 9999)
@@ -68,7 +68,7 @@ export const getExpense = query(
         })
         .from(acctAccount)
         .leftJoin(
-          balancesOf(team.teamId, `${year}01`, `${year}12`, entryId ? entryType : ''),
+          balanceRows(team.teamId, `${year}01`, `${year}12`, entryId ? entryType : ''),
           sql`balance.ac_id = ${acctAccount.acId} ${isOfItem}`,
         )
         .where(and(eq(acctAccount.teamId, team.teamId), eq(acctAccount.type, '损益'), eq(acctAccount.pId, pId)))
@@ -88,7 +88,7 @@ export const getAssitExpense = query(anyMember, { year, entryType }, ({ db, team
     .select({ acId: entryId, acName: name, ...monthly() })
     .from(dictionaryEntry)
     .leftJoin(
-      balancesOf(team.teamId, `${year}01`, `${year}12`, entryType),
+      balanceRows(team.teamId, `${year}01`, `${year}12`, entryType),
       sql`balance.entry_id = ${entryId} and balance.ac_id in ${profitAccounts}`,
     )
     .where(and(eq(teamId, team.teamId), eq(list, 'acct/assit'), eq(details, { entryType })))

@@ -6,7 +6,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noteResponse, printFields } from '../../printing/note'
 import { noticeOfApplication } from '../../domain/appr/notices'
-import { applicationNote } from '../../domain/appr/printed'
+import { printedApplication } from '../../domain/appr/printed'
 import {
   applicationContent,
   applicationFilter,
@@ -15,7 +15,7 @@ import {
   isWithApplicant,
   listApplications,
   stepsAndCopiesOf,
-  renewContent,
+  updateOptionNames,
   writeOwnContent,
 } from '../../domain/appr/applications'
 import { fieldsOfApplication, formOf, withStepNames } from '../../domain/appr/approvals'
@@ -73,7 +73,7 @@ export const getInfo = query(reader, olderComments, async ({ db, record, team },
 })
 
 export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
-  noteResponse(await applicationNote(db, team, record), asked),
+  noteResponse(await printedApplication(db, team, record), asked),
 )
 
 export const create = command(
@@ -136,7 +136,7 @@ export const update = overwrite(
 
 export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
   const form = await formOf(db, record.formId)
-  const { main } = await renewContent(db, membership.team, record, form)
+  const { main } = await updateOptionNames(db, membership.team, record, form)
   const fixed = await fixedPeople(db, membership.member, form, main)
   await saveFlow(db, membership, record.applyId, fixed)
   afterwards(await noticeOfApplication(db, membership, record.applyId))

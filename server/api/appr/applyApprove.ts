@@ -7,7 +7,7 @@ import {
   applicationContent,
   applicationFilter,
   approversAfterChange,
-  asValues,
+  valuesByField,
   correctContent,
   listApplications,
 } from '../../domain/appr/applications'
@@ -63,7 +63,7 @@ export const update = overwrite(
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await formOf(db, record.formId)
-    const asked = await approversAfterChange(db, record, form, asValues(body.mainList))
+    const asked = await approversAfterChange(db, record, form, valuesByField(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
       isFixed: form.ifFixApprover === 'Y',

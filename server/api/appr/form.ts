@@ -16,20 +16,20 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor, type Membership, type Team } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { applicationContent, asValues, peopleAfterChange } from '../../domain/appr/applications'
+import { applicationContent, valuesByField, peopleAfterChange } from '../../domain/appr/applications'
 import {
   addForm,
-  fieldsOf,
+  fieldsOfVersion,
   formGroups,
   saveVersion,
-  peopleByIds,
-  peopleFor,
-  renamedSince,
+  personFinder,
+  peopleByRules,
+  optionsRenamedSince,
   withStepNames,
   type ApprovalForm,
 } from '../../domain/appr/approvals'
-import { findRenamed, renameInRule } from '../../domain/appr/newNames'
-import { fieldsOfTypes, fieldValues, withId } from '../../domain/definedFields'
+import { findRenamedOptions, renameInRule } from '../../domain/appr/newNames'
+import { fieldDefinitions, fieldValues, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { mayReadFlow } from '../../domain/flow/reading'
 import { nameAnswers } from '../../domain/replacedNames'
@@ -87,23 +87,23 @@ export const getInfo = query(
     optionVersionId: applicationContent.optionVersionId,
   },
   async ({ db, record: form, team, member }, { ifForm, mainList, applyId, optionVersionId = form.versionId }) => {
-    const values = asValues(mainList)
+    const values = valuesByField(mainList)
     const application = applyId ? await findApplication(db, { team, member }, form, applyId) : undefined
-    const renamedOptions = await renamedSince(db, form, optionVersionId)
+    const renamedOptions = await optionsRenamedSince(db, form, optionVersionId)
     const { approvers, ccerIds } =
       ifForm === 'Y'
         ? form
         : await (application
             ? peopleAfterChange(db, application, form, values)
-            : peopleFor(db, member, form, withNewNames(values, renamedOptions)))
-    const personOf = await peopleByIds(db, team, [
+            : peopleByRules(db, member, form, withNewNames(values, renamedOptions)))
+    const personOf = await personFinder(db, team, [
       ...approvers.map(({ userId }) => userId),
       ...ccerIds,
       ...form.ruleList.flatMap((rule) => [...idsIn(rule), ...applicantsOf(rule)]),
     ])
     const withNames = (approvers: readonly RuledApprover[]) =>
       approvers.map(({ userId, stepName }) => ({ ...personOf(userId), stepName }))
-    const designed = await fieldsOf(db, form.versionId)
+    const designed = await fieldsOfVersion(db, form.versionId)
     const nameOf = (fieldId: string) =>
       fieldId === 'applyerId'
         ? '申请人'
@@ -160,7 +160,7 @@ const people = v.optional(
 )
 const stepNames = fields.text('步骤名称', 5000)
 
-const fieldList = fieldsOfTypes(Object.keys(approvalFieldTypes) as ApprovalFieldType[])
+const fieldList = fieldDefinitions(Object.keys(approvalFieldTypes) as ApprovalFieldType[])
 
 /** Pages send "" for a switch that nobody has touched: it is off. */
 const formSwitch = v.pipe(
@@ -219,8 +219,8 @@ export const update = overwrite(
   async ({ db, team, record }, { nameAnswers, ...body }) => {
     const { teamId, formId, versionId, deletedAt } = record
     if (deletedAt) refuseGone()
-    const before = await fieldsOf(db, versionId)
-    const renamedOptions = await findRenamed(db, record, before, body, nameAnswers)
+    const before = await fieldsOfVersion(db, versionId)
+    const renamedOptions = await findRenamedOptions(db, record, before, body, nameAnswers)
     if (renamedOptions instanceof Question) return renamedOptions
     const ruleList = body.ruleList.map((rule) => renameInRule(rule, renamedOptions))
     const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })

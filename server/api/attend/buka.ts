@@ -10,17 +10,17 @@ import { applicationFilter, toSpanFields, listBuka, spanFields, spanOf } from '.
 import { noticeOfBuka } from '../../domain/attend/notices'
 import { commentsOn, olderComments } from '../../domain/comments'
 import { saveFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
-import { copiesOf, flowGuards, flows, flowsOf, stepsOf } from '../../domain/flow/reading'
+import { copiesOf, flowGuards, flows, isFlowOf, stepsOf } from '../../domain/flow/reading'
 import { isInTeam } from '../../domain/members'
 import { attendBuka } from '../../tables/attend'
 import { flow as flowTable } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 
 export const getMylist = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listBuka(db, team, userId, filter, flowsOf.applicant(attendBuka.bukaId, userId)),
+  listBuka(db, team, userId, filter, isFlowOf.applicant(attendBuka.bukaId, userId)),
 )
 export const getMyListForCopyTo = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listBuka(db, team, userId, filter, flowsOf.copied(attendBuka.bukaId, userId)),
+  listBuka(db, team, userId, filter, isFlowOf.copied(attendBuka.bukaId, userId)),
 )
 export const getList = query(supervisor, applicationFilter, ({ db, team, member }, filter) =>
   listBuka(db, team, member.userId, filter),

@@ -5,11 +5,11 @@ import { anyMember, recordGuard } from '../../calls/guards'
 import { applicationFilter, listBuka } from '../../domain/attend/applications'
 import { noticeOfBuka } from '../../domain/attend/notices'
 import { decide } from '../../domain/flow/steps'
-import { flowGuards, flowsOf } from '../../domain/flow/reading'
+import { flowGuards, isFlowOf } from '../../domain/flow/reading'
 import { attendBuka } from '../../tables/attend'
 
 export const getMyList = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listBuka(db, team, userId, filter, flowsOf.approver(attendBuka.bukaId, userId)),
+  listBuka(db, team, userId, filter, isFlowOf.approver(attendBuka.bukaId, userId)),
 )
 
 const { approver } = flowGuards(recordGuard(attendBuka, 'bukaId'), ({ bukaId }) => bukaId)

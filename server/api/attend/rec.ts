@@ -13,7 +13,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { memberDays, recordsOn, scheduleOf, summedDays, type AttendedDay } from '../../domain/attend/attendance'
+import { memberDays, attendanceOn, scheduleOf, sumUpDays, type AttendedDay } from '../../domain/attend/attendance'
 import { clock, requireNear, requireWifi, slotOf, type Pair, type Way } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
@@ -109,7 +109,7 @@ export const getList = query(
     ...fields.paging,
   },
   async ({ db, team }, { date, kind, page, rows }) => {
-    const records = await recordsOn(db, team, date)
+    const records = await attendanceOn(db, team, date)
     const wanted = kind ? records.filter(({ slots }) => slots.some(attendanceEvents[kind].matches)) : records
     const list = wanted
       .slice((page - 1) * rows, page * rows)
@@ -146,7 +146,7 @@ export const getListByUserId = query(anyMember, { userId: fields.id, ...month },
 )
 
 const totalsIn = (db: Database, team: Team, ym: string) =>
-  summedDays(db, team, inMonth(ym), (days) => attendanceTotals(days.map(({ slots }) => slots)))
+  sumUpDays(db, team, inMonth(ym), (days) => attendanceTotals(days.map(({ slots }) => slots)))
 
 export const getStatList = query(anyMember, month, async ({ db, team }, { ym }) => ({
   list: await totalsIn(db, team, ym),

@@ -1,12 +1,12 @@
 import { eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { countMembers, noFixedTime, isInOrder } from '../../../rules/attend'
+import { countMembersByEvent, noFixedTime, isInOrder } from '../../../rules/attend'
 import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { recordsOn } from '../../domain/attend/attendance'
+import { attendanceOn } from '../../domain/attend/attendance'
 import { team as teams, type ClockPlace } from '../../tables/teams'
 
 const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: ClockPlace[]) =>
@@ -98,5 +98,5 @@ export const updateReportTemplate = overwrite(
 
 /** Numbers of members who were late, on leave and so on, on `date`. */
 export const getStatByToday = query(anyMember, { date: fields.date('日期') }, async ({ db, team }, { date }) =>
-  countMembers((await recordsOn(db, team, date)).map(({ slots }) => slots)),
+  countMembersByEvent((await attendanceOn(db, team, date)).map(({ slots }) => slots)),
 )

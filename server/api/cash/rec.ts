@@ -9,7 +9,7 @@ import * as fields from '../../calls/fields'
 import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
-import { anyMember, narrowed, recordGuard, role } from '../../calls/guards'
+import { anyMember, stricterGuard, recordGuard, role } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { expend, income } from '../../domain/cash/totals'
 import { cashRecord } from '../../tables/cash'
@@ -87,7 +87,7 @@ export const create = command(role('操作员'), content, async ({ db, team, mem
   return saved(created!)
 })
 
-const ownRecord = narrowed(
+const ownRecord = stricterGuard(
   recordGuard(cashRecord, 'recId', role('操作员')),
   'operator for what is theirs of today or yesterday, or 管理员',
   ({ record, member }) => mayChangeCashRecord(member, record),

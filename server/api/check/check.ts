@@ -1,9 +1,9 @@
 import { and, desc, eq, gte, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { missingEntry } from '../../../rules/check'
+import { missingEntryMessage } from '../../../rules/check'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, recordGuard } from '../../calls/guards'
+import { anyMember, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
@@ -85,7 +85,7 @@ export const create = command(
   inspection,
   async ({ db, afterwards, record: point, ...membership }, { fileList, ...written }) => {
     const { team, member } = membership
-    const missing = missingEntry(point, { ...written, fileList })
+    const missing = missingEntryMessage(point, { ...written, fileList })
     if (missing) refuse(missing)
     const { teamId } = team
     const [created] = await db
@@ -104,7 +104,7 @@ export const create = command(
   },
 )
 
-const deletableCheck = narrowed(
+const deletableCheck = stricterGuard(
   checkOfTeam,
   'supervisor, or the inspector at once',
   async ({ record: { checkId }, ...membership }, db) =>

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { maxCodeLength } from '../../../rules/codes'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, narrowed, recordGuard } from '../../calls/guards'
+import { anyMember, isSupervisor, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
@@ -91,7 +91,7 @@ export const create = command(anyMember, content, async ({ db, member }, { teamI
   return saved(created!)
 })
 
-const editor = narrowed(
+const editor = stricterGuard(
   recordGuard(checkPoint, 'pointId', anyMember, inUse),
   'supervisor or who added the point',
   ({ record, ...membership }) => isSupervisor(membership) || record.creatorId === membership.member.userId,

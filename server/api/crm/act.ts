@@ -5,10 +5,10 @@ import { isDateTime } from '../../../rules/dates'
 import { metresBetween } from '../../../rules/places'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, recordGuard, supervisor } from '../../calls/guards'
+import { anyMember, stricterGuard, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../domain/crm/acts'
-import { mayChange } from '../../domain/crm/marketing'
+import { isWriterOrSupervisor } from '../../domain/crm/marketing'
 import { seesOppt } from '../../domain/crm/opportunities'
 import { chosenRecord, isAround, visibleTo, seesRecord } from '../../domain/crm/records'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
@@ -98,8 +98,8 @@ export const create = command(
   },
 )
 
-const actEditor = narrowed(recordGuard(crmAct, 'actId'), 'writer of the follow-up', ({ record, ...membership }) =>
-  mayChange(membership, record),
+const actEditor = stricterGuard(recordGuard(crmAct, 'actId'), 'writer of the follow-up', ({ record, ...membership }) =>
+  isWriterOrSupervisor(membership, record),
 )
 
 /** Changes a follow-up, but not the customer or lead that it is about. */

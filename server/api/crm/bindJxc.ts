@@ -2,7 +2,7 @@ import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoin
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, signedIn } from '../../calls/guards'
 import { bindTeam, sendBindingCode } from '../../domain/crm/boundTeams'
-import { dropForeignLinks, pageOfSales } from '../../domain/jxc/customers'
+import { unlinkOtherInventories, pageOfSales } from '../../domain/jxc/customers'
 import { changeSettings } from '../../domain/teamRecord'
 
 const other = { jxcTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
@@ -20,7 +20,7 @@ export const updateJxc = outsideTransaction(
   async ({ inDatabase, call, team }, { jxcTeamId: teamId, mobile, code }) => {
     const other = { setting: 'jxcTeamId', projectId: 'jxc', teamId, mobile, code } as const
     const bound = await bindTeam(inDatabase, call, team, other)
-    await inDatabase((db) => dropForeignLinks(db, team, teamId))
+    await inDatabase((db) => unlinkOtherInventories(db, team, teamId))
     return bound
   },
 )

@@ -6,13 +6,13 @@ import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { haveBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
 import { countBy } from '../../domain/crm/counts'
-import { askAboutDuplicate as findRepeated, listedValues, repeatFields } from '../../domain/crm/forms'
+import { askAboutDuplicate as findRepeated, checkListedValues, repeatFields } from '../../domain/crm/forms'
 import { assignRecords, releaseRecords } from '../../domain/crm/owners'
 import { recordCalls } from '../../domain/crm/recordCalls'
 import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../domain/crm/records'
 import {
   addInventoryCustomer,
-  boundInventory,
+  boundInventoryTeamId,
   inventoryLevels,
   pageOfInventoryCustomers,
   requireInventory,
@@ -102,7 +102,7 @@ export const updateCusStatus = overwrite(
   recordsEditor,
   { cusStatus: fields.text('状态') },
   async ({ db, team, records }, { cusStatus }) => {
-    await listedValues(db, team, { cusStatus })
+    await checkListedValues(db, team, { cusStatus })
     const changed = records.filter((record) => record.cusStatus !== cusStatus)
     await db
       .update(crmRecord)
@@ -116,7 +116,7 @@ export const updateTag = overwrite(
   recordsEditor,
   { tag: fields.text('标签', 5000) },
   async ({ db, team, records }, { tag }) => {
-    const { tags } = await listedValues(db, team, { tag })
+    const { tags } = await checkListedValues(db, team, { tag })
     await db.update(crmRecord).set({ tags }).where(withIds(records))
     return saved()
   },
@@ -126,7 +126,7 @@ export const updateLevel = overwrite(
   recordsEditor,
   { level: fields.text('级别') },
   async ({ db, team, records }, { level }) => {
-    await listedValues(db, team, { level })
+    await checkListedValues(db, team, { level })
     await db.update(crmRecord).set({ level }).where(withIds(records))
     return saved()
   },
@@ -146,7 +146,7 @@ export const sendBack = command(
 
 /** Members of the bound inventory team; none without such a team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
-  const teamId = await boundInventory(db, team)
+  const teamId = await boundInventoryTeamId(db, team)
   return teamId ? selectPeople(db, teamId).orderBy(teamMember.yjm) : []
 })
 

@@ -4,7 +4,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { activityEditor, mayChange } from '../../domain/crm/marketing'
+import { activityEditor, isWriterOrSupervisor } from '../../domain/crm/marketing'
 import { pageOfRecords, recordFilters, seesRecord } from '../../domain/crm/records'
 import { crmRecord } from '../../tables/crm'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
@@ -84,7 +84,7 @@ export const create = command(
 async function requireEntry(db: Database, record: Activity, membership: Membership, cusId: string) {
   const [entry] = await db.select().from(crmMarketCus).where(entryOf(record.actId, cusId)).for('update')
   if (!entry) refuseGone()
-  if (!mayChange(membership, record) && !mayChange(membership, entry)) refuseAccess()
+  if (!isWriterOrSupervisor(membership, record) && !isWriterOrSupervisor(membership, entry)) refuseAccess()
 }
 
 export const update = overwrite(

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { isDateTime, now } from '../../../rules/dates'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, recordGuard, type Membership } from '../../calls/guards'
+import { anyMember, stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { seesOppt } from '../../domain/crm/opportunities'
@@ -28,12 +28,12 @@ export const getExpiredList = listOf('past')
 
 export const getTodayQty = query(anyMember, {}, ({ db, ...membership }) => countTodays(db, membership))
 
-const reader = narrowed(
+const reader = stricterGuard(
   recordGuard(reminder, 'remindId'),
   'member who sees the reminder',
   ({ record, ...membership }) => seesWorkOf(membership, record.userId),
 )
-const owner = narrowed(
+const owner = stricterGuard(
   recordGuard(reminder, 'remindId'),
   'owner of the reminder',
   ({ record, member }) => record.userId === member.userId,

@@ -2,7 +2,7 @@ import { and, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { narrowed, recordGuard } from '../../calls/guards'
+import { stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { canNotify, noticeTo } from '../../external/notices'
 import { formManager, rightsOn } from '../../domain/form/records'
@@ -42,7 +42,7 @@ export const create = command(
   },
 )
 
-const reader = narrowed(
+const reader = stricterGuard(
   recordGuard(formNotice, 'noticeId'),
   'manager of the form or recipient',
   async ({ record, member }, db) => {

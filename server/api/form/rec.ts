@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { initialValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
 import { parsePhone } from '../../../rules/phones'
-import { kindOf } from '../../../rules/definedFields'
+import { fieldKind } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { refuse, refuseAccess } from '../../calls/refusal'
@@ -17,7 +17,7 @@ import {
   formOfRecord,
   formVisitor,
   recordFilter,
-  recordsFound,
+  formRecordsMatching,
   recordVisitor,
   rightsOn,
   type CustomForm,
@@ -36,7 +36,7 @@ export const getList = query(
   formVisitor,
   { ...recordFilter, ...fields.paging },
   async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
-    const found = await recordsFound(db, form, visitor, filter)
+    const found = await formRecordsMatching(db, form, visitor, filter)
     const parts = readRecords(db, found, rows, (page - 1) * rows)
     const records = await collectRows(parts, ({ fieldValues }) => fieldValues)
     const visibleFields = readableFields(form, rightsOn(form, visitor))
@@ -167,7 +167,7 @@ async function valuesFrom(
   const files: string[] = []
   for (const field of fieldList) {
     const { fieldId } = field
-    const kind = kindOf(field)
+    const kind = fieldKind(field)
     if (kind === 'formula' || (field.ifPrivate === 'Y' && !manages)) continue
     const sent = valueList.find((one) => one.fieldId === fieldId)
     if (!sent && !before && field.ifRequire === 'Y') refuse('今日的内容项刚刚修改过，请补填后再提交', 'fieldList')
@@ -189,13 +189,13 @@ export const getReport = query(formVisitor, recordFilter, async ({ db, record: f
     db,
     form,
     readableFields(form, rightsOn(form, visitor)),
-    await recordsFound(db, form, visitor, filter),
+    await formRecordsMatching(db, form, visitor, filter),
   ),
 )
 
 /** Members who handed in the records that match the filter. */
 export const getCreateUserList = query(formManager, recordFilter, async ({ db, record: form, member }, filter) => {
-  const found = await recordsFound(db, form, { userId: member.userId, member }, filter)
+  const found = await formRecordsMatching(db, form, { userId: member.userId, member }, filter)
   const creators = db.select({ userId: formRecord.creatorUserId }).from(formRecord).where(found)
   const list = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName })

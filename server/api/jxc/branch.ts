@@ -1,11 +1,11 @@
 import { administrator } from '../../calls/guards'
 import { dictionary } from '../../domain/dictionary'
-import { branchList } from '../../domain/jxc/exchange'
+import { branchListName } from '../../domain/jxc/exchange'
 import { quotation } from '../../tables/jxc'
 
 /** Branches have no endpoint to create them: they are added with the documents that name them. */
 export const { getList } = dictionary({
-  list: branchList,
+  list: branchListName,
   id: 'branchId',
   name: 'branchName',
   noun: '店铺',

@@ -18,8 +18,8 @@ import {
   saveMembers,
   saveQuotations,
   saveSales,
-  sentQuotation,
-  sentSale,
+  importedQuotation,
+  importedSale,
 } from '../../domain/jxc/exchange'
 import { startTeam } from '../../domain/newTeam'
 import { changeSettings } from '../../domain/teamRecord'
@@ -90,7 +90,7 @@ export const saveLevels = command(
 
 export const saveQuotationList = command(
   inventoryProgram,
-  { ...ofTeam, list: listOf('报价单', sentQuotation) },
+  { ...ofTeam, list: listOf('报价单', importedQuotation) },
   async ({ db }, { teamId, list }) => {
     await lockInventory(db, teamId)
     await saveQuotations(db, teamId, list)
@@ -99,7 +99,7 @@ export const saveQuotationList = command(
 )
 
 const salesOf = (kind: 'so' | 'sd', label: string) =>
-  command(inventoryProgram, { ...ofTeam, list: listOf(label, sentSale) }, async ({ db }, { teamId, list }) => {
+  command(inventoryProgram, { ...ofTeam, list: listOf(label, importedSale) }, async ({ db }, { teamId, list }) => {
     await lockInventory(db, teamId)
     await saveSales(db, teamId, kind, list)
     return saved()

@@ -7,7 +7,7 @@ import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { noteResponse, printFields } from '../../printing/note'
 import { removeQuotations } from '../../domain/jxc/exchange'
-import { listQuotations, toPrintedNote, readQuotation } from '../../domain/jxc/quotations'
+import { listQuotations, toPrintedQuotation, readQuotation } from '../../domain/jxc/quotations'
 import { quotation } from '../../tables/jxc'
 import { settingsOf } from '../../domain/teamRecord'
 
@@ -42,7 +42,7 @@ export const getInfoByGuid = query(
 )
 
 export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
-  noteResponse(toPrintedNote(team, (await readQuotation(db, ofRecord(record)))!), asked),
+  noteResponse(toPrintedQuotation(team, (await readQuotation(db, ofRecord(record)))!), asked),
 )
 
 const approvable = recordsGuard(quotation, 'quoIds', permit('quo_approve'), { column: quotation.quoId })

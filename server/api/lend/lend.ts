@@ -11,7 +11,7 @@ import {
   anyMember,
   isAdministrator,
   isSupervisor,
-  narrowed,
+  stricterGuard,
   recordGuard,
   supervisor,
   type Membership,
@@ -19,9 +19,9 @@ import {
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeOfRequest } from '../../domain/lend/notices'
-import { linesOf, requestsFor, selectRequests, selectUnreturned } from '../../domain/lend/requests'
+import { linesOf, requestsVisibleTo, selectRequests, selectUnreturned } from '../../domain/lend/requests'
 import { requireMember } from '../../domain/members'
-import { nextNumber } from '../../domain/numbering'
+import { nextDocumentNumber } from '../../domain/numbering'
 import { changeStock, lockGoods, withStock } from '../../domain/goods/stock'
 import { lend, lendLine } from '../../tables/lend'
 import { settingsOf } from '../../domain/teamRecord'
@@ -38,7 +38,7 @@ export const getList = query(
   },
   async ({ db, ...membership }, { lendUserId, lendStatus, ...paging }) => {
     const matches = and(
-      requestsFor(membership),
+      requestsVisibleTo(membership),
       lendUserId ? eq(lend.lendUserId, lendUserId) : undefined,
       lendStatus ? eq(lend.lendStatus, lendStatus) : undefined,
     )
@@ -46,7 +46,7 @@ export const getList = query(
   },
 )
 
-const owned = narrowed(
+const owned = stricterGuard(
   recordGuard(lend, 'lendId'),
   'who asks for the goods, or supervisor',
   ({ record, ...membership }) => record.lendUserId === membership.member.userId || isSupervisor(membership),
@@ -76,12 +76,12 @@ export const getNoReturnItemList = query(
   anyMember,
   { prodId: fields.optionalId, ...fields.paging },
   async ({ db, ...membership }, { prodId, ...paging }) => {
-    const matches = and(requestsFor(membership), prodId ? eq(lendLine.prodId, prodId) : undefined)
+    const matches = and(requestsVisibleTo(membership), prodId ? eq(lendLine.prodId, prodId) : undefined)
     return { list: await selectUnreturned(db, matches, paging) }
   },
 )
 export const getOverdueItemList = query(anyMember, fields.paging, async ({ db, ...membership }, paging) => ({
-  list: await selectUnreturned(db, and(requestsFor(membership), lt(lend.endDate, today())), paging),
+  list: await selectUnreturned(db, and(requestsVisibleTo(membership), lt(lend.endDate, today())), paging),
 }))
 
 const content = {
@@ -109,7 +109,7 @@ export const create = command(
     const { teamId } = team
     const head = await headOf(db, membership, { lendUserId: member.userId, ifNeedReturn }, body)
     await checkLines(db, membership, ifNeedReturn, body.itemList)
-    const lendNo = await nextNumber(db, teamId, ifNeedReturn === 'Y' ? 'JY' : 'LY', lend.lendNo)
+    const lendNo = await nextDocumentNumber(db, teamId, ifNeedReturn === 'Y' ? 'JY' : 'LY', lend.lendNo)
     const [created] = await db
       .insert(lend)
       .values({ ...head, teamId, ifNeedReturn, lendNo })

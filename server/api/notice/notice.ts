@@ -8,7 +8,7 @@ import { anyMember, isSupervisor, anyoneWithLinkTo, recordGuard, supervisor } fr
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
-import { memberRow, selectMembers } from '../../domain/members'
+import { isThisMember, selectMembers } from '../../domain/members'
 import { recordReading, readersOf } from '../../domain/notice/readers'
 import { customForm } from '../../tables/form'
 import { notice, noticeReading } from '../../tables/notice'
@@ -57,7 +57,7 @@ export const getInfo = command(reader, olderComments, async ({ db, opened, team,
   if (isMember) await recordReading(db, opened, member.userId)
   const readers = isMember && isSupervisor({ team, member }) ? await readersOf(db, opened) : []
   const [whole] = await withFiles(db, [shown], 'noticeId')
-  const [creator] = await selectMembers(db).where(memberRow(team.teamId, creatorId))
+  const [creator] = await selectMembers(db).where(isThisMember(team.teamId, creatorId))
   const [form] = linkFormId ? await db.select().from(customForm).where(eq(customForm.formId, linkFormId)) : []
   return {
     ...whole!,

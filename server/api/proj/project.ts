@@ -18,7 +18,7 @@ import {
   requireMembers,
   type Project,
 } from '../../domain/proj/projects'
-import { namesOf, currentMembersAmong } from '../../domain/members'
+import { memberNameFinder, currentMembersAmong } from '../../domain/members'
 import { findTemplate, applyTemplate } from '../../domain/proj/templates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
 
@@ -63,7 +63,7 @@ export const getList = query(
 
 async function described(db: Database, record: Project) {
   const memberList = await currentMembersAmong(db, record.teamId, record.memberUserIds)
-  const nameOf = await namesOf(db, record.teamId, [record.ownerUserId])
+  const nameOf = await memberNameFinder(db, record.teamId, [record.ownerUserId])
   return {
     ...record,
     memberList,

@@ -1,7 +1,7 @@
 import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyoneWithLinkTo, narrowed } from '../../calls/guards'
+import { anyoneWithLinkTo, stricterGuard } from '../../calls/guards'
 import work from '../../products/proj'
 import { addComment, authorOf, commentBytes, commentContent, maxCommentBytes, shortenedIf } from '../../domain/comments'
 import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../domain/proj/projects'
@@ -47,7 +47,7 @@ export const create = command(
   },
 )
 
-const mayDelete = narrowed(
+const mayDelete = stricterGuard(
   anyoneWithLinkTo(comment, 'replyId'),
   'anyone with the link: author of the comment, or editor of the task',
   async ({ record, userId, ...visitor }, db) => {

@@ -2,7 +2,7 @@ import { and, asc, between, eq, gte, inArray, or, sql, type SQL } from 'drizzle-
 import { period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, anyoneWithTeamLink, narrowed } from '../../calls/guards'
+import { anyMember, anyoneWithTeamLink, stricterGuard } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isMember, maySeeProject, projectsVisibleTo, tasksVisibleTo, type Visitor } from '../../domain/proj/projects'
 import { comment } from '../../tables/comments'
@@ -67,7 +67,7 @@ export const getProjectList = query(anyMember, {}, ({ db, ...membership }) =>
 
 const scope = { projectId: fields.optionalId }
 /** People outside the team get reports on a project that they may open, but none on the whole team. */
-const readsScope = narrowed(
+const readsScope = stricterGuard(
   {
     ...anyoneWithTeamLink,
     fields: { ...anyoneWithTeamLink.fields, ...scope },

@@ -17,14 +17,14 @@ import {
   isMember,
   mayEditTask,
   setLastEdit,
-  projectVisitor,
+  projectReaderInTeam,
   requireAdmitted,
   taskEditor,
   taskReader,
   tasksVisibleTo,
   type Task,
 } from '../../domain/proj/projects'
-import { namesOf, currentMembersAmong } from '../../domain/members'
+import { memberNameFinder, currentMembersAmong } from '../../domain/members'
 import { comment } from '../../tables/comments'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 
@@ -57,7 +57,7 @@ export const getMyJoinList = listed(({ member }) => includesPerson(projectTask.m
 export const getFullInfo = query(taskReader, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
   const memberList = await currentMembersAmong(db, teamId, record.memberUserIds)
-  const nameOf = await namesOf(db, teamId, [ownerUserId, creatorId])
+  const nameOf = await memberNameFinder(db, teamId, [ownerUserId, creatorId])
   const { billId, billName, ifFinish } = projectBill
   const billList = await db
     .select({ billId, billName, ifFinish })
@@ -87,7 +87,7 @@ const taskName = fields.requiredText('任务名', 200)
 const priority = v.optional(v.picklist(priorities, '请选择优先级'), '普通')
 
 export const create = command(
-  projectVisitor,
+  projectReaderInTeam,
   { divisionId: fields.chosenId('请选择分组'), taskName, ownerUserId: fields.optionalId, priority },
   async ({ db, record, member }, { divisionId, taskName, priority, ownerUserId = member.userId }) => {
     const { teamId, projectId } = record

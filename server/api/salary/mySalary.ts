@@ -1,9 +1,9 @@
 import { and, desc, eq, isNull, sql } from 'drizzle-orm'
 import { command, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, narrowed, recordGuard, type Team } from '../../calls/guards'
+import { anyMember, stricterGuard, recordGuard, type Team } from '../../calls/guards'
 import { refuseGone, refuseAccess } from '../../calls/refusal'
-import { dateIfAmbiguous, wholeSlip } from '../../domain/salary/payslips'
+import { dateIfNameRepeats, wholeSlip } from '../../domain/salary/payslips'
 import { settingsOf } from '../../domain/teamRecord'
 import { payroll, payslip } from '../../tables/salary'
 
@@ -18,7 +18,7 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
       teamId: payslip.teamId,
       payName: payroll.payName,
       payAmt: payslip.payAmt,
-      createDate: dateIfAmbiguous,
+      createDate: dateIfNameRepeats,
     })
     .from(payslip)
     .innerJoin(payroll, eq(payroll.payId, payslip.payId))
@@ -39,7 +39,7 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
 /**
  * Refuses payslips that have been recalled, even to a repeated call, which would otherwise get its first reply again.
  */
-const ownSlip = narrowed(recordGuard(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
+const ownSlip = stricterGuard(recordGuard(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
   if (record.userId !== member.userId) refuseAccess('您无权查看')
   return record.ifSend === 'Y' || refuseGone('您无权查看')
 })

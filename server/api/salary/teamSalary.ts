@@ -10,7 +10,7 @@ import type { Database } from '../../database'
 import { canNotify, noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { isInTeam } from '../../domain/members'
-import { dateIfAmbiguous, wholeSlip } from '../../domain/salary/payslips'
+import { dateIfNameRepeats, wholeSlip } from '../../domain/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
 
@@ -36,7 +36,7 @@ export const getMainList = query(
         payId: payroll.payId,
         payName: payroll.payName,
         payAmt: sql<string>`coalesce(sum(${payslip.payAmt}), 0.00)::text`,
-        createDate: dateIfAmbiguous,
+        createDate: dateIfNameRepeats,
       })
       .from(payroll)
       .leftJoin(payslip, eq(payslip.payId, payroll.payId))

@@ -5,8 +5,8 @@ import { Answer, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { findRank, hasKnownSender, paging, rankMembers } from '../../domain/star/flowers'
-import { memberRow, selectMembers } from '../../domain/members'
+import { findRank, maySeeSender, paging, rankMembers } from '../../domain/star/flowers'
+import { isThisMember, selectMembers } from '../../domain/members'
 import { flower } from '../../tables/star'
 
 export const getRankList = query(
@@ -29,7 +29,7 @@ export const getMemberInfo = query(
   anyMember,
   { userId: fields.id },
   async ({ db, ...membership }, { teamId, userId }) => {
-    const [member] = await selectMembers(db).where(memberRow(teamId, userId))
+    const [member] = await selectMembers(db).where(isThisMember(teamId, userId))
     if (!member) refuse('该用户不是团队成员')
     const ofTeam = eq(flower.teamId, teamId)
     const ranked = await findRank(db, membership, '累计', userId)
@@ -40,7 +40,7 @@ export const getMemberInfo = query(
       rank: ranked?.rank,
       receiveStarQty: await db.$count(flower, and(ofTeam, eq(flower.receiverId, userId))),
       /** Leaves out anonymous flowers, unless the caller sent them or is the administrator. */
-      sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), hasKnownSender(membership))),
+      sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), maySeeSender(membership))),
     })
   },
 )

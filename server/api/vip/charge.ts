@@ -8,7 +8,7 @@ import { recordGuard, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { chargeContent, createCharge, readCharges, removeCharge, updateCharge } from '../../domain/vip/charges'
 import { documentPaging } from '../../domain/documentLines'
-import { totalOf } from '../../domain/documentTotals'
+import { totalOfDocuments } from '../../domain/documentTotals'
 import { documentFilters, documentFilterCondition } from '../../domain/goods/documents'
 import { charge } from '../../tables/vip'
 
@@ -21,7 +21,7 @@ export const getListWithItem = query(reader, { ...documentFilters, ...documentPa
   const filters = and(documentFilterCondition(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)
   const matches = and(eq(charge.teamId, team.teamId), filters)
   const list = await readCharges(db, matches, asked)
-  if (!filters) return { list, chargeAmt: (await totalOf(db, team, 'charge')).amount }
+  if (!filters) return { list, chargeAmt: (await totalOfDocuments(db, team, 'charge')).amount }
   const [totals] = await db
     .select({ chargeAmt: sql<Money>`coalesce(sum(${charge.chargeAmt}), 0.00)::text` })
     .from(charge)

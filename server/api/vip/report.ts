@@ -3,10 +3,10 @@ import * as fields from '../../calls/fields'
 import { anyMember, permit } from '../../calls/guards'
 import { documentFilters } from '../../domain/goods/documents'
 import {
-  chargesBySales,
+  chargesBySalesperson,
   salesByCustomer,
   salesByGoods,
-  salesBySales,
+  salesBySalesperson,
   timesChargesByCustomer,
   todaysFigures,
 } from '../../domain/vip/reports'
@@ -34,7 +34,7 @@ export const getCusSaleAmt = query(seller, asked, async ({ db, team }, wanted) =
   withAmountAs(await salesByCustomer(db, team, 'amount', wanted), 'saleAmt'),
 )
 export const getSalesSaleAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  withAmountAs(await salesBySales(db, team, 'amount', wanted), 'saleAmt'),
+  withAmountAs(await salesBySalesperson(db, team, 'amount', wanted), 'saleAmt'),
 )
 
 export const getProdMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
@@ -44,12 +44,12 @@ export const getCusMarginAmt = query(seller, asked, async ({ db, team }, wanted)
   withAmountAs(await salesByCustomer(db, team, 'margin', wanted), 'marginAmt'),
 )
 export const getSalesMarginAmt = query(seller, asked, async ({ db, team }, wanted) =>
-  withAmountAs(await salesBySales(db, team, 'margin', wanted), 'marginAmt'),
+  withAmountAs(await salesBySalesperson(db, team, 'margin', wanted), 'marginAmt'),
 )
 
 export const getCusChargeAmt = query(cashier, asked, async ({ db, team }, wanted) =>
   withAmountAs(await timesChargesByCustomer(db, team, wanted), 'chargeAmt'),
 )
 export const getSalesChargeAmt = query(cashier, asked, async ({ db, team }, wanted) =>
-  withAmountAs(await chargesBySales(db, team, wanted), 'chargeAmt'),
+  withAmountAs(await chargesBySalesperson(db, team, wanted), 'chargeAmt'),
 )

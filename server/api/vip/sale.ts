@@ -20,7 +20,7 @@ import {
   updateSale,
 } from '../../domain/vip/sales'
 import { documentPaging } from '../../domain/documentLines'
-import { totalOf } from '../../domain/documentTotals'
+import { totalOfDocuments } from '../../domain/documentTotals'
 import { documentFilters, documentFilterCondition } from '../../domain/goods/documents'
 import { repayment, sale } from '../../tables/vip'
 
@@ -43,7 +43,7 @@ export const getListWithItem = query(
     )
     const matches = and(eq(sale.teamId, team.teamId), filters)
     const list = await readSales(db, matches, asked)
-    if (!filters) return { list, saleAmt: (await totalOf(db, team, 'sale')).amount }
+    if (!filters) return { list, saleAmt: (await totalOfDocuments(db, team, 'sale')).amount }
     const [totals] = await db
       .select({ saleAmt: sql<Money>`coalesce(sum(${sale.saleAmt}), 0.00)::text` })
       .from(sale)

@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { recordGuard, permit } from '../../calls/guards'
 import { contains } from '../../database/sqlText'
 import { readLines } from '../../domain/vip/sales'
-import { ship, touchSale } from '../../domain/vip/shipments'
+import { ship, markSaleChanged } from '../../domain/vip/shipments'
 import { changeStock } from '../../domain/goods/stock'
 import { sale, saleLine, shipment } from '../../tables/vip'
 
@@ -86,7 +86,7 @@ export const update = overwrite(
 /** Deletes a shipment. Its goods wait to be shipped again. */
 const remove = command(recordGuard(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
   const { sdId, saleId } = record
-  await touchSale(db, saleId)
+  await markSaleChanged(db, saleId)
   const lines = await readLines(db, eq(saleLine.sdId, sdId))
   const prodIds = lines.map(({ prodId }) => prodId)
   await changeStock(db, team, prodIds, () =>

@@ -4,10 +4,10 @@ import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { itemsOf } from '../../domain/workrept/reports'
+import { teamReportItems } from '../../domain/workrept/reports'
 import { workReportItem } from '../../tables/workrept'
 
-export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: await itemsOf(db, team.teamId) }))
+export const getList = query(anyMember, {}, async ({ db, team }) => ({ list: await teamReportItems(db, team.teamId) }))
 
 const item = v.object({ fieldId: fields.optionalId, fieldName: fields.text('项目名称', 50) })
 

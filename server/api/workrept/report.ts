@@ -1,14 +1,14 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { listedReports } from '../../domain/workrept/reports'
+import { reportListFilter } from '../../domain/workrept/reports'
 import { tableOfReports, tableOfValues } from '../../domain/workrept/tables'
 
-export const getList = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
+export const getList = query(anyMember, reportListFilter, ({ db, ...membership }, asked) =>
   tableOfReports(db, membership, asked),
 )
-export const getListForUser2 = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
+export const getListForUser2 = query(anyMember, reportListFilter, ({ db, ...membership }, asked) =>
   tableOfValues(db, membership, asked, '姓名'),
 )
-export const getListForData2 = query(anyMember, listedReports, ({ db, ...membership }, asked) =>
+export const getListForData2 = query(anyMember, reportListFilter, ({ db, ...membership }, asked) =>
   tableOfValues(db, membership, asked, '项目'),
 )

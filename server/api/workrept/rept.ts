@@ -7,7 +7,7 @@ import * as fields from '../../calls/fields'
 import {
   anyMember,
   findMembership,
-  narrowed,
+  stricterGuard,
   recordGuard,
   signedIn,
   type Membership,
@@ -25,7 +25,7 @@ import { settingsOf } from '../../domain/teamRecord'
 import {
   countReports,
   fileList,
-  listedReports,
+  reportListFilter,
   mayRead,
   recipientsOf,
   readableBy,
@@ -41,13 +41,13 @@ import { workReport, workReportItem } from '../../tables/workrept'
 type WorkReport = typeof workReport.$inferSelect
 
 /** The caller's reports by period, including periods without a report. */
-export const getMyList = query(anyMember, listedReports, async ({ db, ...membership }, asked) => ({
+export const getMyList = query(anyMember, reportListFilter, async ({ db, ...membership }, asked) => ({
   recs: await reportsByPeriod(db, membership, { ...asked, creatorId: membership.member.userId }),
 }))
 
 export const getListByUserId = query(
   anyMember,
-  { userId: fields.id, ...listedReports },
+  { userId: fields.id, ...reportListFilter },
   async ({ db, ...membership }, { userId, ...asked }) => ({
     recs: await reportsByPeriod(db, membership, { ...asked, creatorId: userId }),
   }),
@@ -174,7 +174,7 @@ export const create = command(
   },
 )
 
-const own = narrowed(
+const own = stricterGuard(
   recordGuard(workReport, 'recId'),
   'author of the report',
   ({ record, member }) => record.creatorId === member.userId,

@@ -187,7 +187,7 @@ const node = (name: string, value: string, children?: TreeNode[]): TreeNode => (
 const amount = (name: string, value: string, children?: TreeNode[]) => node(name, formatMoney(value), children)
 
 /** Breaks down the return on equity: each node's value is computed from those below it. */
-export function returnTree(balances: readonly Balance[]): TreeNode {
+export function returnOnEquity(balances: readonly Balance[]): TreeNode {
   const { left, assets, debts, owned, current, fixed } = balanceSheet(balances)
   const lineOf = (names: readonly string[]) =>
     sumMoney(left.filter(({ name }) => names.includes(name)).map(({ amount }) => amount || '0'))

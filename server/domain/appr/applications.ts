@@ -15,20 +15,20 @@ import { flow, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
 import {
-  fieldsOf,
+  fieldsOfVersion,
   fieldsOfApplication,
-  peopleByIds,
-  peopleFor,
-  renamedSince,
+  personFinder,
+  peopleByRules,
+  optionsRenamedSince,
   type ApprovalForm,
   type HeldValues,
   type Versions,
 } from './approvals'
 import { fieldValue, fieldValues, problemWith } from '../definedFields'
-import { totalOf } from '../documentTotals'
+import { totalOfDocuments } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flows, flowsOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
+import { copiesOf, flows, isFlowOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
 
 /** Fields that the page for filling in an application sends. */
 export const applicationContent = {
@@ -54,7 +54,7 @@ export const applicationContent = {
 }
 type Sent = v.InferOutput<v.ObjectSchema<typeof applicationContent, undefined>>
 
-export const asValues = (list: Sent['mainList']) =>
+export const valuesByField = (list: Sent['mainList']) =>
   Object.fromEntries(list.map(({ fieldId, value }) => [fieldId, value]))
 
 /** Checks the new content of an application and saves it in place of the old. */
@@ -76,8 +76,8 @@ async function writeContent(
 
 const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
   const rows = [...new Set(itemList.map(({ itemId }) => itemId))].sort((one, other) => one - other)
-  const items = rows.map((row) => asValues(itemList.filter(({ itemId }) => itemId === row)))
-  return { subject, main: asValues(mainList), items, fileList }
+  const items = rows.map((row) => valuesByField(itemList.filter(({ itemId }) => itemId === row)))
+  return { subject, main: valuesByField(mainList), items, fileList }
 }
 
 /** Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved. */
@@ -104,7 +104,7 @@ export const correctContent = (db: Database, team: Team, application: Applicatio
   writeContent(db, team, application, contentOf(sent), {})
 
 /** Gives renamed options in a draft or returned application their new names, and checks it like a new application. */
-export async function renewContent(db: Database, team: Team, application: Application, form: ApprovalForm) {
+export async function updateOptionNames(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
   await requireRuledValues(db, form, { ...application, ...renewed }, '请点“编辑”，填写后再提交')
@@ -120,7 +120,7 @@ export async function renewContent(db: Database, team: Team, application: Applic
 async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & HeldValues, way: string) {
   const missing = await findMissing(db, form, application)
   if (missing) refuse(`该流程增加了“${missing.fieldName}”，${way}`, missing.fieldId)
-  const { mainList } = await fieldsOf(db, form.versionId)
+  const { mainList } = await fieldsOfVersion(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
   for (const field of mainList.filter(isRuled(form))) {
     // A field with options needs a value even if it is optional. New applications start with an option selected: only
@@ -136,7 +136,7 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
  * begun.
  */
 async function findMissing(db: Database, form: ApprovalForm, application: Versions & HeldValues) {
-  const { mainList } = await fieldsOf(db, form.versionId)
+  const { mainList } = await fieldsOfVersion(db, form.versionId)
   const held = await fieldsOfApplication(db, application)
   return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(hasSameId(field)))
 }
@@ -155,7 +155,7 @@ export async function contentForCurrentForm(db: Database, form: ApprovalForm, ap
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, versionId: application.versionId, optionVersionId: form.versionId }
   if (!(await findMissing(db, form, renewed))) return renewed
-  const { mainList, itemList } = await fieldsOf(db, form.versionId)
+  const { mainList, itemList } = await fieldsOfVersion(db, form.versionId)
   return {
     ...renewed,
     main: withEmptyValues(mainList, main),
@@ -171,7 +171,7 @@ async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   content: Held,
   since: string,
 ): Promise<Held> {
-  const renamed = await renamedSince(db, form, since)
+  const renamed = await optionsRenamedSince(db, form, since)
   const rename = (values: Values) => withNewNames(values, renamed)
   return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
@@ -183,7 +183,7 @@ export async function fixedPeople(
   form: ApprovalForm,
   main: Values,
 ): Promise<Partial<Plan>> {
-  const { approvers, ccerIds } = await peopleFor(db, member, form, main)
+  const { approvers, ccerIds } = await peopleByRules(db, member, form, main)
   return {
     ...(form.ifFixApprover === 'Y' && { approvers, isFixed: true }),
     ...(form.ifFixCcer === 'Y' && { copyTo: ccerIds }),
@@ -224,7 +224,7 @@ async function nextProgress(
 ): Promise<Progress> {
   const { main } = await withTodaysNames(db, form, application, namedBy(application))
   const { approvers, copyTo } = await fixedPeople(db, await applicantOf(db, application), form, main)
-  const personOf = await peopleByIds(db, team, [...(approvers ?? []).map(({ userId }) => userId), ...(copyTo ?? [])])
+  const personOf = await personFinder(db, team, [...(approvers ?? []).map(({ userId }) => userId), ...(copyTo ?? [])])
   return {
     approveList:
       approvers?.map(({ userId, stepName = '' }) => previewedStep(personOf(userId), stepName, notTaken)) ??
@@ -248,11 +248,11 @@ export async function approversAfterChange(
   changed: Values,
 ) {
   const { applyId, main } = application
-  const renamed = await renamedSince(db, form, namedBy(application))
+  const renamed = await optionsRenamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
   const [before, after] = [
-    await peopleFor(db, applicant, form, withNewNames(main, renamed)),
-    await peopleFor(db, applicant, form, withNewNames(changed, renamed)),
+    await peopleByRules(db, applicant, form, withNewNames(main, renamed)),
+    await peopleByRules(db, applicant, form, withNewNames(changed, renamed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {
@@ -375,7 +375,7 @@ export async function listApplications(
     startDate ? sql`${flow.appliedAt} >= ${startDate}::date` : undefined,
     endDate ? sql`${flow.appliedAt} < ${endDate}::date + 1` : undefined,
   )
-  const matches = and(eq(flow.teamId, teamId), of && flowsOf[of.part](flow.docId, of.userId), filters)
+  const matches = and(eq(flow.teamId, teamId), of && isFlowOf[of.part](flow.docId, of.userId), filters)
   const found = db
     .select({
       applyId: flow.docId,
@@ -404,7 +404,7 @@ export async function listApplications(
 }
 
 interface Part {
-  part: keyof typeof flowsOf
+  part: keyof typeof isFlowOf
   userId: string
 }
 
@@ -414,8 +414,8 @@ interface Part {
  */
 async function countAll(db: Database, teamId: string, of?: Part) {
   const isOwner = of && eq(documentTotal.ownerId, of.userId)
-  if (!of || of.part === 'applicant') return (await totalOf(db, { teamId }, 'flow', isOwner)).qty
-  if (of.part === 'copied') return (await totalOf(db, { teamId }, 'flow_copy', isOwner)).qty
+  if (!of || of.part === 'applicant') return (await totalOfDocuments(db, { teamId }, 'flow', isOwner)).qty
+  if (of.part === 'copied') return (await totalOfDocuments(db, { teamId }, 'flow_copy', isOwner)).qty
   if (of.part === 'nextApprover') return undefined
   const [counted] = await db
     .select({ qty: countDistinct(flowStep.docId) })

@@ -24,7 +24,7 @@ export async function formOf(db: Database, formId: string) {
   return form ?? refuseGone()
 }
 
-export async function fieldsOf(db: Database, versionId: string) {
+export async function fieldsOfVersion(db: Database, versionId: string) {
   const [version] = await db.select().from(apprFormVersion).where(eq(apprFormVersion.versionId, versionId))
   return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
 }
@@ -37,9 +37,9 @@ export async function fieldsOfApplication(
   db: Database,
   { versionId, optionVersionId, main, items }: Versions & HeldValues,
 ) {
-  const begun = await fieldsOf(db, versionId)
+  const begun = await fieldsOfVersion(db, versionId)
   if (!optionVersionId || optionVersionId === versionId) return begun
-  const newer = await fieldsOf(db, optionVersionId)
+  const newer = await fieldsOfVersion(db, optionVersionId)
   return {
     mainList: renewFields(begun.mainList, newer.mainList, ({ fieldId }) => fieldId in main),
     itemList: renewFields(begun.itemList, newer.itemList, ({ fieldId }) => items.some((row) => fieldId in row)),
@@ -59,7 +59,7 @@ export interface HeldValues {
 /**
  * Renamed options of a form, the earliest renaming first: all, or only those renamed after version `since` of the form.
  */
-export async function renamedSince(db: Database, { teamId, formId }: ApprovalForm, since = '0') {
+export async function optionsRenamedSince(db: Database, { teamId, formId }: ApprovalForm, since = '0') {
   const { versionId, renamedOptions } = apprFormVersion
   const isOfForm = and(eq(apprFormVersion.teamId, teamId), eq(apprFormVersion.formId, formId))
   const later = await db
@@ -93,13 +93,13 @@ export async function saveVersion(db: Database, version: typeof apprFormVersion.
  * Chooses approvers and recipients of copies by the form's rules and the values typed so far. Options among these
  * values must have their current names.
  */
-export async function peopleFor(
+export async function peopleByRules(
   db: Database,
   member: Member,
   form: ApprovalForm,
   typed: Values,
 ): Promise<ChosenPeople> {
-  const { mainList } = await fieldsOf(db, form.versionId)
+  const { mainList } = await fieldsOfVersion(db, form.versionId)
   const { approvers, ccerIds } = choosePeople(form, member.userId, { ...startValues(mainList, today()), ...typed })
   const supervisorId = await findSupervisor(db, member)
   const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
@@ -124,7 +124,7 @@ export function withStepNames(approverIds: readonly string[], stepNames: string)
 }
 
 /** Returns a function that finds current and former members by id. */
-export async function peopleByIds(db: Database, { teamId }: Team, userIds: readonly string[]) {
+export async function personFinder(db: Database, { teamId }: Team, userIds: readonly string[]) {
   const people = userIds.length
     ? await db
         .select({ userId: teamMember.userId, userName: teamMember.userName, avatarUrl: account.smallAvatarUrl })

@@ -6,9 +6,9 @@ import type { Database } from '../../database'
 import { apprApply } from '../../tables/appr'
 import { flow } from '../../tables/flow'
 import { replacedOptions } from '../definedFields'
-import { namesInUse, namesIn } from '../keptNames'
+import { oldNamesInUse, namesIn } from '../keptNames'
 import { askWhichRenamed, type Answers } from '../replacedNames'
-import { renamedSince, type ApprovalForm } from './approvals'
+import { optionsRenamedSince, type ApprovalForm } from './approvals'
 
 type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
 interface Design<Field> {
@@ -20,7 +20,7 @@ interface Design<Field> {
  * Returns which options of a form were renamed, as far as its rules or unfinished applications use them. If the person
  * who edits the form hasn't said yet whether an option was renamed or replaced by another one, returns that question.
  */
-export async function findRenamed(
+export async function findRenamedOptions(
   db: Database,
   form: ApprovalForm,
   before: Design<ApprovalField>,
@@ -37,7 +37,7 @@ export async function findRenamed(
     })),
     ...replacedOptions(before.itemList, itemList).map((list) => ({ ...list, names: inItems(list.fieldId) })),
   ]
-  const renamedBefore = await renamedSince(db, form)
+  const renamedBefore = await optionsRenamedSince(db, form)
   const held = []
   for (const { names, ...list } of lists) {
     const options = new Set([
@@ -56,7 +56,7 @@ export async function findRenamed(
 function heldByApplications(db: Database, { formId }: ApprovalForm, names: SQL, renamings: readonly Renaming[]) {
   const isOpen = sql`exists (select from ${flow}
     where ${eq(flow.docId, apprApply.applyId)} and ${and(ne(flow.applyStatus, '已通过'), ne(flow.applyStatus, '已否决'))})`
-  return namesInUse(db, apprApply, names, and(eq(apprApply.formId, formId), isOpen)!, renamings)
+  return oldNamesInUse(db, apprApply, names, and(eq(apprApply.formId, formId), isOpen)!, renamings)
 }
 
 const heldByRules = (rules: readonly Condition[], ofField: string) =>

@@ -17,7 +17,7 @@ import { flows } from '../flow/reading'
 const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
 
 /** An application for printing: what was filled in, and who has decided what. */
-export async function applicationNote(
+export async function printedApplication(
   db: Database,
   team: Team,
   application: typeof apprApply.$inferSelect,

@@ -17,7 +17,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { attendBuka } from '../../tables/attend'
-import { timeAt } from '../teamRecord'
+import { localTimeOf } from '../teamRecord'
 import { flows } from '../flow/reading'
 
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
@@ -38,7 +38,7 @@ export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, e
   const endPlace = slotPlaceOf(endAmPm, 'end', isTwice(team))
   if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
     refuse('结束时间不能早于开始时间', 'endDate')
-  if (bukaType === '补卡' && endDate > timeAt(team).slice(0, 10)) refuse('还没到的日期不能补卡', 'endDate')
+  if (bukaType === '补卡' && endDate > localTimeOf(team).slice(0, 10)) refuse('还没到的日期不能补卡', 'endDate')
   return { startDate, startPlace, endDate, endPlace }
 }
 

@@ -1,9 +1,9 @@
 import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-orm'
 import {
-  dayRecord,
+  clockStatuses,
   minutesOf,
   slotsOf,
-  workingMoment,
+  toWorkingDay,
   type Clock,
   type Moment,
   type SlotRecord,
@@ -18,7 +18,7 @@ import { flow } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 import { daysOffIn } from './daysOff'
-import { settingsOf, timeAt } from '../teamRecord'
+import { settingsOf, localTimeOf } from '../teamRecord'
 
 /**
  * The times at which the team's members have to clock in and out, and the current time with the working day to which it
@@ -27,7 +27,7 @@ import { settingsOf, timeAt } from '../teamRecord'
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as WorkingHours
   const slots = slotsOf(settings)
-  return { slots, now: workingMoment(slots, momentOf(timeAt(team))) }
+  return { slots, now: toWorkingDay(slots, momentOf(localTimeOf(team))) }
 }
 
 const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minutesOf(time.slice(11, 16)) })
@@ -46,13 +46,13 @@ export interface AttendedDay {
 
 /** The attendance of each member on each day that they were in the team, including former members. */
 export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
-  summedDays(db, team, wanted, (days) => ({ days }))
+  sumUpDays(db, team, wanted, (days) => ({ days }))
 
 /**
  * Calls `sumUp` with each member's days and returns the results. Only one member's days are in memory at a time: for a
  * large team's whole month, garbage collection would slow down the server.
  */
-export async function summedDays<Sum extends object>(
+export async function sumUpDays<Sum extends object>(
   db: Database,
   team: Team,
   { startDate, endDate, userId }: Wanted,
@@ -67,7 +67,7 @@ export async function summedDays<Sum extends object>(
   const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
   return members.flatMap(({ userId, userName, avatarUrl, joinedAt, leftAndBack, ifValue }) => {
-    const turns = [timeAt(team, joinedAt).slice(0, 10), ...leftAndBack]
+    const turns = [localTimeOf(team, joinedAt).slice(0, 10), ...leftAndBack]
     const applications = applicationsOf(userId)
     const clocksOn = clocksOf(userId)
     const days = dates.flatMap((recDate, day) => {
@@ -75,7 +75,7 @@ export async function summedDays<Sum extends object>(
       const isThere = turns.filter((turn) => turn <= recDate).length % 2 === 1
       if (!isThere && !clocks.length) return []
       const isDayOff = daysOff.has(recDate)
-      const slotRecords = dayRecord({
+      const slotRecords = clockStatuses({
         recDate,
         slots,
         clocks,
@@ -106,7 +106,7 @@ const membersOf = (db: Database, teamId: string, userId?: string) =>
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
 
 /** The attendance of everybody who was in the team on this day. */
-export async function recordsOn(db: Database, team: Team, date: string) {
+export async function attendanceOn(db: Database, team: Team, date: string) {
   const members = await memberDays(db, team, { startDate: date, endDate: date })
   return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
 }

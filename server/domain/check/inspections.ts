@@ -17,7 +17,7 @@ export { pointColumns }
  * Adds to each inspection group its points and the members who inspect them, in the order in which they were chosen.
  * Deleted points and former members are left out.
  */
-export async function wholeGroups(db: Database, groups: readonly Group[]) {
+export async function withPointsAndMembers(db: Database, groups: readonly Group[]) {
   const points = await db
     .select({
       pointId: checkPoint.pointId,
@@ -97,7 +97,7 @@ export const selectInspections = (db: Database) =>
  * Number of inspections by each member, or at each point, on each day of a month. Former members and deleted points
  * appear only if they had any.
  */
-export async function inspectionTable(db: Database, teamId: string, month: string, by: 'userId' | 'pointId') {
+export async function inspectionsPerDay(db: Database, teamId: string, month: string, by: 'userId' | 'pointId') {
   const ofMonth = and(
     eq(checkRecord.teamId, teamId),
     sql`${checkRecord.checkDate} >= ${`${month}-01`}::date`,

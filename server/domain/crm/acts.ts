@@ -1,6 +1,6 @@
 import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
 import { actTypeOf } from '../../../rules/crm'
-import { narrowed, recordGuard, type Membership } from '../../calls/guards'
+import { stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
@@ -12,7 +12,7 @@ import { documentTotal } from '../../tables/totals'
 import { removeReactions, withComments } from '../comments'
 import { opptsVisibleTo } from './opportunities'
 import { isOfVisibleMember, visibleTo } from './records'
-import { totalOf } from '../documentTotals'
+import { totalOfDocuments } from '../documentTotals'
 import { attachFiles } from '../files'
 
 type Act = typeof crmAct.$inferSelect
@@ -32,7 +32,7 @@ export async function seesAct(db: Database, membership: Membership, { actId }: P
   return (await db.$count(crmAct, and(eq(crmAct.actId, actId), isSeen))) > 0
 }
 
-export const actReader = narrowed(
+export const actReader = stricterGuard(
   recordGuard(crmAct, 'actId'),
   'member who sees the follow-up',
   ({ record, ...membership }, db) => seesAct(db, membership, record),
@@ -112,7 +112,7 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
   const found = await selectActs(db, isOnPage(db, crmAct.actId, matches, sorted, { page, rows })).orderBy(...sorted)
   const total = narrowedTo(wanted)
     ? await db.$count(crmAct, matches)
-    : (await totalOf(db, membership.team, 'crm_act', isOfVisibleMember(membership, documentTotal.ownerId))).qty
+    : (await totalOfDocuments(db, membership.team, 'crm_act', isOfVisibleMember(membership, documentTotal.ownerId))).qty
   return { list: await withComments(db, found, 'actId'), total }
 }
 

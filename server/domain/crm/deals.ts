@@ -2,7 +2,7 @@ import { and, asc, desc, eq, gte, lte, or, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { lineAmount } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
-import { isSupervisor, narrowed, recordGuard, type Membership, type Team } from '../../calls/guards'
+import { isSupervisor, stricterGuard, recordGuard, type Membership, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
@@ -14,10 +14,10 @@ import { documentTotal } from '../../tables/totals'
 import { removeReactions } from '../comments'
 import { isOfVisibleMember, visibleTo } from './records'
 import { withLines, type DocumentPaging } from '../documentLines'
-import { totalOf } from '../documentTotals'
+import { totalOfDocuments } from '../documentTotals'
 import { withPicture } from '../goods/goods'
 import { lockGoods, refuseHuge } from '../goods/stock'
-import { goodsOfLine, isSalespersonOf } from '../goods/documents'
+import { goodsColumns, isSalespersonOf } from '../goods/documents'
 
 type Deal = typeof crmDeal.$inferSelect
 
@@ -29,12 +29,12 @@ export async function seesDeal(db: Database, membership: Membership, { recId }: 
   return (await db.$count(crmDeal, and(eq(crmDeal.recId, recId), isSeen))) > 0
 }
 
-export const dealReader = narrowed(
+export const dealReader = stricterGuard(
   recordGuard(crmDeal, 'recId'),
   'member who sees the deal',
   ({ record, ...membership }, db) => seesDeal(db, membership, record),
 )
-export const dealEditor = narrowed(
+export const dealEditor = stricterGuard(
   recordGuard(crmDeal, 'recId'),
   'salesperson of the deal',
   ({ record, ...membership }) => isSupervisor(membership) || record.salesId === membership.member.userId,
@@ -75,7 +75,7 @@ const narrowedTo = ({ keyword, startDate, endDate, cusId, salesId }: DealFilters
 export async function dealTotals(db: Database, membership: Membership, asked: DealFilters) {
   if (!narrowedTo(asked)) {
     const isSeen = isOfVisibleMember(membership, documentTotal.ownerId)
-    const { qty: total, amount: amt } = await totalOf(db, membership.team, 'crm_deal', isSeen)
+    const { qty: total, amount: amt } = await totalOfDocuments(db, membership.team, 'crm_deal', isSeen)
     return { total, amt }
   }
   const [totals] = await db
@@ -119,7 +119,7 @@ async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       recId: crmDealLine.recId,
-      ...goodsOfLine,
+      ...goodsColumns,
       qty: plainNumber(crmDealLine.qty),
       price: plainNumber(crmDealLine.price),
       amt: moneyText(sql`${crmDealLine.qty} * ${crmDealLine.price}`),

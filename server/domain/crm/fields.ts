@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, or } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   customFieldTypes,
-  fieldSettings,
+  fieldSettingNames,
   systemFieldsOf,
   type CustomFieldType,
   type RecordKind,
@@ -24,7 +24,7 @@ const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
 export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind) {
   const settings = settingsOf(team)
   const [shown, required] = (['shown', 'required'] as const).map((name) =>
-    String(settings[fieldSettings[kind][name]]).split(','),
+    String(settings[fieldSettingNames[kind][name]]).split(','),
   )
   return systemFieldsOf(kind).map(({ fieldId, name, isFixed }) => ({
     fieldId,
@@ -128,8 +128,8 @@ export async function saveFields(
     db,
     { teamId },
     {
-      [fieldSettings[kind].shown]: chosen(shown).join(),
-      [fieldSettings[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
+      [fieldSettingNames[kind].shown]: chosen(shown).join(),
+      [fieldSettingNames[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
     },
   )
 

@@ -9,7 +9,7 @@ import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { customFields, systemFieldList } from './fields'
-import { assignRecords, kindOf, addClaims, requirePool } from './owners'
+import { assignRecords, recordKindOf, addClaims, requirePool } from './owners'
 import type { CrmRecord } from './records'
 import { problemWith, refuseLongRecord } from '../definedFields'
 import { requireMember } from '../members'
@@ -116,7 +116,7 @@ async function requireListed(
 const splitTags = (tag: string) => [...new Set(tag.split(',').filter(Boolean))]
 
 /** Checks status, tags and level against the team's lists, and returns them as the table stores them. */
-export async function listedValues(
+export async function checkListedValues(
   db: Database,
   team: Team,
   { cusStatus, tag, level }: Pick<Form, 'cusStatus' | 'tag' | 'level'>,
@@ -163,7 +163,7 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
   const hasPlace = gpsJd && gpsWd
   return {
     ...rest,
-    ...(await listedValues(db, team, { cusStatus, tag, level }, before)),
+    ...(await checkListedValues(db, team, { cusStatus, tag, level }, before)),
     customValues,
     birthdate: orNull(birthDate),
     ...(gpsJd !== undefined && { gpsJd: hasPlace ? gpsJd : null, gpsWd: hasPlace ? gpsWd : null }),
@@ -244,7 +244,7 @@ export async function createRecord(db: Database, team: Team, kind: RecordKind, f
 }
 
 export async function updateRecord(db: Database, team: Team, record: CrmRecord, form: Form) {
-  const kind = kindOf(record)
+  const kind = recordKindOf(record)
   const changed = Object.fromEntries(
     Object.entries(form).filter(([name, value]) => value !== record[name as keyof CrmRecord]),
   ) as Identity

@@ -1,6 +1,6 @@
 import { and, desc, eq, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { noDate } from '../../../rules/crm'
-import { narrowed, recordGuard, type Membership } from '../../calls/guards'
+import { stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import { withoutOutdatedCheck } from '../../calls/outdated'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
@@ -28,7 +28,7 @@ export const opptsVisibleTo = (membership: Membership): SQL =>
 export const seesOppt = async (db: Database, membership: Membership, { opptId }: Pick<Oppt, 'opptId'>) =>
   (await db.$count(crmOppt, and(eq(crmOppt.opptId, opptId), opptsVisibleTo(membership)))) > 0
 
-export const opptReader = narrowed(
+export const opptReader = stricterGuard(
   recordGuard(crmOppt, 'opptId'),
   'member who sees the opportunity',
   ({ record, ...membership }, db) => seesOppt(db, membership, record),

@@ -13,7 +13,7 @@ const pools = {
   cus: { open: 'ifEnablePublicCus', free: 'ifFreeClainCus' },
   lead: { open: 'ifEnablePublicLead', free: 'ifFreeClainLead' },
 } as const
-export const kindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCus === 'Y' ? 'cus' : 'lead')
+export const recordKindOf = ({ ifCus }: Pick<CrmRecord, 'ifCus'>): RecordKind => (ifCus === 'Y' ? 'cus' : 'lead')
 
 /** Whether the team has a public pool for this kind of record. */
 export const hasPublicPool = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].open] === 'Y'
@@ -52,7 +52,7 @@ export const addClaims = (db: Database, { teamId }: Team, cusIds: readonly strin
 
 /** Returns records to the public pool, and notes why. The caller must have locked them. */
 export async function releaseRecords(db: Database, team: Team, records: readonly CrmRecord[], reason: string) {
-  for (const kind of new Set(records.map(kindOf))) requirePool(team, kind)
+  for (const kind of new Set(records.map(recordKindOf))) requirePool(team, kind)
   const released = idsOf(records.filter(({ ifPublic }) => ifPublic === 'N'))
   if (!released.length) return
   await requireLatestSeen(db, released)

@@ -7,7 +7,7 @@ import { hasPublicPool } from './owners'
 import { parsePhone } from '../../../rules/phones'
 import { fieldFilters } from '../definedFields'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, narrowed, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
+import { anyMember, isSupervisor, stricterGuard, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { searchLongTexts } from '../../database/longTexts'
 import { crmFocus, crmRecord } from '../../tables/crm'
@@ -57,21 +57,21 @@ export const seesRecord = async (db: Database, membership: Membership, { cusId }
   (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), visibleTo(membership)))) > 0
 
 /** Members who see the lead or customer. */
-export const recordReader = narrowed(
+export const recordReader = stricterGuard(
   recordGuard(crmRecord, 'cusId'),
   'member who sees the record',
   ({ record, ...membership }, db) => seesRecord(db, membership, record),
 )
 
 /** Supervisors and the record's current salesperson, who may be another one than when the form was opened. */
-export const recordEditor = narrowed(
+export const recordEditor = stricterGuard(
   recordGuard(crmRecord, 'cusId'),
   'salesperson of the record',
   ({ record, ...membership }) => mayEdit(membership, record),
 )
 
 /** Supervisors and members who are the current salesperson of all these records. */
-export const recordsEditor = narrowed(
+export const recordsEditor = stricterGuard(
   recordsGuard(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
   'salesperson of the records',
   ({ records, ...membership }) => records.every((record) => mayEdit(membership, record)),

@@ -35,7 +35,7 @@ function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: bo
 }
 
 /** Condition for the team's roots (top folders) in which this member has the right. */
-export const rootsWith = (right: CabinetRight, { team, member }: Membership) =>
+export const rootsWithRight = (right: CabinetRight, { team, member }: Membership) =>
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
 /** Finds who is notified of an upload: the root's owner or all who may open the file, but never the uploader. */
@@ -55,7 +55,7 @@ export async function uploadNoticeRecipients(db: Database, { team, member }: Mem
 }
 
 export const mayUseRoot = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
-  (await db.$count(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), rootsWith(right, membership)))) > 0
+  (await db.$count(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), rootsWithRight(right, membership)))) > 0
 
 const requireRight = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
   (await mayUseRoot(db, membership, right, rootId)) || refuseAccess()
@@ -128,7 +128,7 @@ export async function findFolder(
   const [root] = await db
     .select({
       rootId: cabinetRoot.rootId,
-      isOpen: sql<boolean>`${or(...rights.map((right) => rootsWith(right, membership)))}`,
+      isOpen: sql<boolean>`${or(...rights.map((right) => rootsWithRight(right, membership)))}`,
     })
     .from(cabinetRoot)
     .where(and(eq(cabinetRoot.teamId, teamId), sql`${cabinetRoot.rootId} in (${folderId}, (${ofFolder}))`))
@@ -160,8 +160,8 @@ export const fileReader = guardOf('fileId', 'reader of the file', files, async (
 /** Managers may change every item, others their own as long as they may upload there. */
 const mayChange = (membership: Membership) =>
   or(
-    rootsWith('manage', membership),
-    and(eq(cabinetItem.creatorId, membership.member.userId), rootsWith('upload', membership)),
+    rootsWithRight('manage', membership),
+    and(eq(cabinetItem.creatorId, membership.member.userId), rootsWithRight('upload', membership)),
   )!
 
 const requireChange = async (db: Database, membership: Membership, { itemId }: Item) => {
@@ -218,7 +218,10 @@ export async function listItems(
     .leftJoin(storedFile, eq(storedFile.fileId, itemId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, teamId), eq(teamMember.userId, creatorId)))
     .where(
-      and(isWanted, or(rootsWith('download', membership), and(eq(kind, 'folder'), rootsWith('upload', membership)))),
+      and(
+        isWanted,
+        or(rootsWithRight('download', membership), and(eq(kind, 'folder'), rootsWithRight('upload', membership))),
+      ),
     )
     // Folders come first, sorted by name; then files, the newest first.
     .orderBy(sql`${kind} desc, case ${kind} when 'folder' then ${itemName} end, ${createDate} desc, ${itemId}`)
@@ -260,7 +263,7 @@ export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string 
  * Condition for the rows of a table that backups contain. It leaves out personal files and everything that refers to
  * them.
  */
-export function withoutPersonal(table: PgTable) {
+export function withoutPersonalFiles(table: PgTable) {
   const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`
   const personalItems = sql`(select ${cabinetItem.itemId} from ${cabinetItem} where ${cabinetItem.rootId} in ${personalRoots})`
   if (table === cabinetRoot) return eq(cabinetRoot.rootType, 'share')

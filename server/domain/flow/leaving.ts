@@ -3,7 +3,7 @@ import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { flow, flowStep } from '../../tables/flow'
-import { namesOf } from '../members'
+import { memberNameFinder } from '../members'
 
 /** Notifies the administrator of how many applications they decide on in place of an approver who has left the team. */
 export async function noticeOfFormerApprover(db: Database, team: Team, userId: string) {
@@ -14,7 +14,7 @@ export async function noticeOfFormerApprover(db: Database, team: Team, userId: s
     .innerJoin(flow, and(eq(flow.docId, flowStep.docId), eq(flow.applyStatus, '审批中')))
     .where(and(eq(flowStep.teamId, teamId), eq(flowStep.approverId, userId), isNull(flowStep.actedAt)))
   const { qty } = waiting!
-  const userName = (await namesOf(db, teamId, [userId]))(userId)
+  const userName = (await memberNameFinder(db, teamId, [userId]))(userId)
   return noticeTo(db, qty ? [adminId] : [], {
     text: `${userName}已离开${teamName}，还有${qty}个申请要由其审批，轮到时由您代为审批`,
     page: `/${projectId}/home/main?teamId=${teamId}`,

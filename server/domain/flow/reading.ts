@@ -7,7 +7,7 @@ import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } fr
 import { alias } from 'drizzle-orm/pg-core'
 import { decisions } from '../../../rules/flow'
 import type { Fields, Guard } from '../../calls/endpoint'
-import { isAdministrator, isSupervisor, narrowed, type Membership } from '../../calls/guards'
+import { isAdministrator, isSupervisor, stricterGuard, type Membership } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { fileAddress } from '../../external/storage'
@@ -16,7 +16,7 @@ import { flow, flowCopy, flowStep } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { team as teams, teamMember } from '../../tables/teams'
 
-export const isCurrent = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
+export const isCurrentStep = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
 /** A forwarded step and its successor share a position; the forwarded one has the lower id. */
 export const stepOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
@@ -78,7 +78,7 @@ export const hasReached = (userId: string) =>
  * Conditions for applications in which a member has a certain part: applicant, next approver, any approver, or
  * recipient of a copy.
  */
-export const flowsOf = {
+export const isFlowOf = {
   applicant: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
   /** `any(array(…))` instead of `in`: the planner then expects few rows and uses the index. */
@@ -95,16 +95,16 @@ export const flowsOf = {
 
 /** How many applications of the team wait for this member, and how many of the member's own wait for others. */
 export async function countWaiting(db: Database, { team, member }: Membership) {
-  const count = (whose: keyof typeof flowsOf) =>
+  const count = (whose: keyof typeof isFlowOf) =>
     db.$count(
       flow,
-      and(eq(flow.teamId, team.teamId), eq(flow.applyStatus, '审批中'), flowsOf[whose](flow.docId, member.userId)),
+      and(eq(flow.teamId, team.teamId), eq(flow.applyStatus, '审批中'), isFlowOf[whose](flow.docId, member.userId)),
     )
   return { needApprove: await count('nextApprover'), noApprove: await count('applicant') }
 }
 
 async function hasPart(db: Database, docId: string, userId: string, ...parts: ('applicant' | 'approver' | 'copied')[]) {
-  const isOneOfThem = or(...parts.map((part) => flowsOf[part](flow.docId, userId)))
+  const isOneOfThem = or(...parts.map((part) => isFlowOf[part](flow.docId, userId)))
   return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
 }
 
@@ -135,7 +135,7 @@ export function flowGuards<F extends Fields, Applied>(
   idOf: (applied: Applied) => string,
 ) {
   const only = (who: string, allows: (db: Database, membership: Membership, docId: string) => Promise<boolean>) =>
-    narrowed(guard, who, ({ record, ...membership }, db) => allows(db, membership, idOf(record)))
+    stricterGuard(guard, who, ({ record, ...membership }, db) => allows(db, membership, idOf(record)))
   const has =
     (part: 'applicant' | 'approver') =>
     (db: Database, { member }: Membership, docId: string) =>
@@ -179,7 +179,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
     .innerJoin(flow, eq(flow.docId, flowStep.docId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
     .leftJoin(account, eq(account.userId, flowStep.approverId))
-    .where(isCurrent(docId))
+    .where(isCurrentStep(docId))
     .orderBy(...stepOrder)
   return steps.map(({ step, approverName, approverAvatarUrl, open }) => ({
     stepId: step.stepId,

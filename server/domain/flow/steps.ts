@@ -23,7 +23,7 @@ import { teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
 import { requireMember } from '../members'
 import { requireFiles } from '../files'
-import { flows, stepOrder, formerApproverRemark, isCurrent } from './reading'
+import { flows, stepOrder, formerApproverRemark, isCurrentStep } from './reading'
 
 export interface Plan {
   approvers: readonly { userId: string; stepName?: string }[]
@@ -133,7 +133,9 @@ export async function changeFlow(
     const staysOpen = next.userId === open.approverId
     await db
       .delete(flowStep)
-      .where(and(isCurrent(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined))
+      .where(
+        and(isCurrentStep(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined),
+      )
     await addSteps(db, membership, docId, staysOpen ? later : [next, ...later], open.position + 1)
     await requireApprovers(db, docId, isFixed)
     if (!staysOpen) await openNext(db, docId)
@@ -203,7 +205,7 @@ const currentSteps = (db: Database, docId: string) =>
   db
     .select()
     .from(flowStep)
-    .where(isCurrent(docId))
+    .where(isCurrentStep(docId))
     .orderBy(...stepOrder)
 
 /** Whom to ask if the approval starts again: the approvers of the current steps, except those who forwarded theirs. */
@@ -214,8 +216,8 @@ async function approversOf(db: Database, docId: string) {
 
 /** Starts the approval again with these approvers. Steps already decided stay as history (`ifFormer`). */
 async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
-  await db.delete(flowStep).where(and(isCurrent(docId), isNull(flowStep.result)))
-  await db.update(flowStep).set({ ifFormer: 'Y' }).where(isCurrent(docId))
+  await db.delete(flowStep).where(and(isCurrentStep(docId), isNull(flowStep.result)))
+  await db.update(flowStep).set({ ifFormer: 'Y' }).where(isCurrentStep(docId))
   await addSteps(db, membership, docId, approvers)
 }
 
@@ -259,7 +261,7 @@ export async function requirePastOrPresentMembers(db: Database, teamId: string, 
 
 async function handIn(db: Database, membership: Membership, docId: string, isFixed = false) {
   const { supervisorUserId } = membership.member
-  const isSupervisorStep = and(isCurrent(docId), eq(flowStep.approverId, '0'))
+  const isSupervisorStep = and(isCurrentStep(docId), eq(flowStep.approverId, '0'))
   if (supervisorUserId) await db.update(flowStep).set({ approverId: supervisorUserId }).where(isSupervisorStep)
   await requireApprovers(db, docId, isFixed)
   await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
@@ -273,7 +275,7 @@ async function requireApprovers(db: Database, docId: string, isFixed = false) {
     .select({ step: flowStep, userName: teamMember.userName, ifValue: teamMember.ifValue })
     .from(flowStep)
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
-    .where(and(isCurrent(docId), isNull(flowStep.result)))
+    .where(and(isCurrentStep(docId), isNull(flowStep.result)))
   if (!ahead.length) refuse('请选择审批人')
   if (ahead.some(({ step }) => step.approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
   const gone = !isFixed && ahead.find(({ step, ifValue }) => !step.openedAt && ifValue !== 'Y')
@@ -291,7 +293,7 @@ async function openNext(db: Database, docId: string) {
   const [next] = await db
     .select({ stepId: flowStep.stepId })
     .from(flowStep)
-    .where(and(isCurrent(docId), isNull(flowStep.result)))
+    .where(and(isCurrentStep(docId), isNull(flowStep.result)))
     .orderBy(...stepOrder)
     .limit(1)
   if (next) await db.update(flowStep).set({ openedAt: now }).where(eq(flowStep.stepId, next.stepId))

@@ -2,9 +2,9 @@ import { and, eq, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { formRights, type FormField, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
-import { kindOf } from '../../../rules/definedFields'
+import { fieldKind } from '../../../rules/definedFields'
 import * as fields from '../../calls/fields'
-import { anyoneWithLinkTo, narrowed, recordGuard, type Member } from '../../calls/guards'
+import { anyoneWithLinkTo, stricterGuard, recordGuard, type Member } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { searchLongTexts } from '../../database/longTexts'
@@ -12,7 +12,7 @@ import { contains } from '../../database/sqlText'
 import { customForm, formRecord } from '../../tables/form'
 import { documentTotal } from '../../tables/totals'
 import { fieldFilters } from '../definedFields'
-import { totalOf } from '../documentTotals'
+import { totalOfDocuments } from '../documentTotals'
 
 export type CustomForm = typeof customForm.$inferSelect
 export type FormRecord = typeof formRecord.$inferSelect
@@ -32,12 +32,12 @@ export const rightsOn = (form: CustomForm, { userId, member }: Visitor) =>
 export const formVisitor = anyoneWithLinkTo(customForm, 'formId')
 export const recordVisitor = anyoneWithLinkTo(formRecord, 'recId')
 
-export const formAdministrator = narrowed(
+export const formAdministrator = stricterGuard(
   recordGuard(customForm, 'formId'),
   'administrator of the form',
   ({ record, member }) => rightsOn(record, { userId: member.userId, member }).administers,
 )
-export const formManager = narrowed(
+export const formManager = stricterGuard(
   recordGuard(customForm, 'formId'),
   'manager of the form',
   ({ record, member }) => rightsOn(record, { userId: member.userId, member }).manages,
@@ -76,7 +76,12 @@ export const recordFilter = {
 type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 
 /** Condition for the records that match the filter and that the visitor may read. */
-export async function recordsFound(db: Database, form: CustomForm, visitor: Visitor, filter: Filter): Promise<SQL> {
+export async function formRecordsMatching(
+  db: Database,
+  form: CustomForm,
+  visitor: Visitor,
+  filter: Filter,
+): Promise<SQL> {
   const records = and(eq(formRecord.formId, form.formId), narrowedTo(form, visitor, filter))!
   const matches = answersMatching(form, visitor, filter)
   return matches ? searchLongTexts(db, formRecord.recId, records, matches) : records
@@ -89,7 +94,7 @@ export async function recordsFound(db: Database, form: CustomForm, visitor: Visi
 export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
   narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
     ? db.$count(formRecord, found)
-    : (await totalOf(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
+    : (await totalOfDocuments(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
 
 const narrowedTo = (
   form: CustomForm,
@@ -114,14 +119,14 @@ function answersMatching(form: CustomForm, visitor: Visitor, { customFieldFilter
   )
 }
 
-export const valueOf = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
+export const answerText = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
   sql<string>`coalesce(${formRecord.fieldValues} ->> ${fieldId}::text, '')`
 
 function holds(field: FormField, value: string) {
-  const kind = kindOf(field)
-  if (kind === 'choices') return sql`${value} = any(string_to_array(${valueOf(field)}, ','))`
-  if (kind === 'choice' || kind === 'date') return sql`${valueOf(field)} = ${value}`
+  const kind = fieldKind(field)
+  if (kind === 'choices') return sql`${value} = any(string_to_array(${answerText(field)}, ','))`
+  if (kind === 'choice' || kind === 'date') return sql`${answerText(field)} = ${value}`
   // Numbers are stored in one format, however they were typed.
-  if (kind === 'number') return sql`${valueOf(field)} = ${parseDecimal(value, 10) ?? value}`
-  return contains(value, valueOf(field))
+  if (kind === 'number') return sql`${answerText(field)} = ${parseDecimal(value, 10) ?? value}`
+  return contains(value, answerText(field))
 }

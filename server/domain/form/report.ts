@@ -1,9 +1,9 @@
 import { count, sql, type SQL } from 'drizzle-orm'
 import type { FormField } from '../../../rules/form'
-import { kindOf } from '../../../rules/definedFields'
+import { fieldKind } from '../../../rules/definedFields'
 import type { Database } from '../../database'
 import { formRecord } from '../../tables/form'
-import { valueOf, type CustomForm } from './records'
+import { answerText, type CustomForm } from './records'
 
 interface Section {
   id: string
@@ -30,12 +30,12 @@ export async function summarizeRecords(db: Database, form: CustomForm, fields: r
   const totals: Section['data'] = []
   for (const field of fields) {
     const { fieldId, fieldName, fieldData } = field
-    const kind = kindOf(field)
+    const kind = fieldKind(field)
     if (kind === 'choice' || kind === 'choices') {
-      sections.push(section(fieldId, fieldName, fieldData, await countBy(valueOf(field))))
+      sections.push(section(fieldId, fieldName, fieldData, await countBy(answerText(field))))
     }
     if (kind === 'number' || kind === 'formula') {
-      const counted = countBy(valueOf(field)).as('counted')
+      const counted = countBy(answerText(field)).as('counted')
       const [total] = await db
         .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
         .from(counted)

@@ -43,7 +43,7 @@ export const isSalespersonOf = (record: Record<'teamId' | 'salesId', PgColumn>) 
   and(eq(teamMember.teamId, record.teamId), eq(teamMember.userId, record.salesId))
 
 /** Columns of the goods that are shown in a document's line. */
-export const goodsOfLine = {
+export const goodsColumns = {
   teamId: goods.teamId,
   prodId: goods.prodId,
   // The same code under two names: some products read `barcode`, others `prodNo`.

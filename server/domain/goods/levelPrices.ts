@@ -13,13 +13,13 @@ import { customerLevel } from '../../tables/vip'
  */
 export type LevelPrices = { [name: `${string}_price`]: string }
 
-export const levelPrices = (prices: readonly (readonly [levelId: string, price: string])[]) =>
+export const levelPriceFields = (prices: readonly (readonly [levelId: string, price: string])[]) =>
   Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices
 
 /**
  * Prices that were set for these goods and a certain membership level. Other prices follow from the level's discount.
  */
-export const ownPrices = (db: Database, prodIds: readonly string[]) =>
+export const savedLevelPrices = (db: Database, prodIds: readonly string[]) =>
   db
     .select()
     .from(goodsLevelPrice)
@@ -35,10 +35,10 @@ export async function withLevelPrices<Row extends { prodId: string; stdPrice: st
     projectId === 'vip' ? await db.select().from(customerLevel).where(eq(customerLevel.teamId, teamId)) : []
   if (!levels.length || !rows.length) return [...rows] as (Row & LevelPrices)[]
   const prodIds = rows.map(({ prodId }) => prodId)
-  const own = settings.ifEnableMultiLevelPrice === 'Y' ? await ownPrices(db, prodIds) : []
+  const own = settings.ifEnableMultiLevelPrice === 'Y' ? await savedLevelPrices(db, prodIds) : []
   return rows.map((row) => ({
     ...row,
-    ...levelPrices(
+    ...levelPriceFields(
       levels.map(({ levelId, disRate }) => {
         const set = own.find((each) => each.prodId === row.prodId && each.levelId === levelId)
         return [levelId, levelPrice(row.stdPrice, disRate, set?.price)]

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { noteRights, type Direction } from '../../../rules/goods'
+import { stockNoteRights, type Direction } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved, view, type Answer, type Endpoint } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, allowedTo } from '../../calls/guards'
@@ -66,7 +66,7 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     return { ...rest, noteDate: date, noteType: type } as NoteBody
   }
 
-  const rights = noteRights(direction)
+  const rights = stockNoteRights(direction)
   const owned = (act: 'read' | 'edit' | 'remove') =>
     recordGuard(stockNote, noteId, allowedTo(act, rights), { column: stockNote.noteId, only: { direction } })
 

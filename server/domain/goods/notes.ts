@@ -16,9 +16,9 @@ import { randomSecretId } from '../../randomIds'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods, partner, stockNote, stockNoteLine } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
-import { nextNumber } from '../numbering'
+import { nextDocumentNumber } from '../numbering'
 import { documentPaging, withLines, type DocumentPaging } from '../documentLines'
-import { totalOf } from '../documentTotals'
+import { totalOfDocuments } from '../documentTotals'
 import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
 
 /**
@@ -74,7 +74,7 @@ export async function createNote(db: Database, { team, member }: Membership, dir
   const head = await headOf(db, team, body)
   const write = async () => {
     const prefix = direction === 'in' ? 'RK' : 'CK'
-    const noteNo = await nextNumber(db, teamId, prefix, stockNote.noteNo, head.noteDate)
+    const noteNo = await nextDocumentNumber(db, teamId, prefix, stockNote.noteNo, head.noteDate)
     const [note] = await db
       .insert(stockNote)
       .values({ ...head, teamId, direction, noteNo, guid: randomSecretId(), creatorId: member.userId })
@@ -257,7 +257,7 @@ export async function listNotes(db: Database, { teamId }: Team, direction: Direc
         .select({ amount: moneyText(sql`coalesce(sum(${stockNote.amount}), 0)`) })
         .from(stockNote)
         .where(matches)
-    : [await totalOf(db, { teamId }, `stock_${direction}`)]
+    : [await totalOfDocuments(db, { teamId }, `stock_${direction}`)]
   // The same total under two names: products differ in which one they read.
   return { list, amount: totals!.amount, amt: totals!.amount }
 }

@@ -14,7 +14,7 @@ import { contains, orEmpty } from '../../database/sqlText'
  * The inventory team to which a CRM team is bound, or undefined. A CRM team of the sample company can't read the
  * inventory of real companies.
  */
-export async function boundInventory(db: Database, { adminId, settings }: Team) {
+export async function boundInventoryTeamId(db: Database, { adminId, settings }: Team) {
   const jxcTeamId = String(settings.jxcTeamId ?? '')
   if (!jxcTeamId) return undefined
   const [inventory] = await db
@@ -25,7 +25,7 @@ export async function boundInventory(db: Database, { adminId, settings }: Team) 
 }
 
 export const requireInventory = async (db: Database, team: Team) =>
-  (await boundInventory(db, team)) ?? refuse('请先绑定进销存团队')
+  (await boundInventoryTeamId(db, team)) ?? refuse('请先绑定进销存团队')
 
 interface Page {
   page: number
@@ -66,7 +66,7 @@ export const inventoryLevels = (db: Database, teamId: string) =>
     .orderBy(asc(inventoryLevel.sort), asc(inventoryLevel.levelId))
 
 /** Removes links to customers of other inventory teams, to which the CRM team may have been bound before. */
-export const dropForeignLinks = (db: Database, { teamId }: Team, inventoryTeamId: string) =>
+export const unlinkOtherInventories = (db: Database, { teamId }: Team, inventoryTeamId: string) =>
   db
     .update(crmRecord)
     .set({ jxcCusId: null })

@@ -30,7 +30,7 @@ const customerNamed = {
   cusName: fields.text('客户名称', 100),
 }
 
-export const sentSale = v.object({
+export const importedSale = v.object({
   docNo: fields.requiredText('单号', 50),
   docDate: fields.date('单据日期'),
   taxAmt: fields.amount('金额'),
@@ -52,7 +52,7 @@ const sentQuotationLine = v.object({
   remark: fields.text('备注', 500),
 })
 
-export const sentQuotation = v.object({
+export const importedQuotation = v.object({
   quoNo: fields.requiredText('报价单号', 50),
   quoDate: fields.date('报价日期'),
   ...customerNamed,
@@ -134,7 +134,7 @@ export async function saveSales(
   db: Database,
   teamId: string,
   kind: 'so' | 'sd',
-  sales: readonly v.InferOutput<typeof sentSale>[],
+  sales: readonly v.InferOutput<typeof importedSale>[],
 ) {
   const customerOf = await customersNamed(db, teamId, sales)
   if (!sales.length) return
@@ -160,7 +160,7 @@ export const removeSales = (db: Database, teamId: string, kind: 'so' | 'sd', num
 export async function saveQuotations(
   db: Database,
   teamId: string,
-  quotations: readonly v.InferOutput<typeof sentQuotation>[],
+  quotations: readonly v.InferOutput<typeof importedQuotation>[],
 ) {
   const customerOf = await customersNamed(db, teamId, quotations)
   const branchIdOf = await branchesNamed(db, teamId, quotations)
@@ -249,15 +249,15 @@ async function customersNamed(db: Database, teamId: string, named: readonly { cu
   return (cusNo: string) => customers.get(cusNo)!
 }
 
-export const branchList = 'jxc/branch'
+export const branchListName = 'jxc/branch'
 
 async function branchesNamed(db: Database, teamId: string, named: readonly { branchName: string }[]) {
-  const isBranch = and(eq(dictionaryEntry.teamId, teamId), eq(dictionaryEntry.list, branchList))
+  const isBranch = and(eq(dictionaryEntry.teamId, teamId), eq(dictionaryEntry.list, branchListName))
   const known = await db.select().from(dictionaryEntry).where(isBranch)
   const knownNames = new Set(['', ...known.map(({ name }) => name)])
   const added = [...new Set(named.map(({ branchName }) => branchName))].filter((name) => !knownNames.has(name))
   if (added.length) {
-    const rows = added.map((name) => ({ teamId, list: branchList, name }))
+    const rows = added.map((name) => ({ teamId, list: branchListName, name }))
     known.push(...(await db.insert(dictionaryEntry).values(rows).returning()))
   }
   const branches = new Map(known.map(({ name, entryId }) => [name, entryId]))

@@ -7,7 +7,7 @@ import type { PrintedNote } from '../../printing/note'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, quotation } from '../../tables/jxc'
 import { teamMember } from '../../tables/teams'
-import { totalOf } from '../documentTotals'
+import { totalOfDocuments } from '../documentTotals'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
 interface Filters {
@@ -50,7 +50,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
     .orderBy(desc(quotation.quoDate), desc(quotation.quoId))
     .limit(rows)
     .offset((page - 1) * rows)
-  if (!filtered) return { list, quoTaxAmt: (await totalOf(db, { teamId }, 'quotation')).amount }
+  if (!filtered) return { list, quoTaxAmt: (await totalOfDocuments(db, { teamId }, 'quotation')).amount }
   const [totals] = await db
     .select({ quoTaxAmt: moneyText(sql`coalesce(sum(${quotation.taxAmt}), 0)`) })
     .from(quotation)
@@ -87,7 +87,7 @@ export async function readQuotation(db: Database, wanted: SQL | undefined) {
 }
 export type QuotationRecord = NonNullable<Awaited<ReturnType<typeof readQuotation>>>
 
-export const toPrintedNote = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
+export const toPrintedQuotation = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
   teamName,
   title: '报价单',
   head: {

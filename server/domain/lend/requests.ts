@@ -6,10 +6,10 @@ import { goods } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
 import { teamMember } from '../../tables/teams'
 import { withPicture } from '../goods/goods'
-import { goodsOfLine } from '../goods/documents'
+import { goodsColumns } from '../goods/documents'
 
 /** Condition for the requests that this member may see: supervisors see all, others their own. */
-export const requestsFor = (membership: Membership) =>
+export const requestsVisibleTo = (membership: Membership) =>
   and(
     eq(lend.teamId, membership.team.teamId),
     isSupervisor(membership) ? undefined : eq(lend.lendUserId, membership.member.userId),
@@ -52,7 +52,7 @@ export const selectRequests = (db: Database, matches: SQL | undefined, { page, r
     .offset((page - 1) * rows)
 
 const lineFields = {
-  ...goodsOfLine,
+  ...goodsColumns,
   lendQty: plainNumber(lendLine.lendQty),
   returnQty: plainNumber(lendLine.returnQty),
   remark: lendLine.remark,

@@ -2,7 +2,7 @@ import { and, eq, exists, inArray, or, sql, type SQL } from 'drizzle-orm'
 import { currentMembersAmong } from '../members'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { mayOpenProject } from '../../../rules/proj'
-import { isSupervisor, anyoneWithLinkTo, narrowed, recordGuard, type Member, type Team } from '../../calls/guards'
+import { isSupervisor, anyoneWithLinkTo, stricterGuard, recordGuard, type Member, type Team } from '../../calls/guards'
 import { withoutOutdatedCheck } from '../../calls/outdated'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -64,19 +64,19 @@ export const tasksVisibleTo = (db: Database, visitor: Visitor, projectId?: strin
   )!
 
 /** People who may open the project by its link, even from outside the team. */
-export const projectReader = narrowed(
+export const projectReader = stricterGuard(
   anyoneWithLinkTo(project, 'projectId'),
   'anyone with the link',
   ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
 )
-export const taskReader = narrowed(
+export const taskReader = stricterGuard(
   anyoneWithLinkTo(projectTask, 'taskId'),
   'anyone with the link',
   ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
 )
 
 /** Members who may open the project, and may therefore add tasks to it. */
-export const projectVisitor = narrowed(
+export const projectReaderInTeam = stricterGuard(
   recordGuard(project, 'projectId'),
   'member who may open the project',
   ({ record, ...membership }, db) => maySeeProject(db, membership, record.projectId),
@@ -85,18 +85,20 @@ export const projectVisitor = narrowed(
 export const managesProject = (record: Project, { team, member }: Visitor) =>
   !!member && isMember({ team, member }) && (record.ownerUserId === member.userId || isSupervisor({ team, member }))
 
-export const projectManager = narrowed(projectVisitor, 'manager of the project', ({ record, ...membership }) =>
-  managesProject(record, membership),
+export const projectManager = stricterGuard(
+  projectReaderInTeam,
+  'manager of the project',
+  ({ record, ...membership }) => managesProject(record, membership),
 )
 
 /** The project's managers or, for a template, every member. */
-export const projectEditor = narrowed(
-  projectVisitor,
+export const projectEditor = stricterGuard(
+  projectReaderInTeam,
   'manager of the project, or member for a template',
   ({ record, ...membership }) => record.ifTemplate === 'Y' || managesProject(record, membership),
 )
 
-export const divisionManager = narrowed(
+export const divisionManager = stricterGuard(
   recordGuard(projectDivision, 'divisionId'),
   'manager of the project',
   async ({ record, ...membership }, db) => {
@@ -117,13 +119,13 @@ export async function mayEditTask(db: Database, visitor: Visitor, task: Task) {
   )
 }
 
-export const taskEditor = narrowed(
+export const taskEditor = stricterGuard(
   recordGuard(projectTask, 'taskId'),
   'editor of the task',
   ({ record, ...membership }, db) => mayEditTask(db, membership, record),
 )
 
-export const billEditor = narrowed(
+export const billEditor = stricterGuard(
   recordGuard(projectBill, 'billId'),
   'editor of the task',
   async ({ record, ...membership }, db) => {

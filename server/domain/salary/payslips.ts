@@ -6,7 +6,7 @@ import { payroll, type payslip } from '../../tables/salary'
 /**
  * The upload time of a payroll whose name occurs several times in the list, such as "12月工资" each year. Null for others.
  */
-export const dateIfAmbiguous = sql<
+export const dateIfNameRepeats = sql<
   string | null
 >`case when count(*) over (partition by ${payroll.payName}) > 1 then ${payroll.createDate}::text end`
 

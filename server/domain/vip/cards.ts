@@ -7,7 +7,7 @@ import type { Team } from '../../calls/guards'
 import { contains, moneyText, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { customer, timesMove } from '../../tables/vip'
-import { goodsOfLine } from '../goods/documents'
+import { goodsColumns } from '../goods/documents'
 
 /** Column for queries of customers: the balance of a customer's prepaid card. */
 export const balAmt = moneyText(
@@ -51,7 +51,7 @@ export function requireWholeTimes(itemList: readonly { qty: string }[]) {
 export const servicesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
   db
     .select({
-      ...goodsOfLine,
+      ...goodsColumns,
       chargeTimes: plainNumber(sql`coalesce(sum(${timesMove.qty}) filter (where ${timesMove.qty} > 0), 0)`),
       noUseTimes: plainNumber(sql`sum(${timesMove.qty})`),
     })

@@ -14,9 +14,9 @@ import { teamMember } from '../../tables/teams'
 import { changeCards, requireWholeTimes } from './cards'
 import { withPicture } from '../goods/goods'
 import { withLines, type DocumentPaging } from '../documentLines'
-import { nextNumber } from '../numbering'
+import { nextDocumentNumber } from '../numbering'
 import { lockGoods, refuseDisabled, refuseHuge } from '../goods/stock'
-import { goodsOfLine, isSalespersonOf } from '../goods/documents'
+import { goodsColumns, isSalespersonOf } from '../goods/documents'
 
 type Charge = typeof charge.$inferSelect
 
@@ -90,7 +90,7 @@ export function createCharge(db: Database, { team, member }: Membership, body: C
   const money = moneyOf(chargeType, body)
   return changeCards(db, team, cusId, async ({ salesId, ifSanke, cusName }) => {
     if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能充值`, 'cusId')
-    const chargeNo = await nextNumber(db, teamId, 'CZ', charge.chargeNo, chargeDate)
+    const chargeNo = await nextDocumentNumber(db, teamId, 'CZ', charge.chargeNo, chargeDate)
     const head = { teamId, chargeNo, chargeType, cusId, salesId, chargeDate, remark, creatorId: member.userId }
     const [created] = await db
       .insert(charge)
@@ -160,7 +160,7 @@ async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       chargeId: chargeLine.chargeId,
-      ...goodsOfLine,
+      ...goodsColumns,
       stdPrice: plainNumber(goods.stdPrice),
       qty: plainNumber(chargeLine.qty),
       price: plainNumber(chargeLine.price),

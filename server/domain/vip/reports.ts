@@ -14,7 +14,7 @@ import { teamMember } from '../../tables/teams'
 import { stockTotal } from '../../tables/totals'
 import { withPicture } from '../goods/goods'
 import { averagePrice } from '../goods/stock'
-import { documentsMatching, goodsOfLine, type DocumentFilters } from '../goods/documents'
+import { documentsMatching, goodsColumns, type DocumentFilters } from '../goods/documents'
 
 type Wanted = DocumentFilters & { prodId?: string }
 interface Paging {
@@ -84,7 +84,7 @@ export async function salesByGoods(db: Database, team: Team, figure: SalesFigure
   const sums = sumsOfSales(db, team, saleLine.prodId, figure, asked)
   const { list, amt } = await onPage(asked, (limit, offset) =>
     db
-      .select({ ...goodsOfLine, saleQty: plainNumber(sums.qty), ...amounts(sums) })
+      .select({ ...goodsColumns, saleQty: plainNumber(sums.qty), ...amounts(sums) })
       .from(sums)
       .innerJoin(goods, eq(goods.prodId, sums.id))
       .orderBy(desc(sums.amount), desc(sums.id))
@@ -120,7 +120,7 @@ const bySales = (db: Database, { teamId }: Team, sums: Sums, asked: Paging) =>
 export const salesByCustomer = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
   byCustomer(db, sumsOfSales(db, team, sale.cusId, figure, asked), asked)
 
-export const salesBySales = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
+export const salesBySalesperson = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfSales(db, team, sale.salesId, figure, asked), asked)
 
 /** How much each of the store's members has paid for prepaid services. */
@@ -135,7 +135,7 @@ export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted &
     asked,
   )
 
-export const chargesBySales = (db: Database, team: Team, asked: Wanted & Paging) =>
+export const chargesBySalesperson = (db: Database, team: Team, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
 
 /** Figures for the home page: today's sales and prepayments, and all open debts and shipments. */

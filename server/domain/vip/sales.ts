@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { add, compare, subtract } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
-import { addUpSale, maxFromCard, priceLine, allocate } from '../../../rules/vip'
+import { addUpSale, maxCardPayment, priceLine, allocate } from '../../../rules/vip'
 import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
@@ -17,11 +17,11 @@ import { customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
 import { changeCards, requireWholeTimes, servicesLeft } from './cards'
 import { withPicture } from '../goods/goods'
-import { levelPrices } from '../goods/levelPrices'
+import { levelPriceFields } from '../goods/levelPrices'
 import { withLines, type DocumentPaging } from '../documentLines'
-import { nextNumber } from '../numbering'
+import { nextDocumentNumber } from '../numbering'
 import { changeStock, refuseDisabled, refuseHuge } from '../goods/stock'
-import { goodsOfLine, isSalespersonOf } from '../goods/documents'
+import { goodsColumns, isSalespersonOf } from '../goods/documents'
 
 type Sale = typeof sale.$inferSelect
 
@@ -71,7 +71,7 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         .values({
           ...head,
           ...{ teamId, bizType, ifSo, cusId, salesId, saleDate },
-          saleNo: await nextNumber(db, teamId, 'XS', sale.saleNo, saleDate),
+          saleNo: await nextDocumentNumber(db, teamId, 'XS', sale.saleNo, saleDate),
           saleGuid: randomSecretId(),
           creatorId: member.userId,
         })
@@ -185,7 +185,7 @@ function computeAmounts(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizTyp
   const { totalAmt, saleAmt } = addUpSale(lineAmounts, paid)
   refuseHuge(totalAmt, freightAmt, disAmt, recAmt)
   if (compare(saleAmt, '0') < 0) refuse('折扣金额不能大于销售金额', 'disAmt')
-  const toPay = maxFromCard(saleAmt, wxPayAmt)
+  const toPay = maxCardPayment(saleAmt, wxPayAmt)
   if (compare(lessChargeAmt, toPay) > 0) refuse(`储值卡最多扣${formatMoney(toPay)}元`, 'lessChargeAmt')
   const parts = allocate(saleAmt, lineAmounts)
   return {
@@ -249,7 +249,7 @@ export async function readSales(
       ...line,
       // The price from this sale replaces today's price. So goods keep it if they are removed from the sale and picked
       // again.
-      ...levelPrices(each.levelId ? [[each.levelId, line.stdPrice]] : []),
+      ...levelPriceFields(each.levelId ? [[each.levelId, line.stdPrice]] : []),
     })),
   }))
 }
@@ -259,7 +259,7 @@ export async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       saleId: saleLine.saleId,
-      ...goodsOfLine,
+      ...goodsColumns,
       qty: plainNumber(saleLine.qty),
       /** Shipped quantity: a line is always shipped as a whole, or not at all. */
       sdQty: plainNumber(sql`case when ${saleLine.sdId} is null then 0 else ${saleLine.qty} end`),

@@ -7,7 +7,7 @@ import { stockDateOf } from './sales'
 import { changeStock } from '../goods/stock'
 
 /** Marks an order as changed when its shipments change, so that nobody edits the order without having seen them. */
-export const touchSale = (db: Database, saleId: string) =>
+export const markSaleChanged = (db: Database, saleId: string) =>
   db.update(sale).set({ saleId }).where(eq(sale.saleId, saleId))
 
 type Parcel = Omit<typeof shipment.$inferInsert, 'teamId' | 'saleId' | 'creatorId'>
@@ -24,7 +24,7 @@ export async function ship(
 ) {
   if (ifSo === 'N') refuse('只有销售订单需要发货')
   const prodIds = [...new Set(goods)]
-  await touchSale(db, saleId)
+  await markSaleChanged(db, saleId)
   const write = async () => {
     const parcel = { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }
     const [created] = await db

@@ -1,7 +1,7 @@
 import { and, asc, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { periodsIn, reportPeriod, reportTypes, type ReportPeriod, type ReportType } from '../../../rules/workrept'
-import { isSupervisor, narrowed, recordGuard, type Membership } from '../../calls/guards'
+import { isSupervisor, stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -14,7 +14,7 @@ type WorkReport = typeof workReport.$inferSelect
 
 export const reptType = v.picklist(reportTypes, '请选择报告类型')
 /** Which reports to list: those of one type, from a month ("2024年3月", for daily reports) or a year ("2024年"). */
-export const listedReports = {
+export const reportListFilter = {
   reptType,
   reptDate: v.pipe(v.string('请选择日期'), v.regex(/^\d{4}年((1[0-2]|[1-9])月)?$/, '日期不正确')),
 }
@@ -48,7 +48,7 @@ export const readableBy = (membership: Membership) => {
 export const mayRead = async (db: Database, membership: Membership, { recId }: Pick<WorkReport, 'recId'>) =>
   (await db.$count(workReport, and(eq(workReport.recId, recId), readableBy(membership)))) > 0
 
-export const reportReader = narrowed(
+export const reportReader = stricterGuard(
   recordGuard(workReport, 'recId'),
   'reader of the report',
   ({ record, ...membership }, db) => mayRead(db, membership, record),
@@ -157,7 +157,7 @@ export async function countReports(db: Database, teamId: string, day: string) {
 }
 
 /** The data items that the team's new reports ask for, besides their text. */
-export const itemsOf = (db: Database, teamId: string) =>
+export const teamReportItems = (db: Database, teamId: string) =>
   db
     .select({ fieldId: workReportItem.fieldId, fieldName: workReportItem.fieldName })
     .from(workReportItem)

@@ -1,11 +1,11 @@
 import { and, asc, eq, sql } from 'drizzle-orm'
 import { sum } from '../../../rules/decimals'
-import { periodsIn, shortPeriod, type ReportType } from '../../../rules/workrept'
+import { periodsIn, shortPeriodName, type ReportType } from '../../../rules/workrept'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { teamMember } from '../../tables/teams'
 import { workReport } from '../../tables/workrept'
-import { isInPeriods, itemsOf, readableBy } from './reports'
+import { isInPeriods, teamReportItems, readableBy } from './reports'
 
 interface Asked {
   reptType: ReportType
@@ -45,7 +45,7 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
     members: members
       .filter(({ userId, ifValue }) => ifValue === 'Y' || reportsBy.has(userId))
       .map(({ userId, userName }) => ({ userName, reports: reportsBy.get(userId) ?? {} })),
-    columns: periods.map(({ reptDate }) => ({ reptDate, title: shortPeriod(reptType, reptDate, listed) })),
+    columns: periods.map(({ reptDate }) => ({ reptDate, title: shortPeriodName(reptType, reptDate, listed) })),
   }
 }
 
@@ -69,7 +69,7 @@ export async function tableOfValues(
 ): Promise<Table> {
   const { members, columns } = await readReports(db, membership, asked)
   const second = first === '姓名' ? '项目' : '姓名'
-  const items = await itemsOf(db, membership.team.teamId)
+  const items = await teamReportItems(db, membership.team.teamId)
   const rows = members.flatMap(({ userName, reports }) => {
     if (!Object.values(reports).some(Boolean)) return []
     return items.map(({ fieldId, fieldName }) => {

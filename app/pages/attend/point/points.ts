@@ -3,16 +3,16 @@ import { whileBusy } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
 import { changePart } from '@/app/utils/changePart'
 import { request } from '@/app/utils/request'
-import { settingsOf, type Team } from '../clocks'
+import { clockingSettings, type Team } from '../clocks'
 
 /** The team's clocking points: networks and places. Saving one list also switches the team to that way of clocking. */
 export function usePoints(team: Team) {
   const { teamId } = team
-  const networks = computed(() => settingsOf(team).wifiSSID?.split(',').filter(Boolean) ?? [])
+  const networks = computed(() => clockingSettings(team).wifiSSID?.split(',').filter(Boolean) ?? [])
   const places = computed(() => team.team.gpsList ?? [])
   const change = (busyText: string, send: () => Promise<unknown>) =>
     whileBusy(busyText, async () => {
-      await changePart(() => [settingsOf(team).pointType, networks.value, places.value], send)
+      await changePart(() => [clockingSettings(team).pointType, networks.value, places.value], send)
       await team.reload()
     })
   return {

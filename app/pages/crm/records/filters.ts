@@ -1,6 +1,6 @@
 import type { Filter, FilterValues } from '@/app/components/filters/filters'
 import type { Kind, RecordFields, Words } from './kinds'
-import { wordFields } from './kinds'
+import { labelFields } from './kinds'
 
 /** Fields without a text filter: they have a filter of their own, or nobody would search for them by typing. */
 const notTyped = [
@@ -59,7 +59,7 @@ export function recordFilters({ kind, isPublic, fields, words, order }: Offered)
     },
     { kind: 'choice', title: '排序', options: order },
     ...(isPublic ? [] : ofSalespeople.slice(1)),
-    ...wordFields
+    ...labelFields
       .filter(({ field }) => fields.shows(field))
       .map(({ field, noun }): Filter<FilterValues> => ({
         kind: 'choice',

@@ -75,7 +75,7 @@ export function useRecordFields({ id }: Kind) {
 export type RecordFields = ReturnType<typeof useRecordFields>
 
 /** Fields whose values come from the team's lists of words: status, tags and level. */
-export const wordFields = [
+export const labelFields = [
   {
     field: 'cusStatus',
     id: 'status',
@@ -95,17 +95,17 @@ export const wordFields = [
   },
   { field: 'level', id: 'level', noun: '级别', list: customerLevels, picker: '/crm/level/pick', update: 'updateLevel' },
 ] as const satisfies readonly object[]
-export type WordField = (typeof wordFields)[number]
+export type WordField = (typeof labelFields)[number]
 export type Words = Record<WordField['field'], string[]>
 
 /** The team's lists of statuses, tags and levels. */
-export function useWords() {
+export function useLabelLists() {
   const teamId = usePage().query.teamId!
   const load = async ({ field, list }: WordField) => [
     field,
     (await loadEntries(list, { teamId })).obj.list.map((entry) => entry[list.name]!),
   ]
-  return useLoaded(async () => ({ obj: Object.fromEntries(await Promise.all(wordFields.map(load))) as Words }), {
+  return useLoaded(async () => ({ obj: Object.fromEntries(await Promise.all(labelFields.map(load))) as Words }), {
     cachedAs: 'crmWords',
   })
 }
