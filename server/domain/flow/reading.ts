@@ -1,6 +1,6 @@
 /**
  * Reads the state of applications. Join `flows(db)` to the product's own table of applications, filter lists by
- * `flowsOf`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
+ * `isFlowOf`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
  */
 
 import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } from 'drizzle-orm'

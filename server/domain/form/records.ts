@@ -88,7 +88,7 @@ export async function formRecordsMatching(
 }
 
 /**
- * Counts the records that match `found`, the condition from `recordsFound`. Without a filter, the stored total is
+ * Counts the records that match `found`, the condition from `formRecordsMatching`. Without a filter, the stored total is
  * enough.
  */
 export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
