@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatMoney, formatNumber, formatPrice, formatQuantity, formatStock, toNumber } from './numbers'
+import { formatMoney, formatNumber, formatFourDecimals, formatQuantity, formatStock, toNumber } from './numbers'
 
 test.each([
   [2.345, '2.35'],
@@ -40,8 +40,8 @@ test.each([
   [0.00004, '0'],
 ])('stock of %s shows %s', (value, shown) => expect(formatStock(value)).toBe(shown))
 
-test('formatPrice shows four decimals, formatNumber as many as requested', () => {
-  expect(formatPrice('1234.56785')).toBe('1,234.5679')
+test('formatFourDecimals shows four decimals, formatNumber as many as requested', () => {
+  expect(formatFourDecimals('1234.56785')).toBe('1,234.5679')
   expect(formatNumber(1234.5, 0)).toBe('1235')
   expect(formatNumber(1234.5, 2)).toBe('1234.50')
 })

@@ -15,7 +15,7 @@ export function formatMoney(value: NumberLike) {
 }
 
 /** Four decimals with thousands commas: 1,234.5000 */
-export function formatPrice(value: NumberLike) {
+export function formatFourDecimals(value: NumberLike) {
   return value === undefined ? unknown : groupThousands(formatNumber(value, 4))
 }
 
@@ -23,7 +23,7 @@ export function formatPrice(value: NumberLike) {
 export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
 
 /** At most four decimals, like stock in the database: 0.0045 */
-export const formatStock = (value: NumberLike) => withoutZeros(formatPrice(value))
+export const formatStock = (value: NumberLike) => withoutZeros(formatFourDecimals(value))
 
 const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')
 

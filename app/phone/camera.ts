@@ -1,5 +1,5 @@
 import { tell } from '../shell/dialogs'
-import { getStoredValue, setStoredValue } from '../utils/localstore'
+import { getValue, setValue } from '../utils/localstore'
 import { isOnIphone, isPhoneApp } from './platform'
 
 /**
@@ -7,9 +7,9 @@ import { isOnIphone, isPhoneApp } from './platform'
  * themselves.
  */
 export async function explainCamera() {
-  if (!isPhoneApp || isOnIphone || getStoredValue('ALL', 'hasExplainedCamera')) return
+  if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedCamera')) return
   await tell('相机用于扫描条码、拍摄照片和视频。手机接下来会询问是否允许使用相机。')
-  setStoredValue('ALL', 'hasExplainedCamera', true)
+  setValue('ALL', 'hasExplainedCamera', true)
 }
 
 /** Returns the video stream of the phone's rear camera, without sound. */

@@ -1,6 +1,6 @@
 import { CapacitorHttp, type HttpOptions } from '@capacitor/core'
 import { Device } from '@capacitor/device'
-import { getStoredValue } from '../utils/localstore'
+import { getValue } from '../utils/localstore'
 import { siteAddress } from './platform'
 
 /** Posts a request from the phone app, with the phone's own HTTP client, which also stores the session cookie. */
@@ -21,7 +21,7 @@ const manufacturer = Device.getInfo().then((device) => device.manufacturer.toLow
 
 async function send(path: string, method: string, { headers, ...options }: Omit<HttpOptions, 'url'>) {
   // Phones of these two makers lose the session cookie: send the session id that the app has stored.
-  const session = ['vivo', 'samsung'].includes(await manufacturer) && getStoredValue<string>('', 'sessionId')
+  const session = ['vivo', 'samsung'].includes(await manufacturer) && getValue<string>('', 'sessionId')
   const response = await CapacitorHttp.request({
     url: siteAddress + path,
     method,

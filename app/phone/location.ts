@@ -1,7 +1,7 @@
 import gcoord from 'gcoord'
 import { whileBusy, toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
-import { getStoredValue, setStoredValue } from '../utils/localstore'
+import { getValue, setValue } from '../utils/localstore'
 import { isOnIphone, isPhoneApp } from './platform'
 
 /** A position in GCJ-02, the coordinates of Chinese maps. Phones and browsers report WGS-84. */
@@ -15,9 +15,9 @@ export interface Position {
  * themselves.
  */
 export async function explainLocation() {
-  if (!isPhoneApp || isOnIphone || getStoredValue('ALL', 'hasExplainedLocation')) return
+  if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedLocation')) return
   await tell('位置信息用于打卡、签到和查看附近的客户。手机接下来会询问是否允许获取位置。')
-  setStoredValue('ALL', 'hasExplainedLocation', true)
+  setValue('ALL', 'hasExplainedLocation', true)
 }
 
 /**

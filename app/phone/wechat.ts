@@ -1,4 +1,4 @@
-import { getStoredValue, setStoredValue } from '../utils/localstore'
+import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
 import type { SharedPage } from './share'
@@ -20,7 +20,7 @@ interface SignInQuery {
 /**
  * Logins that WeChat hasn't confirmed yet, newest first. All tabs share them, because WeChat may return to another tab.
  */
-const begunLogins = () => getStoredValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
+const begunLogins = () => getValue<(SignInQuery & { state: string })[]>('', storageKey) ?? []
 
 /**
  * Asks WeChat who the person is. In the phone app, returns the code with which the server can sign them in, or
@@ -42,7 +42,7 @@ export async function logInWithWeChat({
   const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
-  setStoredValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
+  setValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
   window.location.assign(address)
   return 'elsewhere'
 }

@@ -1,7 +1,7 @@
 import { watch } from 'vue'
 import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
-import { getStoredValue, setStoredValue } from './localstore'
+import { getValue, setValue } from './localstore'
 
 /** Attempts to save the form to which no reply has arrived. */
 interface Unanswered {
@@ -23,7 +23,7 @@ export function openDraft<Fields extends object>(name: string) {
     tries,
     formId: _,
     ...begun
-  } = getStoredValue<StoredDraft<Fields> | null>(teamId, name) ?? ({} as StoredDraft<Fields>)
+  } = getValue<StoredDraft<Fields> | null>(teamId, name) ?? ({} as StoredDraft<Fields>)
   const wasSent = Object.keys(sentAs).length > 0
 
   return {
@@ -35,8 +35,8 @@ export function openDraft<Fields extends object>(name: string) {
      * changed since then.
      */
     tries: tries ?? (wasSent ? ['{}'] : []),
-    keep: (record: Fields, unanswered: Unanswered) => setStoredValue(teamId, name, { ...record, ...unanswered }),
-    forget: () => setStoredValue(teamId, name, null),
+    keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
+    forget: () => setValue(teamId, name, null),
   }
 }
 

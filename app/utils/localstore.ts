@@ -4,7 +4,7 @@
  */
 const keyOf = (teamId: string, key: string) => (teamId ? `${teamId}.${key}` : key)
 
-export function getStoredValue<T>(teamId: string, key: string): T | undefined {
+export function getValue<T>(teamId: string, key: string): T | undefined {
   try {
     const stored = localStorage.getItem(keyOf(teamId, key))
     return stored === null ? undefined : (JSON.parse(stored) as T)
@@ -13,7 +13,7 @@ export function getStoredValue<T>(teamId: string, key: string): T | undefined {
   }
 }
 
-export function setStoredValue(teamId: string, key: string, value: unknown) {
+export function setValue(teamId: string, key: string, value: unknown) {
   try {
     localStorage.setItem(keyOf(teamId, key), JSON.stringify(value))
   } catch {

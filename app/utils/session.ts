@@ -1,9 +1,9 @@
 import { isPhoneApp } from '../phone/platform'
 import { back, homePath, open, relaunch, stack } from '../shell/stack'
-import { deleteStoredValues, getStoredValue, setStoredValue } from './localstore'
+import { deleteStoredValues, getValue, setValue } from './localstore'
 import { HandledError, request } from './request'
 
-export const getUserId = () => getStoredValue<string>('ALL', 'userId') ?? ''
+export const getUserId = () => getValue<string>('ALL', 'userId') ?? ''
 
 interface SignedIn {
   sessionId: string
@@ -17,12 +17,12 @@ interface SignedIn {
 export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
   const isSamePerson = getUserId() === userId
   if (!isSamePerson) deleteStoredValues()
-  setStoredValue('ALL', 'userId', userId)
+  setValue('ALL', 'userId', userId)
   // Tells other windows that somebody else has signed in; see main.ts. They can't watch `userId`: it is also stored
   // again if the browser had merely lost it.
-  if (!isSamePerson) setStoredValue('ALL', 'newcomer', userId)
+  if (!isSamePerson) setValue('ALL', 'newcomer', userId)
   // Only the phone app stores the session id: browsers have it in a cookie that scripts can't read.
-  if (isPhoneApp) setStoredValue('', 'sessionId', sessionId)
+  if (isPhoneApp) setValue('', 'sessionId', sessionId)
   if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)
   if (goto) await open(goto)
@@ -44,7 +44,7 @@ async function askWhoIsHere() {
   try {
     const { obj } = await request('/center/my/getInfo', {}, { silent: true })
     // Somebody may have signed in meanwhile.
-    if (!getUserId()) setStoredValue('ALL', 'userId', obj.userId)
+    if (!getUserId()) setValue('ALL', 'userId', obj.userId)
   } catch (error) {
     if (error instanceof HandledError && error.reason === 'network') throw error
     isStranger = true

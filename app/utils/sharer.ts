@@ -1,5 +1,5 @@
 import type { LocationQuery } from 'vue-router'
-import { getStoredValue, setStoredValue } from './localstore'
+import { getValue, setValue } from './localstore'
 
 const valueIn = (query: string | undefined, name: string) => new URLSearchParams(query).get(name)
 
@@ -12,7 +12,7 @@ export function rememberSharer({ shareUserId, scene, goto }: LocationQuery) {
   const sharer = String(
     shareUserId ?? valueIn(String(scene), 'uId') ?? valueIn(String(goto).split('?')[1], 'shareUserId'),
   )
-  if (/^\d{1,18}$/.test(sharer)) setStoredValue('', 'shareUserId', sharer)
+  if (/^\d{1,18}$/.test(sharer)) setValue('', 'shareUserId', sharer)
 }
 
-export const getSharer = () => getStoredValue<string>('', 'shareUserId')
+export const getSharer = () => getValue<string>('', 'shareUserId')

@@ -1,6 +1,6 @@
 import { useFrame } from '../shell/page'
 import { useAutoRefresh, useRequestState } from './requestState'
-import { getStoredValue, setStoredValue } from './localstore'
+import { getValue, setValue } from './localstore'
 
 interface Settings {
   /**
@@ -23,7 +23,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
   let isFirstLoad = true
   const { state: loaded, ask } = useRequestState({
     isAround: once && !!cachedAs,
-    value: cachedAs ? getStoredValue<Obj>(teamId, cachedAs) : undefined,
+    value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
     get isReady(): boolean {
       return this.value !== undefined
     },
@@ -35,7 +35,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
     /** Shows and stores a value that the page itself has changed. */
     keep(value: Obj) {
       loaded.value = value
-      if (cachedAs && isFirstLoad) setStoredValue(teamId, cachedAs, value)
+      if (cachedAs && isFirstLoad) setValue(teamId, cachedAs, value)
     },
   })
   if (once) void loaded.reload()

@@ -1,6 +1,6 @@
 import { onReachBottom, useFrame } from '../shell/page'
 import { useAutoRefresh, useRequestState } from './requestState'
-import { getStoredValue, setStoredValue } from './localstore'
+import { getValue, setValue } from './localstore'
 import { maxRows, nextPage, type PageRequest } from './paging'
 
 interface Settings {
@@ -21,7 +21,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
   type Rows = Reply['list']
   const nothing = [] as unknown as Rows
   const teamId = useFrame().page.query.teamId || 'ALL'
-  const remembered = cachedAs ? getStoredValue<Rows>(teamId, cachedAs) : undefined
+  const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
 
   // Only the first result is stored on the device. Results for another filter would be wrong when the page opens next
   // time.
@@ -55,7 +55,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
         const rows = replies.flatMap(({ obj }) => obj.list)
         const hasAllRows = rows.length < pages.length * rowsOfEach
         Object.assign(list, { rows, reply: replies[0]!.obj, isReady: true, hasAllRows })
-        if (cachedAs && isFirstLoad) setStoredValue(teamId, cachedAs, rows.slice(0, rowsAPage))
+        if (cachedAs && isFirstLoad) setValue(teamId, cachedAs, rows.slice(0, rowsAPage))
       },
     )
   }

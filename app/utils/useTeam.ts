@@ -5,7 +5,7 @@ import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
 import { leaveTeamPages, noLongerMemberNotice } from '../shell/failures'
 import { stack, type StackedPage } from '../shell/stack'
 import { useRequestState } from './requestState'
-import { deleteStoredValues, getStoredValue, setStoredValue } from './localstore'
+import { deleteStoredValues, getValue, setValue } from './localstore'
 import { HandledError, request, type ReplyOf } from './request'
 import { getUserId } from './session'
 
@@ -14,7 +14,7 @@ const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()
 /** The team's record as this device last loaded it. All pages of the team share the ref. */
 export function cachedTeam(teamId: string) {
   const key = `${getUserId()}.${teamId}`
-  if (!teams.has(key)) teams.set(key, shallowRef(getStoredValue<TeamRecord>(teamId, 'teamInfo')))
+  if (!teams.has(key)) teams.set(key, shallowRef(getValue<TeamRecord>(teamId, 'teamInfo')))
   return teams.get(key)!
 }
 
@@ -43,7 +43,7 @@ export function useTeam(farewell = noLongerMemberNotice, mayStay = async () => f
 
   const keep = (fields: Partial<TeamRecord>) => {
     record.value = { ...record.value, ...fields } as TeamRecord
-    setStoredValue(teamId, 'teamInfo', record.value)
+    setValue(teamId, 'teamInfo', record.value)
   }
 
   const { state, ask } = useRequestState({
@@ -57,7 +57,7 @@ export function useTeam(farewell = noLongerMemberNotice, mayStay = async () => f
   async function take({ obj }: ReplyOf<`/${string}/team/getInfo`>) {
     if (obj.ifValue === 'Y') {
       // When the home page opens next, it shows the company that this team belongs to.
-      setStoredValue('ALL', 'chosenCompany', obj.coId ?? '')
+      setValue('ALL', 'chosenCompany', obj.coId ?? '')
       return keep(obj)
     }
     record.value = undefined

@@ -64,7 +64,7 @@ export const anyoneWithTeamLink: Guard<{ teamId: typeof id }, { userId: string; 
   who: 'anyone with the link',
   fields: { teamId: id },
   async admit(db, call, { teamId }) {
-    const found = await findOwnMembership(db, teamId, call.userId!)
+    const found = await findTeamAndOwnMember(db, teamId, call.userId!)
     const inProduct = !call.projectId || found?.team.projectId === call.projectId
     if (!inProduct || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
     return { userId: call.userId!, team: found.team, member: found.member }
@@ -225,7 +225,7 @@ async function load<T extends PgTable>(db: Database, call: Call, table: T, isWan
 const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!
 
 async function admitMember(db: Database, call: Call, teamId: string, allows: Allows) {
-  const membership = await findOwnMembership(db, teamId, call.userId!)
+  const membership = await findTeamAndOwnMember(db, teamId, call.userId!)
   // The path must belong to the team's own product: other products have other rights.
   const inProduct = !call.projectId || membership?.team.projectId === call.projectId
   if (!membership || !inProduct || membership.team.ifValue === 'N') throw new Refusal('noTeam')
@@ -245,20 +245,21 @@ const membershipOf = preparedQuery((db) =>
 )
 
 /**
- * The team and this person's membership, even if the team is dissolved or the person has left it. For the caller, use
- * `findOwnMembership`.
+ * The team and this person as its member, even if the team is dissolved or the person has left it. For the caller, use
+ * `findTeamAndOwnMember`.
  */
-export async function findMembership(db: Database, teamId: string, userId: string) {
+export async function findTeamAndMember(db: Database, teamId: string, userId: string) {
   const [found] = await membershipOf(db).execute({ teamId, userId })
   if (found?.member && found.team.adminId === userId) found.member.role = '管理员'
   return found
 }
 
 /**
- * The team and the caller's membership. Throws if the caller is a sample person and the team belongs to real people.
+ * The team and the caller as its member; `member` is null if they never joined. Throws if the caller is a sample person
+ * and the team belongs to real people.
  */
-export async function findOwnMembership(db: Database, teamId: string, userId: string) {
-  const found = await findMembership(db, teamId, userId)
+export async function findTeamAndOwnMember(db: Database, teamId: string, userId: string) {
+  const found = await findTeamAndMember(db, teamId, userId)
   if (found && !found.mayReach) throw new Refusal('error', demoAccountRefusal, { isNotForDemo: true })
   return found
 }

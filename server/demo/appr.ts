@@ -1,7 +1,7 @@
 import { and, eq, inArray } from 'drizzle-orm'
 import { today } from '../../rules/dates'
 import type { Decision } from '../../rules/flow'
-import { findMembership, type Membership } from '../calls/guards'
+import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { fieldsOfVersion, peopleByRules } from '../domain/appr/approvals'
 import { decide, forwardStep, saveFlow, recallFlow } from '../domain/flow/steps'
@@ -136,7 +136,7 @@ async function addApplications(
   people: SampleUserIds,
   applications: readonly SampleApplication[],
 ) {
-  const memberOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
+  const memberOf = async (who: SamplePerson) => (await findTeamAndMember(db, teamId, people[who])) as Membership
   for (const { who, formName, daysAgo, subject, main, rows = [], steps = [], isDraft } of applications) {
     const isNamed = and(eq(apprForm.teamId, teamId), eq(apprForm.formName, formName))
     const [form] = await db.select().from(apprForm).where(isNamed)

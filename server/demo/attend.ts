@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { minutesOf, timeOf, type BukaType } from '../../rules/attend'
 import { addDays, datesBetween, today } from '../../rules/dates'
-import { findMembership, type Membership } from '../calls/guards'
+import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { scheduleOf } from '../domain/attend/attendance'
 import { daysOffIn } from '../domain/attend/daysOff'
@@ -54,7 +54,7 @@ const applications: readonly SampleApplication[] = [
  * visitors can try it.
  */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  const membershipOf = async (who: SamplePerson) => (await findMembership(db, teamId, people[who])) as Membership
+  const membershipOf = async (who: SamplePerson) => (await findTeamAndMember(db, teamId, people[who])) as Membership
   const first = addDays(today(), -50)
   await changeSettings(db, { teamId }, times)
   const joinedAt = `${addDays(first, -1)} 09:00:00`

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { sumMoney } from '../../rules/money'
 import { levelPrice, priceLine } from '../../rules/vip'
-import { findMembership, type Membership } from '../calls/guards'
+import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { createCharge } from '../domain/vip/charges'
@@ -107,7 +107,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   const settings = { ifEnableSo: 'Y', ifEnableAmtCard: 'Y', ifEnableTimesCard: 'Y', stdFreight: '8' }
   await changeSettings(db, { teamId }, settings)
   const members = await addMembers(db, teamId, people)
-  const seller = (await findMembership(db, teamId, people.lin)) as Membership
+  const seller = (await findTeamAndMember(db, teamId, people.lin)) as Membership
   await fillCards(db, seller, members, prodIds)
   await addSales(db, seller, members, prodIds)
 }

@@ -3,7 +3,7 @@ import { Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { html } from 'hono/html'
 import { fileKind } from '../../rules/files'
-import { findMembership } from '../calls/guards'
+import { findTeamAndMember } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
 import { verifySignedAddress, signAddress } from '../calls/signedAddress'
 import { countPasswordTry, forgetPasswordTries } from '../calls/passwordTries'
@@ -79,7 +79,7 @@ async function findShared(db: Database, linkId = '') {
     .innerJoin(storedFile, eq(storedFile.fileId, cabinetLink.fileId))
     .where(eq(cabinetLink.linkId, linkId))
   if (!link) return
-  const found = await findMembership(db, link.teamId, link.userId)
+  const found = await findTeamAndMember(db, link.teamId, link.userId)
   if (!found?.mayReach || found.team.ifValue !== 'Y' || found.member?.ifValue !== 'Y') return
   const { team, member } = found
   if (!(await mayUseRoot(db, { team, member }, 'download', link.rootId))) return

@@ -3,7 +3,7 @@ import { toast } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
 import { formIds } from '@/app/utils/formIds'
-import { getStoredValue, setStoredValue } from '@/app/utils/localstore'
+import { getValue, setValue } from '@/app/utils/localstore'
 import { HandledError } from '@/app/utils/request'
 import { useSave } from '@/app/utils/useSave'
 
@@ -28,7 +28,7 @@ export function useDecision<Decision extends string>(
   reload: () => unknown,
 ) {
   const teamId = useFrame().page.query.teamId ?? ''
-  const unanswered = () => getStoredValue<Record<string, Attempt>>(teamId, 'unansweredDecisions') ?? {}
+  const unanswered = () => getValue<Record<string, Attempt>>(teamId, 'unansweredDecisions') ?? {}
   /** The first attempt, until a reply shows whether it was saved. The device stores it in case the app is restarted. */
   let first: Attempt | undefined = unanswered()[applicationId]
   const answer = reactive({ remark: first?.remark ?? '', signFileId: first?.signFileId ?? '' })
@@ -37,7 +37,7 @@ export function useDecision<Decision extends string>(
 
   function storeFirst(attempt?: Attempt) {
     first = attempt
-    setStoredValue(teamId, 'unansweredDecisions', { ...unanswered(), [applicationId]: attempt })
+    setValue(teamId, 'unansweredDecisions', { ...unanswered(), [applicationId]: attempt })
   }
 
   const { save } = useSave(

@@ -42,7 +42,7 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
 export const amountFieldNames = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
-export const mergeByGoods = (showsPrice: () => boolean) => ({
+export const goodsMergeSettings = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
   together: [amountFieldNames],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),

@@ -5,7 +5,7 @@ import { creationRefusal, newMemberPermits, ordinaryRole, products } from '../..
 import { companiesOf } from '../../domain/companies'
 import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator, anyMember, findMembership, anyoneWithTeamLink, signedIn } from '../../calls/guards'
+import { administrator, anyMember, findTeamAndMember, anyoneWithTeamLink, signedIn } from '../../calls/guards'
 import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../domain/members'
 import { startTeam } from '../../domain/newTeam'
 import { bindPrinter } from '../../external/printers'
@@ -80,7 +80,7 @@ export const deleteYmPrinter = command(
 /** The team as shown to people who have its link, before they join. */
 export const getInfoForApply = query(anyoneWithTeamLink, {}, async ({ db, userId, team, member }, { teamId }) => {
   const { teamName, imgUrl, adminId, settings } = team
-  const administrator = await findMembership(db, teamId, adminId)
+  const administrator = await findTeamAndMember(db, teamId, adminId)
   const [application] = await db
     .select({ status: teamApply.status, userName: teamApply.userName, remark: teamApply.remark })
     .from(teamApply)

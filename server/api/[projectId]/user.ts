@@ -9,8 +9,8 @@ import * as fields from '../../calls/fields'
 import {
   administrator,
   anyMember,
-  findMembership,
-  findOwnMembership,
+  findTeamAndMember,
+  findTeamAndOwnMember,
   anyoneWithTeamLink,
   isAdministrator,
   recordGuard,
@@ -59,7 +59,7 @@ export const getList = query(
 
 export const getInfo = query(anyMember, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {
   const [shown] = await selectMembers(db).where(isThisMember(teamId, userId))
-  const found = await findMembership(db, teamId, userId)
+  const found = await findTeamAndMember(db, teamId, userId)
   if (!shown || !found?.member) refuse('该用户不是团队成员')
   const membership = { team, member: found.member }
   const permitAct = permitsOf(membership).join()
@@ -217,7 +217,7 @@ export const updatePermitAct = overwrite(
 )
 
 async function grant(db: Database, team: Team, userId: string, permits: string) {
-  const { member } = (await findMembership(db, team.teamId, userId))!
+  const { member } = (await findTeamAndMember(db, team.teamId, userId))!
   const known = new Set([...allPermits(products[team.projectId]!), ...(member?.permitActs ?? [])])
   const permitActs = [...new Set(permits.split(','))].filter((permit) => known.has(permit))
   await updateMember(db, team, userId, { permitActs })
@@ -229,7 +229,7 @@ export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },
   async ({ db, member }, { teamId, fromTeamId }) => {
-    const from = await findOwnMembership(db, fromTeamId, member.userId)
+    const from = await findTeamAndOwnMember(db, fromTeamId, member.userId)
     if (from?.team.ifValue !== 'Y' || from.member?.ifValue !== 'Y') refuse('你不是该团队的成员')
     const joined = alias(teamMember, 'joined')
     return db

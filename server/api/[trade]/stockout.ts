@@ -1,8 +1,8 @@
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { signedIn } from '../../calls/guards'
-import { withDirectionFields, noteEndpoints } from '../../domain/goods/noteEndpoints'
-import { readNoteByGuid } from '../../domain/goods/notes'
+import { renameForDirection, noteEndpoints } from '../../domain/goods/noteEndpoints'
+import { readSharedNote } from '../../domain/goods/notes'
 
 const { getListWithItem, getInfo, printNote, create, update, remove } = noteEndpoints('out')
 export { getListWithItem, getInfo, printNote, create, update, remove as delete }
@@ -11,5 +11,5 @@ export { getListWithItem, getInfo, printNote, create, update, remove as delete }
 export const getInfoByGuid = query(
   signedIn,
   { teamId: fields.id, guid: fields.requiredText('单据') },
-  async ({ db }, { teamId, guid }) => withDirectionFields('out', await readNoteByGuid(db, teamId, guid)),
+  async ({ db }, { teamId, guid }) => renameForDirection('out', await readSharedNote(db, teamId, guid)),
 )

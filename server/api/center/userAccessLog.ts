@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { command } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyone, findMembership } from '../../calls/guards'
+import { anyone, findTeamAndMember } from '../../calls/guards'
 import { accessLog } from '../../tables/traces'
 
 /** Treats an invalid id as missing instead of refusing the call. */
@@ -13,7 +13,7 @@ export const create = command(
   { teamId: idOrNone, recId: idOrNone, page: fields.text('页面') },
   async ({ db, userId }, { teamId, recId, page }) => {
     if (!userId || !teamId) return
-    const found = await findMembership(db, teamId, userId)
+    const found = await findTeamAndMember(db, teamId, userId)
     if (found?.mayReach && found.member?.ifValue === 'Y')
       await db.insert(accessLog).values({ teamId, userId, recId, page })
   },

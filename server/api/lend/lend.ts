@@ -19,7 +19,7 @@ import {
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeOfRequest } from '../../domain/lend/notices'
-import { linesOf, requestsVisibleTo, selectRequests, selectUnreturned } from '../../domain/lend/requests'
+import { linesOf, requestsVisibleTo, selectRequests, selectUnreturnedLines } from '../../domain/lend/requests'
 import { requireMember } from '../../domain/members'
 import { nextDocumentNumber } from '../../domain/numbering'
 import { changeStock, lockGoods, withStock } from '../../domain/goods/stock'
@@ -77,11 +77,11 @@ export const getNoReturnItemList = query(
   { prodId: fields.optionalId, ...fields.paging },
   async ({ db, ...membership }, { prodId, ...paging }) => {
     const matches = and(requestsVisibleTo(membership), prodId ? eq(lendLine.prodId, prodId) : undefined)
-    return { list: await selectUnreturned(db, matches, paging) }
+    return { list: await selectUnreturnedLines(db, matches, paging) }
   },
 )
 export const getOverdueItemList = query(anyMember, fields.paging, async ({ db, ...membership }, paging) => ({
-  list: await selectUnreturned(db, and(requestsVisibleTo(membership), lt(lend.endDate, today())), paging),
+  list: await selectUnreturnedLines(db, and(requestsVisibleTo(membership), lt(lend.endDate, today())), paging),
 }))
 
 const content = {

@@ -1,7 +1,7 @@
 import { and, eq } from 'drizzle-orm'
 import { Answer, command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, findMembership, recordGuard } from '../../calls/guards'
+import { anyMember, findTeamAndMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { countSentThisMonth, findFlowers, maySeeSender, paging } from '../../domain/star/flowers'
 import { requireMember } from '../../domain/members'
@@ -14,7 +14,7 @@ export const send = command(
   async ({ db, team, member }, { teamId, receiverId, ...given }) => {
     const senderId = member.userId
     if (receiverId === senderId) refuse('收花人不能是自己')
-    const receiver = await findMembership(db, teamId, receiverId)
+    const receiver = await findTeamAndMember(db, teamId, receiverId)
     if (receiver?.member?.ifValue !== 'Y') refuse('该用户已不是团队成员')
     // Locks the sender's membership: two flowers at once could otherwise exceed the month's limit.
     await requireMember(db, team, senderId)

@@ -6,7 +6,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
   anyMember,
-  findMembership,
+  findTeamAndMember,
   stricterGuard,
   recordGuard,
   signedIn,
@@ -99,7 +99,7 @@ export const getInfoByGuid = query(
   { guid: fields.requiredText('编号'), ...olderComments },
   async ({ db, userId }, { guid, beforeReplyId }) => {
     const [record] = await db.select().from(workReport).where(eq(workReport.guid, guid))
-    const found = record && (await findMembership(db, record.teamId, userId))
+    const found = record && (await findTeamAndMember(db, record.teamId, userId))
     if (found?.team.ifValue !== 'Y') refuseGone()
     const { team, member, mayReach } = found
     const isMember = mayReach && member?.ifValue === 'Y'

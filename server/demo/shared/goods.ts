@@ -1,5 +1,5 @@
 import type { Direction } from '../../../rules/goods'
-import { findMembership } from '../../calls/guards'
+import { findTeamAndMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { createNote } from '../../domain/goods/notes'
 import { goods, goodsCategory } from '../../tables/goods'
@@ -42,7 +42,7 @@ export async function addSampleStockNotes(
   prodIds: readonly string[],
   notes: readonly SampleStockNote[],
 ) {
-  const { team, member } = (await findMembership(db, teamId, people.lin))!
+  const { team, member } = (await findTeamAndMember(db, teamId, people.lin))!
   for (const { daysAgo, direction, lines, remark = '', ...note } of notes) {
     const noteDate = dateAgo(daysAgo)
     const itemList = lines.map(([index, qty, price = '0']) => ({ prodId: prodIds[index]!, qty, price, remark: '' }))

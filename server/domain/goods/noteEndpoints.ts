@@ -47,7 +47,7 @@ interface NoteEndpoints<D extends Direction> {
 }
 
 /** Renames the fields of a note for its direction, such as `noteNo` to `inNo`. */
-export const withDirectionFields = <D extends Direction, Note extends Pick<NoteRecord, Heading>>(
+export const renameForDirection = <D extends Direction, Note extends Pick<NoteRecord, Heading>>(
   direction: D,
   { noteId, noteNo, noteDate, noteType, ...note }: Note,
 ) => {
@@ -74,11 +74,11 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     getListWithItem: query(allowedTo('read', rights), { ...noteFilters, ...typeField }, async ({ db, team }, asked) => {
       const { [noteType]: type = '' } = asked as object as Record<string, string>
       const { list, ...totals } = await listNotes(db, team, direction, { ...asked, noteType: type })
-      return { list: list.map((note) => withDirectionFields(direction, note)), ...totals }
+      return { list: list.map((note) => renameForDirection(direction, note)), ...totals }
     }),
 
     getInfo: query(owned('read'), {}, async ({ db, record }) =>
-      withDirectionFields(direction, await readNote(db, record)),
+      renameForDirection(direction, await readNote(db, record)),
     ),
 
     printNote: view(owned('read'), printFields, async ({ db, team, record }, asked) =>

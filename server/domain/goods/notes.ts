@@ -215,7 +215,7 @@ export const readNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =
   (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
 
 /** Finds a stock note by the id in its link. Leaves out prices, because the link may have been sent to a stranger. */
-export async function readNoteByGuid(db: Database, teamId: string, guid: string) {
+export async function readSharedNote(db: Database, teamId: string, guid: string) {
   const [note] = await readNotes(db, and(eq(stockNote.guid, guid), eq(stockNote.teamId, teamId)))
   if (!note) refuse('单据不存在或已被删除')
   const { amount: _, ...rest } = note

@@ -70,7 +70,7 @@ export async function linesOf(db: Database, lendId: string) {
 }
 
 /** Goods that are lent and not completely returned, each with its request; the oldest request first. */
-export const selectUnreturned = (db: Database, matches: SQL | undefined, { page, rows }: Paging) =>
+export const selectUnreturnedLines = (db: Database, matches: SQL | undefined, { page, rows }: Paging) =>
   db
     .select({ lendId: lend.lendId, lendNo: lend.lendNo, endDate: orEmpty(lend.endDate), ...lineFields })
     .from(lendLine)
