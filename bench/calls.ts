@@ -1,4 +1,4 @@
-import { pictureIds } from './fill'
+import { firstPictureIds } from './fill'
 import { formatDate, monthEnd, monthStart, today } from '../rules/dates'
 
 export interface MeasuredCall {
@@ -130,9 +130,9 @@ const daily = { reptType: '日报', reptDate: formatDate(today(), 'YYYY年M月')
 const noteLines = [1, 2, 3].map((number) => ({ prodId: String(2000000 + number), qty: 1, price: '3' }))
 
 const cashRecord = { inOut: 'in', amount: '1', recDate: today() }
-const receipt = [{ fileId: pictureIds.cash, fileName: '小票.jpg' }]
+const receipt = [{ fileId: firstPictureIds.cash, fileName: '小票.jpg' }]
 const pictured = { recId: '16000001', ...cashRecord, fileList: receipt }
-const picturedGoods = { prodId: '2000001', prodName: '商品1', initQty: 1000000, imgFileId: pictureIds.stock }
+const picturedGoods = { prodId: '2000001', prodName: '商品1', initQty: 1000000, imgFileId: firstPictureIds.stock }
 const slip = { payId: '17000001' }
 
 /** Everyday calls by product: they must be as fast in a company's tenth year as in its first. */
@@ -248,8 +248,12 @@ const dailyCallsOf: Record<string, Omit<MeasuredCall, 'teamOf'>[]> = {
     { name: 'home, own', path: '/filing/manage/getPersonalRootList' },
     { name: 'a folder', path: '/filing/manage/getFolderFileList', body: { folderId: '18000001' } },
     { name: 'favourites', path: '/filing/favor/getList' },
-    { name: 'what was done with a file', path: '/filing/file/getLog', body: { fileId: pictureIds.filing } },
-    { name: 'a file renamed', path: '/filing/file/updateName', body: { fileId: pictureIds.filing, fileName: '合同' } },
+    { name: 'what was done with a file', path: '/filing/file/getLog', body: { fileId: firstPictureIds.filing } },
+    {
+      name: 'a file renamed',
+      path: '/filing/file/updateName',
+      body: { fileId: firstPictureIds.filing, fileName: '合同' },
+    },
   ],
   salary: [
     { name: 'home', path: '/salary/mySalary/getItemList' },

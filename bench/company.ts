@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createServer } from '../server/calls/http'
-import { sessionCookie } from '../server/calls/sessionCookie'
+import { sessionCookieName } from '../server/calls/sessionCookie'
 import { openServerData } from '../server/data'
 import type { Database } from '../server/database'
 import { codeOfSamplePerson } from '../server/external/standIns'
@@ -45,7 +45,7 @@ export async function openCompany(filling: CompanySize, url = '') {
       'content-type': 'application/json',
       'content-length': String(Buffer.byteLength(body)),
       host: 'localhost',
-      cookie: `${sessionCookie}=${sessions[as]}`,
+      cookie: `${sessionCookieName}=${sessions[as]}`,
     }
     const response = await server.request(path, { method: 'POST', headers, body })
     // The phone parses the reply, so that isn't measured.

@@ -9,7 +9,7 @@ export interface CompanySize {
 
 const pictureId = (number: number) => `${number.toString(16).padStart(32, '0')}.jpg`
 /** File ids of the first picture that `fillingSql` adds for each of these products. */
-export const pictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
+export const firstPictureIds = { cash: pictureId(1), filing: pictureId(2 ** 28 + 1), stock: pictureId(2 ** 29 + 1) }
 
 /** SQL that adds many records to the sample company for the measured calls. */
 export const fillingSql = ({ documents, days, standing }: CompanySize) => `

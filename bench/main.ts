@@ -1,9 +1,9 @@
 import { compareWithBareSql } from './bareSql'
 import { isTrial } from './company'
 import { compareYears } from './history'
-import { findStalls } from './stalls'
+import { measureStalls } from './stalls'
 
-const measures = { sql: compareWithBareSql, history: compareYears, stalls: findStalls }
+const measures = { sql: compareWithBareSql, history: compareYears, stalls: measureStalls }
 
 const words = process.argv.slice(2).filter((word) => !word.startsWith('--'))
 const isNamed = words[0]! in measures

@@ -19,7 +19,7 @@ import {
   sampleTime,
   runAndRollBack,
 } from '../server/testing/sampleCalls'
-import { sessionCookie } from '../server/calls/sessionCookie'
+import { sessionCookieName } from '../server/calls/sessionCookie'
 import { openSession } from '../server/calls/sessions'
 import { openServerData } from '../server/data'
 import type { Database } from '../server/database'
@@ -30,7 +30,7 @@ import { customForm } from '../server/tables/form'
 import { isTrial } from './company'
 import { costliestBodies, usualBodies } from './costliest'
 import { recordFiller } from './largestRecords'
-import { measureEach } from './progress'
+import { printMeasurements } from './progress'
 
 const shown = 30
 
@@ -54,7 +54,7 @@ interface Stall {
 }
 
 /** Measures how long one person's calls make another person wait, for all endpoints whose path contains `wanted`. */
-export async function findStalls(wanted: string) {
+export async function measureStalls(wanted: string) {
   const server = await openServer()
   const isNew = eachEndpointOnce()
   const measured = allEndpoints()
@@ -71,7 +71,7 @@ type Measured = FoundEndpoint & { name: string }
 /** Measures calls with the largest bodies that the server reads. */
 async function findHostileBodies(server: Server, measured: readonly Measured[]) {
   const results = new Results()
-  await measureEach('sent', ['ms waited', 'MB'], measured, async (one) => {
+  await printMeasurements('sent', ['ms waited', 'MB'], measured, async (one) => {
     const { guard, fields } = one.endpoint
     const team = teamOf(one)
     const usual = await prepareCall(server.db, one, team)
@@ -107,11 +107,11 @@ async function findLargeRecords(server: Server, measured: readonly Measured[]) {
     }
     if (!readers.length) continue
     await setFieldType(server.db, '单行框')
-    await measureEach(`${projectId} stored`, ['MB'], calls, async (one) => [
+    await printMeasurements(`${projectId} stored`, ['MB'], calls, async (one) => [
       ((await server.fill(one, team)) / 1_000_000).toFixed(1),
     ])
     await server.vacuum()
-    await measureEach(`${projectId} read`, ['ms waited', 'MB'], readers, async (one) => {
+    await printMeasurements(`${projectId} read`, ['ms waited', 'MB'], readers, async (one) => {
       const { guard, fields } = one.endpoint
       const usual = await prepareCall(server.db, one, team)
       return results.add(one, usualBodies({ ...guard.fields, ...fields }, usual), (body) => server.measure(one, body))
@@ -182,7 +182,7 @@ async function openServer() {
   const neighbours = new Worker('./bench/neighbours.mjs')
 
   async function request(path: string, body: object, userId: string, method = 'POST') {
-    const cookie = `${sessionCookie}=${await openSession(db, userId)}`
+    const cookie = `${sessionCookieName}=${await openSession(db, userId)}`
     const address = `http://127.0.0.1:${port}${path}`
     if (method === 'GET') {
       const query = new URLSearchParams(body as Record<string, string>)

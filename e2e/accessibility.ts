@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import type axe from 'axe-core'
 import { beforeAll, expect, test } from 'vitest'
 import { phoneWith, startApp, type Phone } from './app'
-import { loadSampleAddresses, pagesOfGroup, type PageGroup } from './pages'
+import { createAddressFinder, pagesOfGroup, type PageGroup } from './pages'
 
 const checker = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
@@ -51,14 +51,14 @@ function missingIcons() {
 export function testAccessibility(part: PageGroup) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
-  let sampled: Awaited<ReturnType<typeof loadSampleAddresses>>
+  let sampled: Awaited<ReturnType<typeof createAddressFinder>>
   beforeAll(async () => {
     app = await startApp({ STAFF_USER_IDS: '100001' })
     lin = await app.phone()
     await lin.page.context().grantPermissions(['geolocation'])
     await lin.page.context().setGeolocation({ latitude: 30.25, longitude: 120.16 })
     await lin.signIn()
-    sampled = await loadSampleAddresses(lin)
+    sampled = await createAddressFinder(lin)
     await addRecords()
   })
 

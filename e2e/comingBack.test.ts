@@ -1,6 +1,6 @@
 import type { Request } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
-import { dateBefore, formatDate, monthStart, today } from '../rules/dates'
+import { previousDay, formatDate, monthStart, today } from '../rules/dates'
 import { startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
 
@@ -14,7 +14,7 @@ beforeAll(async () => {
 
 const home = (product: string) => `/${product}/home/main?teamId=${samples.teamOf(product)}`
 
-const lastDay = dateBefore(monthStart())
+const lastDay = previousDay(monthStart())
 const evening = new Date(`${lastDay}T20:00`)
 
 const setHidden = (isHidden: boolean) =>

@@ -85,7 +85,7 @@ const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
 }
 
 /** Returns the samples and `addressOf`, which adds the ids of sample records to a page's address. */
-export async function loadSampleAddresses(phone: Phone) {
+export async function createAddressFinder(phone: Phone) {
   const samples = await openSamples(phone)
 
   async function addressOf(page: string) {

@@ -1,7 +1,7 @@
 import type { Request } from 'playwright'
 import { expect, test } from 'vitest'
 import { openContext, phoneWith, startApp, type Phone } from './app'
-import { loadSampleAddresses, pagesOfGroup, type PageGroup } from './pages'
+import { createAddressFinder, pagesOfGroup, type PageGroup } from './pages'
 
 /** The home is below every page that `openWithin` opens, and can't be opened that way itself. */
 const skipped = ['office/home/main']
@@ -77,7 +77,7 @@ export function testRetry(part: PageGroup) {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
     const lin = await phone()
     await lin.signIn()
-    const { addressOf } = await loadSampleAddresses(lin)
+    const { addressOf } = await createAddressFinder(lin)
     const storageState = await lin.page.context().storageState()
     const left = pagesOfGroup(part).filter(isHomeOrForm)
     const faults: object[] = []

@@ -55,7 +55,7 @@ export type SettingChange =
  * Maps the last part of each server path `<projectId>/team/…`, such as "updateIfEnableApply", to the change that it
  * makes.
  */
-export const settingChanges = (product: Product): Record<string, SettingChange> =>
+export const settingChangesByPath = (product: Product): Record<string, SettingChange> =>
   Object.assign({}, ...settingRows(product).map(changesOf))
 
 function changesOf(row: SettingRow): Record<string, SettingChange> {

@@ -1,4 +1,4 @@
-import { administratorsSwitch, dissolveAgain } from './shared/settings'
+import { administratorSwitchFields, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -26,21 +26,21 @@ export default {
       {
         rows: [
           {
-            ...administratorsSwitch,
+            ...administratorSwitchFields,
             label: '允许申请时显示当前库存数量',
             note: '开启后,申请时会显示当前库存数量',
             flag: 'ifEnableShowStock',
             paths: { update: 'updateIfEnableShowStock', field: 'ifEnableShowStock' },
           },
           {
-            ...administratorsSwitch,
+            ...administratorSwitchFields,
             label: '允许库存不足时可申请',
             note: '开启后,申请数量可以大于库存数量',
             flag: 'ifEnableNegativeStockApply',
             paths: { update: 'updateIfEnableNegativeStockApply', field: 'ifEnableNegativeStockApply' },
           },
           {
-            ...administratorsSwitch,
+            ...administratorSwitchFields,
             label: '允许负库存出库',
             note: '开启后,允许负库存出库',
             flag: 'ifEnableNegativeStock',

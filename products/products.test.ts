@@ -8,7 +8,7 @@ import {
   newMemberPermits,
   newTeamSettings,
   products,
-  settingChanges,
+  settingChangesByPath,
   settingRows,
   tourOf,
 } from './index'
@@ -76,9 +76,12 @@ describe.each(Object.entries(products))('%s', (_, product) => {
 
 it('maps server paths to the settings that they change', () => {
   const { stock, vip, star } = products
-  expect(settingChanges(stock!).setUnEnablePrice).toMatchObject({ row: { flag: 'ifEnablePrice' }, value: 'N' })
-  expect(settingChanges(vip!).updateIfEnableNegativeStock).toMatchObject({ sentAs: 'ifEnable' })
-  expect(settingChanges(star!).updateMonthStarQty).toMatchObject({ row: { field: 'monthStarQty' }, sentAs: 'qty' })
+  expect(settingChangesByPath(stock!).setUnEnablePrice).toMatchObject({ row: { flag: 'ifEnablePrice' }, value: 'N' })
+  expect(settingChangesByPath(vip!).updateIfEnableNegativeStock).toMatchObject({ sentAs: 'ifEnable' })
+  expect(settingChangesByPath(star!).updateMonthStarQty).toMatchObject({
+    row: { field: 'monthStarQty' },
+    sentAs: 'qty',
+  })
 })
 
 it('finds every switch that depends on another one, directly or indirectly', () => {

@@ -1,4 +1,4 @@
-import { administratorsSwitch, dailyReportSwitch, dissolveAgain } from './shared/settings'
+import { administratorSwitchFields, dailyReportSwitch, dissolveAgain } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -50,14 +50,14 @@ export default {
       {
         rows: [
           {
-            ...administratorsSwitch,
+            ...administratorSwitchFields,
             label: '开启价格',
             note: '开启后,出入库单据将显示单价和金额',
             flag: 'ifEnablePrice',
             paths: { on: 'setEnablePrice', off: 'setUnEnablePrice' },
           },
           {
-            ...administratorsSwitch,
+            ...administratorSwitchFields,
             label: '允许负库存',
             note: '开启后,允许负库存出库',
             flag: 'ifEnableNegativeStock',
@@ -65,7 +65,7 @@ export default {
             paths: { on: 'setEnableNegativeStock', off: 'setUnEnableNegativeStock' },
           },
           {
-            ...administratorsSwitch,
+            ...administratorSwitchFields,
             label: '开启库存预警',
             note: '开启后,可设置商品的最高库存及最低库存量,并显示预警',
             flag: 'ifEnableStockWarn',

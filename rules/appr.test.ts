@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choosePeople, type ApprovalRule } from './appr'
+import { findApproversAndCcers, type ApprovalRule } from './appr'
 
 const people = (userId: string) => ({ approvers: [{ userId, stepName: '审批人' }], ccerIds: [] })
 const rule = (fieldId: string, op: ApprovalRule['op'], val: string, [minVal, maxVal] = ['', '']): ApprovalRule => ({
@@ -27,5 +27,5 @@ test.each<[ApprovalRule, typed: string | undefined, isMet: boolean]>([
 ])('%o, with %s typed, is met: %s', (rule, typed, isMet) => {
   const values: Record<string, string> = typed === undefined ? {} : { field: typed }
   const form = { ...people('default'), ruleList: [rule, { ...rule, ...people('too late') }] }
-  expect(choosePeople(form, '7', values).approvers[0]!.userId).toBe(isMet ? 'ruled' : 'default')
+  expect(findApproversAndCcers(form, '7', values).approvers[0]!.userId).toBe(isMet ? 'ruled' : 'default')
 })

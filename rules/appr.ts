@@ -43,7 +43,7 @@ export interface ApprovalRule extends ChosenPeople {
 }
 
 /** Returns the approvers and copy recipients of the first rule that applies, else those of the form. */
-export function choosePeople(
+export function findApproversAndCcers(
   { ruleList, ...defaults }: ChosenPeople & { ruleList: readonly ApprovalRule[] },
   applicantId: string,
   values: Readonly<Record<string, string>>,

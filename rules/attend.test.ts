@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import {
   slotCodeAt,
-  clockStatuses,
+  toSlotRecords,
   isInOrder,
   minutesOf,
   slotPlaceOf,
   slotCodes,
   slotsOf,
   attendanceTotals,
-  toWorkingDay,
+  momentInWorkingDay,
   type AttendanceApplication,
   type BukaType,
 } from './attend'
@@ -166,7 +166,7 @@ test.each<Case>([
   },
 ])('$it', ({ times = '09:00 18:00', then = times, clocks, recDate = '2024-03-05', isDayOff, isNewcomer, ...rest }) => {
   const formerSlots = slots(then)
-  const record = clockStatuses({
+  const record = toSlotRecords({
     recDate,
     slots: slots(times),
     clocks: clocks.split(' ').flatMap((time, index) => {
@@ -194,7 +194,7 @@ test.each([
   { times: '无 无', day: '2024-01-01', at: '00:20', is: '2024-01-01 00:20' },
 ])('with $times, $day $at belongs to $is', ({ times, day, at, is }) => {
   const [isDay, isAt] = is.split(' ') as [string, string]
-  const moment = toWorkingDay(slots(times), { day, minute: minutesOf(at) })
+  const moment = momentInWorkingDay(slots(times), { day, minute: minutesOf(at) })
   expect(moment).toEqual({ day: isDay, minute: minutesOf(isAt) })
 })
 

@@ -1,4 +1,4 @@
-import { dateBefore } from './dates'
+import { previousDay } from './dates'
 
 export const leaveTypes = ['年假', '事假', '病假', '调休', '婚假', '产假', '陪产假', '其它'] as const
 export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
@@ -31,7 +31,7 @@ export interface Slot {
   due: number | null
 }
 
-export const clocksTwice = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
+export const hasTwoSlots = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
 
 export function slotsOf({ inTime, outTime, inTime2, outTime2 }: WorkingHours): Slot[] {
   const times = inTime2 ? [inTime, outTime, inTime2, outTime2] : [inTime, '', '', outTime]
@@ -73,10 +73,10 @@ const earliest = 4 * 60
  * Finds the working day to which a time belongs: leaving at 02:00 counts for the day before. A new working day begins
  * four hours before work does, or halfway between two shifts if they are close together, but never before midnight.
  */
-export function toWorkingDay(slots: readonly Slot[], { day, minute }: Moment): Moment {
+export function momentInWorkingDay(slots: readonly Slot[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
   const turn = first === null ? 0 : Math.max(first - earliest, last === null ? 0 : (first + last - 1440) / 2)
-  return minute < turn ? { day: dateBefore(day), minute: minute + 1440 } : { day, minute }
+  return minute < turn ? { day: previousDay(day), minute: minute + 1440 } : { day, minute }
 }
 
 /** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `slotCodeAt` does the reverse. */
@@ -147,7 +147,7 @@ export interface SlotRecord {
 /**
  * Returns a member's status for each clock-in and clock-out of one day. All lists, counts and rankings are based on it.
  */
-export function clockStatuses(day: Day): SlotRecord[] {
+export function toSlotRecords(day: Day): SlotRecord[] {
   // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
   // "补卡".
   const isLater = ({ bukaType }: AttendanceApplication) => Number(bukaType !== '补卡')

@@ -1,4 +1,4 @@
-import { dateBefore, today } from './dates'
+import { previousDay, today } from './dates'
 import { round, subtract, sum } from './decimals'
 import type { Money } from './money'
 
@@ -12,7 +12,7 @@ export function mayChangeCashRecord(
   day = today(),
 ) {
   if (member.role === '管理员') return true
-  const isRecent = [day, dateBefore(day)].includes(record.recDate)
+  const isRecent = [day, previousDay(day)].includes(record.recDate)
   return member.role === '操作员' && isRecent && record.creatorId === member.userId
 }
 

@@ -1,8 +1,8 @@
-export const requirements = { 不填: 0, 选填: 1, 必填: 2 } as const
+export const requirementLevels = { 不填: 0, 选填: 1, 必填: 2 } as const
 /** Whether an inspection's remark, photos or videos are left out, optional or required. */
-export type Requirement = (typeof requirements)[keyof typeof requirements]
+export type Requirement = (typeof requirementLevels)[keyof typeof requirementLevels]
 
-export const requirementName = (flag: number | string) => Object.keys(requirements)[Number(flag)] ?? ''
+export const requirementName = (flag: number | string) => Object.keys(requirementLevels)[Number(flag)] ?? ''
 
 export interface PointRequirements {
   remarkFlag: Requirement

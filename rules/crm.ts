@@ -51,13 +51,13 @@ export const builtInFields = {
 } satisfies Record<string, SystemField>
 export type SystemFieldId = keyof typeof builtInFields
 
-export const systemFieldsOf = (kind: RecordKind) =>
+export const builtInFieldsOf = (kind: RecordKind) =>
   Object.entries(builtInFields as Record<string, SystemField>)
     .filter(([, { isForCustomers }]) => kind === 'cus' || !isForCustomers)
     .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as SystemFieldId, name, isFixed }))
 
 /** Team settings that list, joined by commas, the built-in fields that are shown and those that are required. */
-export const fieldSettingNames = {
+export const builtInFieldSettings = {
   cus: { shown: 'showCusSysField', required: 'requireCusSysField' },
   lead: { shown: 'showLeadSysField', required: 'requireLeadSysField' },
 } as const
@@ -69,7 +69,7 @@ export type ActType = (typeof actTypes)[number]
  * Types in the menu for quick follow-ups, which says "其他" instead of "其它". `actTypeOf` returns the type to store.
  */
 export const quickActTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
-export const actTypeOf = (name: string) => (name === '其他' ? '其它' : name)
+export const toActType = (name: string) => (name === '其他' ? '其它' : name)
 
 /** Stands for "no date" in an opportunity's expected date, in requests and replies. */
 export const noDate = '0001/1/1 0:00:00'

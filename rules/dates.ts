@@ -83,7 +83,7 @@ function year(number: number): [string, string] {
   return [`${number}-01-01`, `${number}-12-31`]
 }
 
-export function dateBefore(day: string) {
+export function previousDay(day: string) {
   return addDays(day, -1)
 }
 

@@ -1,8 +1,8 @@
 import { nextHour, today } from './dates'
 import { parseDecimal } from './decimals'
 import { fieldKind, type DefinedField } from './definedFields'
-import { calculate, parseFormula, withoutSpaces } from './formula'
-import { formatNumber } from './numbers'
+import { calculateFormula, parseFormula, withoutSpaces } from './formula'
+import { toFixedDecimals } from './numbers'
 
 /** Field types, in the order in which the form designer offers them. */
 export const formFieldTypes = [
@@ -95,7 +95,7 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
   const numberIn = (field: DefinedField) => {
     if (formulas.delete(field)) {
       const result = parseFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
-      values[field.fieldId] = formatNumber(result ?? NaN, 2).replace(/\.?0+$/, '')
+      values[field.fieldId] = toFixedDecimals(result ?? NaN, 2).replace(/\.?0+$/, '')
     }
     return Number(parseDecimal(values[field.fieldId] ?? '', 10, 40) ?? 0)
   }
@@ -134,7 +134,7 @@ export function isValidFormula(fields: readonly DefinedField[], { fieldData }: D
   const once = fields
     .filter(isNumber)
     .reduce((text, { fieldName }) => (fieldName ? text.replace(fieldName, () => '1') : text), formula)
-  return !Number.isNaN(parseFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculate(once))
+  return !Number.isNaN(parseFormula(formula, names)?.valueFor(() => 1) ?? NaN) && !Number.isNaN(calculateFormula(once))
 }
 
 /** Returns the fields that each formula needs, directly or through other formulas. */

@@ -2,4 +2,4 @@
  * Returns the number of the picture for the form at this index of a list; server/web/pictures.ts draws it. There are
  * seven, all of plain documents: other pictures could contradict what a team's form is about.
  */
-export const formIconNumber = (index: number) => 42 + (index % 7)
+export const formIconNumberAt = (index: number) => 42 + (index % 7)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { calculate } from './formula'
+import { calculateFormula } from './formula'
 
 test.each([
   ['2+3*4', 14],
@@ -25,7 +25,7 @@ test.each([
   ['2(3)', NaN],
   ['1.2.3', NaN],
   ['单价*2', NaN],
-])('%s is %s', (formula, result) => expect(calculate(formula)).toBe(result))
+])('%s is %s', (formula, result) => expect(calculateFormula(formula)).toBe(result))
 
 test.each([
   ['单价*数量', { 单价: 2, 数量: -3 }, -6],
@@ -35,4 +35,4 @@ test.each([
   ['单价(元)*3', { '单价(元)': 2 }, 6],
   ['1月+12', { '1月': 5, '1': 100 }, 17],
   ['2单价', { 单价: 5 }, NaN],
-])('%s with %o is %s', (formula, values, result) => expect(calculate(formula, values)).toBe(result))
+])('%s with %o is %s', (formula, values, result) => expect(calculateFormula(formula, values)).toBe(result))

@@ -25,7 +25,7 @@ export function parseFormula(text: string, known: Iterable<string>): Formula | u
 }
 
 /** Calculates a formula; returns NaN if it is malformed. */
-export const calculate = (formula: string, values: Record<string, number> = {}) => {
+export const calculateFormula = (formula: string, values: Record<string, number> = {}) => {
   const byName = new Map(Object.entries(values).map(([name, value]) => [withoutSpaces(name), value]))
   return parseFormula(formula, byName.keys())?.valueFor((name) => byName.get(name)!) ?? NaN
 }

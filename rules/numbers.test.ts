@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatMoney, formatNumber, formatFourDecimals, formatQuantity, formatStock, toNumber } from './numbers'
+import { formatMoney, toFixedDecimals, formatFourDecimals, formatQuantity, formatStock, toNumber } from './numbers'
 
 test.each([
   [2.345, '2.35'],
@@ -42,8 +42,8 @@ test.each([
 
 test('formatFourDecimals shows four decimals, formatNumber as many as requested', () => {
   expect(formatFourDecimals('1234.56785')).toBe('1,234.5679')
-  expect(formatNumber(1234.5, 0)).toBe('1235')
-  expect(formatNumber(1234.5, 2)).toBe('1234.50')
+  expect(toFixedDecimals(1234.5, 0)).toBe('1235')
+  expect(toFixedDecimals(1234.5, 2)).toBe('1234.50')
 })
 
 test.each([

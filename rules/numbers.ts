@@ -11,12 +11,12 @@ export function toNumber(value: NumberLike) {
 
 /** Two decimals with thousands commas: 1,234.50 */
 export function formatMoney(value: NumberLike) {
-  return value === undefined ? unknown : groupThousands(formatNumber(value, 2))
+  return value === undefined ? unknown : groupThousands(toFixedDecimals(value, 2))
 }
 
 /** Four decimals with thousands commas: 1,234.5000 */
 export function formatFourDecimals(value: NumberLike) {
-  return value === undefined ? unknown : groupThousands(formatNumber(value, 4))
+  return value === undefined ? unknown : groupThousands(toFixedDecimals(value, 4))
 }
 
 /** At most two decimals, without trailing zeros: 1,234 or 1,234.5 */
@@ -28,7 +28,7 @@ export const formatStock = (value: NumberLike) => withoutZeros(formatFourDecimal
 const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')
 
 /** Fixed decimals without commas. Halves round away from zero, as PostgreSQL's numeric does. */
-export const formatNumber = (value: NumberLike, decimals: number) => round(decimalText(value), decimals)
+export const toFixedDecimals = (value: NumberLike, decimals: number) => round(decimalText(value), decimals)
 
 function decimalText(value: NumberLike) {
   if (typeof value !== 'number') return parseDecimal(value ?? '', 20, 40) ?? '0'

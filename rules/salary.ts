@@ -1,6 +1,6 @@
 import { parseDecimal, round } from './decimals'
 import { maxMoneyDigits, type Money } from './money'
-import { formatNumber } from './numbers'
+import { toFixedDecimals } from './numbers'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -103,9 +103,9 @@ function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
  */
 function textOf(cell: Cell) {
   if (typeof cell !== 'number') return (cell ?? '').replace(/\s+/g, ' ').trim()
-  const short = Number(formatNumber(cell, 4))
+  const short = Number(toFixedDecimals(cell, 4))
   const isExact = short === Number(cell.toPrecision(15))
-  return String(isExact || Math.abs(cell) < 1 ? short : Number(formatNumber(cell, 2)))
+  return String(isExact || Math.abs(cell) < 1 ? short : Number(toFixedDecimals(cell, 2)))
 }
 
 /** Returns a function that finds the columns where a row has a title for names, such as "姓名". */
@@ -224,7 +224,7 @@ function joined(lists: List[]): PaySheet {
  * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
  * notes of whoever made the sheet.
  */
-export function columnsOfTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+export function titlesInsideTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
   const outside = new Set<string>()
   for (const titles of lists) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { addUpSale, levelPrice, mayRepay, priceLine, allocate } from './vip'
+import { addUpSale, levelPrice, isValidRepayment, priceLine, allocate } from './vip'
 
 test('a sale adds up its rounded lines, freight, discount and payments', () => {
   const lines = [
@@ -35,7 +35,7 @@ test.each([
   ['1', '-5', false],
   ['1', '0', false],
 ])('repaying %s of a debt of %s is allowed: %s', (recAmt, arAmt, isRight) => {
-  expect(mayRepay(recAmt, arAmt)).toBe(isRight)
+  expect(isValidRepayment(recAmt, arAmt)).toBe(isRight)
 })
 
 test('members pay their level’s own price, or the standard price less its discount', () => {

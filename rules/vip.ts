@@ -40,7 +40,7 @@ export function maxCardPayment(saleAmt: Money, wxPayAmt: Money) {
  * Whether a customer may repay this amount: no more than the debt. If they have paid too much, both amounts are
  * negative, and the store pays back.
  */
-export const mayRepay = (recAmt: Money, arAmt: Money) =>
+export const isValidRepayment = (recAmt: Money, arAmt: Money) =>
   compare(arAmt, '0') > 0
     ? compare(recAmt, '0') > 0 && compare(recAmt, arAmt) <= 0
     : compare(recAmt, '0') < 0 && compare(recAmt, arAmt) >= 0

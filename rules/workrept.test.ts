@@ -1,5 +1,12 @@
 import { expect, it } from 'vitest'
-import { isOpenForEditing, namedPeriod, periodsIn, reportPeriod, shortPeriodName, type ReportType } from './workrept'
+import {
+  isOpenForEditing,
+  parseReportPeriod,
+  periodsIn,
+  reportPeriod,
+  shortPeriodName,
+  type ReportType,
+} from './workrept'
 
 it.each<[ReportType, string, string, string]>([
   ['日报', '2025-01-01', '2025年1月1日', '2025-01-01'],
@@ -11,7 +18,7 @@ it.each<[ReportType, string, string, string]>([
   ['年报', '2025-07-01', '2025年末', '2025-12-31'],
 ])('%s of %s covers %s, until %s', (type, day, reptDate, endDate) => {
   expect(reportPeriod(type, day)).toEqual({ reptDate, endDate })
-  expect(namedPeriod(type, reptDate)).toEqual({ reptDate, endDate })
+  expect(parseReportPeriod(type, reptDate)).toEqual({ reptDate, endDate })
 })
 
 it.each<[ReportType, string]>([
@@ -22,7 +29,7 @@ it.each<[ReportType, string]>([
   ['月报', '2025年中'],
   ['年报', '2025年'],
   ['年报', ''],
-])('%s has no period %s', (type, reptDate) => expect(namedPeriod(type, reptDate)).toBeUndefined())
+])('%s has no period %s', (type, reptDate) => expect(parseReportPeriod(type, reptDate)).toBeUndefined())
 
 it('lists periods that have begun, the latest first', () => {
   const named = (type: ReportType, listed: string, day: string) =>

@@ -31,7 +31,7 @@ export function reportPeriod(type: ReportType, day: string): ReportPeriod {
 }
 
 /** Finds a period by its name; returns undefined if there is none. */
-export function namedPeriod(type: ReportType, reptDate: string) {
+export function parseReportPeriod(type: ReportType, reptDate: string) {
   const [year, month = '12', day = '1'] = reptDate.slice(0, 40).match(/\d+/g) ?? []
   if (year?.length !== 4) return
   const part = reptDate.endsWith('中') ? '6' : month

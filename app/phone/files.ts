@@ -7,7 +7,7 @@ import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
 import { requestUntyped } from '../utils/request'
 import { explainCamera } from './camera'
-import { isOnIphone, isPhoneApp, siteAddress } from './platform'
+import { isIphoneApp, isPhoneApp, siteAddress } from './platform'
 
 const pickers = {
   拍照或相册: { accept: 'image/*' },
@@ -23,7 +23,7 @@ export type FileSource = keyof typeof pickers
 export async function pickFiles(source: FileSource, multiple = false) {
   // In the Android app, the file chooser doesn't offer the camera: ask first whether to take a photo or pick one.
   // iPhones and browsers offer both in the chooser.
-  if (source === '拍照或相册' && isPhoneApp && !isOnIphone) {
+  if (source === '拍照或相册' && isPhoneApp && !isIphoneApp) {
     const way = await choose('拍照', '从相册选择')
     if (!way) return []
     if (way === '拍照') source = '图片'

@@ -2,7 +2,7 @@ import gcoord from 'gcoord'
 import { whileBusy, toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
-import { isOnIphone, isPhoneApp } from './platform'
+import { isIphoneApp, isPhoneApp } from './platform'
 
 /** A position in GCJ-02, the coordinates of Chinese maps. Phones and browsers report WGS-84. */
 export interface Position {
@@ -15,7 +15,7 @@ export interface Position {
  * themselves.
  */
 export async function explainLocation() {
-  if (!isPhoneApp || isOnIphone || getValue('ALL', 'hasExplainedLocation')) return
+  if (!isPhoneApp || isIphoneApp || getValue('ALL', 'hasExplainedLocation')) return
   await tell('位置信息用于打卡、签到和查看附近的客户。手机接下来会询问是否允许获取位置。')
   setValue('ALL', 'hasExplainedLocation', true)
 }

@@ -9,10 +9,10 @@ import { closeOverlay } from '../shell/overlays'
 import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
 import { lockPersonalPages } from './lock'
-import { isOnIphone, siteAddress } from './platform'
+import { isIphoneApp, siteAddress } from './platform'
 
 /** Starts the phone app, and does what browsers do by themselves, such as going back and opening links. */
-export async function startOnPhone() {
+export async function startPhoneApp() {
   document.addEventListener('error', showFromServer, true)
   window.addEventListener('resize', keepFieldInSight)
   lockPersonalPages()
@@ -26,7 +26,7 @@ export async function startOnPhone() {
   App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
   // iPhones' number pads have no button that closes them. The bar above the keyboard has one.
-  if (isOnIphone) Keyboard.setAccessoryBarVisible({ isVisible: true })
+  if (isIphoneApp) Keyboard.setAccessoryBarVisible({ isVisible: true })
   // Only on iPhones, `appUrlOpen` also reports the link that started the app.
   else openLink((await App.getLaunchUrl())?.url)
 

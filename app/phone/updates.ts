@@ -27,7 +27,7 @@ export interface Versions {
 }
 
 /** Compares the installed version with the update on the server. Without a connection, only `installed` is known. */
-export async function checkVersions(): Promise<Versions> {
+export async function loadVersions(): Promise<Versions> {
   const {
     jsVersion,
     minVersion = '',

@@ -27,7 +27,7 @@ const begunLogins = () => getValue<(SignInQuery & { state: string })[]>('', stor
  * "unfinished" if they cancel. In a browser, opens WeChat's own page, which leads back to the sign-in page with the
  * code, and returns "elsewhere". Returns undefined if WeChat isn't installed or configured.
  */
-export async function logInWithWeChat({
+export async function authorizeWithWeChat({
   goto,
   isNotForDemo,
 }: SignInQuery): Promise<WeChatLogin | 'elsewhere' | 'unfinished' | undefined> {
@@ -76,7 +76,7 @@ const productOf = (route: string) => route.split('/')[1]!
 /**
  * Opens a page in a WeChat mini program, by default that of the route's product. Returns false if that isn't possible.
  */
-export async function openMiniProgram(route: string, name = productOf(route)) {
+export async function openInMiniProgram(route: string, name = productOf(route)) {
   const found = await findMiniProgram(name)
   found?.weChat.openMiniProgram({ username: found.program, path: route, type: 0 }).catch(() => undefined)
   return !!found

@@ -14,7 +14,7 @@ export interface Wifi {
 }
 
 /** Returns the Wi-Fi network that the phone is connected to, or why it is unknown. Browsers never reveal it. */
-export async function findWifi(): Promise<Wifi | WifiObstacle> {
+export async function findWifiOrObstacle(): Promise<Wifi | WifiObstacle> {
   if (!isPhoneApp) return 'browser'
   await explainLocation()
   const { CapacitorWifi } = await import('@capgo/capacitor-wifi')

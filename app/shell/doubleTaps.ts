@@ -1,4 +1,4 @@
-import { openOverlays } from './overlays'
+import { getOpenOverlays } from './overlays'
 import { settledPage } from './stack'
 
 /**
@@ -41,4 +41,4 @@ export function ignoreStrayDoubleTaps() {
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 
-const layersOnScreen = () => [settledPage(), ...openOverlays()]
+const layersOnScreen = () => [settledPage(), ...getOpenOverlays()]

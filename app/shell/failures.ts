@@ -6,7 +6,7 @@ import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, typ
 export const loginPath = '/office/login/login'
 
 /** Tells the person why a request has failed, and leads them to where they can go on, such as the sign-in page. */
-export function tellFailure(state: string, message: string) {
+export function handleFailure(state: string, message: string) {
   if (state === 'network') {
     tellNetworkFailure()
   } else if (state === 'sessionTimeout') {

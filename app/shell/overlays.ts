@@ -8,7 +8,7 @@ export function closeOverlay() {
 }
 
 /** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing. Toasts don't count. */
-export const openOverlays = () =>
+export const getOpenOverlays = () =>
   [...document.querySelectorAll<HTMLElement>('.van-popup:not(.van-toast), .van-overlay')].filter(
     (layer) => isShown(layer) && !layer.className.includes('-leave-'),
   )
@@ -35,7 +35,7 @@ export function moveFocusWithSheets() {
       const hasFocus = sheet.contains(focused)
       if (sheet.className.includes('-enter-') && !hasFocus) sheet.focus({ preventScroll: true })
       else if (sheet.className.includes('-leave-') && (hasFocus || focused.matches('body, .van-overlay'))) {
-        const next = openOverlays().at(-1) ?? tapped
+        const next = getOpenOverlays().at(-1) ?? tapped
         if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
       }
     })

@@ -86,7 +86,7 @@ export function onPullDown(handler: () => unknown) {
 }
 
 /** Adds a share button to the title bar. `card` returns what to share. */
-export const onShare = (card: () => SharedPage) => (useFrame().card.value = card)
+export const addShareButton = (card: () => SharedPage) => (useFrame().card.value = card)
 
 /**
  * Runs `handler` each time the person scrolls near the end of the page, even while an earlier call is still running.

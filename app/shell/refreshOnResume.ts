@@ -1,7 +1,7 @@
 import { now, today } from '@/rules/dates'
 import { currentDay, currentTime } from '../utils/currentDay'
 import { HandledError } from '../utils/request'
-import { openOverlays } from './overlays'
+import { getOpenOverlays } from './overlays'
 import { currentPage, refreshQuietly } from './stack'
 
 const minute = 60_000
@@ -29,7 +29,7 @@ async function refreshIfDue() {
   lastVisible = time
   // If a sheet or dialog is open, the person may just be back from the camera that it has opened: refresh only after it
   // has closed.
-  if (openOverlays().length) return
+  if (getOpenOverlays().length) return
   currentTime.value = now()
   // A page without data to refresh, such as a blank form, sends no request that would show whether there is a
   // connection: wait until another page is on top.

@@ -7,7 +7,7 @@ const isForMachines = (name: string) => /(Id|Jd|Wd)$/.test(name)
 const areValues = (value: unknown): value is Values => !!value && typeof value === 'object' && !Array.isArray(value)
 
 /** Describes in words how two people's versions of the disputed fields differ, for `DisputeSheet`. */
-export function describeDispute(
+export function disputedFieldTexts(
   disputed: readonly string[][],
   mine: object,
   theirs: object,

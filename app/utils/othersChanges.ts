@@ -1,5 +1,5 @@
 import { whileBusy } from '../shell/busy'
-import { describeDispute } from './fieldText'
+import { disputedFieldTexts } from './fieldText'
 import type { FormContent, LoadedRecord } from './formContent'
 import { joinChanges, type JoinSettings } from './joinChanges'
 
@@ -38,7 +38,7 @@ export async function joinOthersChanges<Fields extends object>(
   Object.assign(content.record, joined)
   if (!disputed.length) return
   const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-    form.dispute = { rows: describeDispute(disputed, joined, yielding, entryText), labels, choose }
+    form.dispute = { rows: disputedFieldTexts(disputed, joined, yielding, entryText), labels, choose }
   })
   form.dispute = undefined
   if (whose === 'theirs') Object.assign(content.record, yielding)

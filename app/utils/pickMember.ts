@@ -1,7 +1,7 @@
 import { currentPage, type Query } from '../shell/stack'
 import { pickFrom } from './pickFrom'
 import type { ObjOf } from './request'
-import { productOf } from './useTeam'
+import { productOfPage } from './useTeam'
 
 export type Member = ObjOf<'/office/user/getList'>[number]
 
@@ -36,4 +36,4 @@ export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
   return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
 }
 
-const pick = <Picked>(query: Query) => pickFrom<Picked>(`/${productOf(currentPage()!)}/user/pick`, query)
+const pick = <Picked>(query: Query) => pickFrom<Picked>(`/${productOfPage(currentPage()!)}/user/pick`, query)

@@ -3,7 +3,7 @@ import type { Earlier } from '@/server/calls/refusal'
 import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
-import { tellFailure } from '../shell/failures'
+import { handleFailure } from '../shell/failures'
 import { isRefreshingQuietly, stack } from '../shell/stack'
 import { showWaiting } from '../shell/waiting'
 import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
@@ -99,7 +99,7 @@ export async function requestUntyped(path: string, body: object, { silent = fals
   const failure = failureOf(reply)
   if (!failure) return reply!
   if (isQuiet && failure.reason === 'network') failure.isTold = true
-  if (!silent) setTimeout(() => failure.isTold || tellFailure(failure.reason, failure.message))
+  if (!silent) setTimeout(() => failure.isTold || handleFailure(failure.reason, failure.message))
   throw failure
 }
 

@@ -15,4 +15,4 @@ export function rememberSharer({ shareUserId, scene, goto }: LocationQuery) {
   if (/^\d{1,18}$/.test(sharer)) setValue('', 'shareUserId', sharer)
 }
 
-export const getSharer = () => getValue<string>('', 'shareUserId')
+export const getSharerId = () => getValue<string>('', 'shareUserId')

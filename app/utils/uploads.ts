@@ -4,7 +4,7 @@ import { pickFiles, type FileSource } from '../phone/files'
 import { siteAddress } from '../phone/platform'
 import { toast, whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
-import { tellFailure } from '../shell/failures'
+import { handleFailure } from '../shell/failures'
 import { HandledError, request, type ObjOf } from './request'
 
 export type { FileRecord }
@@ -71,7 +71,7 @@ function post(form: Signature, file: File, { onProgress, signal }: Sending) {
 }
 
 function refusedSize() {
-  tellFailure('error', refusedSizeMessage)
+  handleFailure('error', refusedSizeMessage)
   return new HandledError('error', refusedSizeMessage, 'fileSize')
 }
 
@@ -119,7 +119,7 @@ export async function pickForUpload(source: FileSource, maxFiles: number) {
 }
 
 /** Lets the person pick one file, and uploads it. Returns undefined if they cancel or the upload fails. */
-export async function pickAndUpload(teamId: string, source: FileSource = '拍照或相册') {
+export async function pickAndUploadFile(teamId: string, source: FileSource = '拍照或相册') {
   const [file] = await pickForUpload(source, 1)
   return file && uploadWhileBusy(teamId, file)
 }

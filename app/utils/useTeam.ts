@@ -26,7 +26,7 @@ export function logVisit(page: string, { teamId, ...query }: Readonly<Record<str
 }
 
 /** Returns the product that a page belongs to. Pages under /office/ serve all products and have it in their query. */
-export const productOf = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) =>
+export const productOfPage = ({ path, query }: Pick<StackedPage, 'path' | 'query'>) =>
   path.startsWith('/office/') ? query.projectId! : path.split('/')[1]!
 
 /**
@@ -38,7 +38,7 @@ export function useTeam(farewell = noLongerMemberNotice, mayStay = async () => f
   const { page } = useFrame()
   page.farewell = farewell
   const teamId = query.teamId ?? ''
-  const projectId = productOf({ path, query })
+  const projectId = productOfPage({ path, query })
   const record = cachedTeam(teamId)
 
   const keep = (fields: Partial<TeamRecord>) => {

@@ -26,7 +26,7 @@ export const joinApprovalSwitch: SwitchRow = {
  * Common fields of switches that only the administrator may turn on or off. Other members see "已开启" (on) or "已关闭"
  * (off).
  */
-export const administratorsSwitch = {
+export const administratorSwitchFields = {
   kind: 'switch',
   turnedBy: 'administrator',
   othersRead: ['已开启', '已关闭'],

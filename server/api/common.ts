@@ -5,7 +5,7 @@ import { query, view } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyone, signedIn } from '../calls/guards'
 import { signAddress } from '../calls/signedAddress'
-import { barCodePicture } from '../pictures/codes'
+import { barCodeResponse } from '../pictures/codes'
 
 /** Products that people can recommend to others, each with the title of the card that they share. */
 export const getMomentShareList = query(signedIn, {}, async () =>
@@ -14,7 +14,7 @@ export const getMomentShareList = query(signedIn, {}, async () =>
 
 /** Barcode as an image, to be scanned from the screen or printed. */
 export const getBarCode = view(anyone, { code: fields.requiredText('编码', maxCodeLength) }, (_context, { code }) =>
-  barCodePicture(code),
+  barCodeResponse(code),
 )
 
 /**

@@ -1,7 +1,7 @@
 import { outsideTransaction, query } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { signedIn } from '../calls/guards'
-import { findSurroundings, tileAddress } from '../external/maps'
+import { findSurroundings, tileAddressPattern } from '../external/maps'
 
 /** Places near a position, twenty a page, with a name for the position itself. */
 export const lookAt = outsideTransaction(
@@ -21,4 +21,4 @@ export const lookAt = outsideTransaction(
   },
 )
 
-export const getTileAddress = query(signedIn, {}, async ({ call }) => tileAddress(call.isLocal))
+export const getTileAddress = query(signedIn, {}, async ({ call }) => tileAddressPattern(call.isLocal))

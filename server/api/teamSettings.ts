@@ -1,6 +1,6 @@
 import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { dependentFlags, products, settingChanges, type Product, type SettingChange } from '../../products'
+import { dependentFlags, products, settingChangesByPath, type Product, type SettingChange } from '../../products'
 import { overwrite, type Endpoint } from '../calls/endpoint'
 import type { YesNo } from '../database/columns'
 import * as fields from '../calls/fields'
@@ -15,7 +15,7 @@ import { team as teams } from '../tables/teams'
  */
 export const byPath: Record<string, Endpoint> = Object.fromEntries(
   Object.values(products).flatMap((product) =>
-    Object.entries(settingChanges(product)).map(([name, change]) => [
+    Object.entries(settingChangesByPath(product)).map(([name, change]) => [
       `${product.projectId}/team/${name}`,
       endpointFor(product, change),
     ]),

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { allPermits, products } from '../../products'
 import { groupBy } from '../groupBy'
-import { allEndpoints, sharedPath } from './endpoints'
+import { allEndpoints, routePatternOf } from './endpoints'
 import { callersOf } from './guards'
 
 const rows = allEndpoints().map((one) => {
   const { file, endpoint, projectId = '' } = one
-  return { shared: sharedPath(one), file, projectId, who: callersOf(endpoint.guard, projectId) }
+  return { shared: routePatternOf(one), file, projectId, who: callersOf(endpoint.guard, projectId) }
 })
 
 /** `npm run endpoints` updates the list. Its diff shows whose access to which endpoints has changed. */

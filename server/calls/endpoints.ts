@@ -61,7 +61,7 @@ export const findEndpoint = (path: string) => endpoints.get(path.toLowerCase())
 /**
  * The endpoint's path, with the folder in place of the product if several products share it: "/[goods]/unit/create".
  */
-export const sharedPath = ({ path, file }: FoundEndpoint) =>
+export const routePatternOf = ({ path, file }: FoundEndpoint) =>
   path.replace(/^\/[^/]+/, (first) => (file.includes('/[') ? `/${file.split('/')[1]}` : first))
 
 export const allEndpoints = () => [...endpoints.values()]

@@ -133,7 +133,7 @@ export const amount = (label: string) =>
   )
 
 /** An amount that is never below zero; an empty field counts as none. */
-export const amountOrNone = (label: string) =>
+export const amountOrZero = (label: string) =>
   v.optional(
     v.pipe(
       v.union([v.string(), v.number()], `请输入${label}`),

@@ -17,15 +17,15 @@ import type { ServerData } from '../data'
 import { addressOf, isFromThisMachine } from './address'
 import type { Call, Endpoint } from './endpoint'
 import { findEndpoint } from './endpoints'
-import { customerService } from '../external/customerService'
+import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { diskStorage } from '../external/storage'
 import { phoneAppFiles } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
-import { setSessionCookie, sessionCookie } from './sessionCookie'
+import { setSessionCookie, sessionCookieName } from './sessionCookie'
 import { findSession } from './sessions'
-import { verifySignedAddress } from './signedAddress'
+import { readerOfSignedAddress } from './signedAddress'
 import { sharedFiles } from '../web/sharedFiles'
 import { setOwnSecret } from '../secret'
 import { settings } from '../settings'
@@ -77,8 +77,8 @@ export function createServer({ db, secret }: ServerData) {
     const body = isOpened ? context.req.query() : await readBody(context.req.raw)
     if (!body) return context.json(failure('请求内容不正确'))
     await ownTurn()
-    const sessionToken = getCookie(context, sessionCookie)
-    const reader = isOpened && verifySignedAddress(context.req.url)
+    const sessionToken = getCookie(context, sessionCookieName)
+    const reader = isOpened && readerOfSignedAddress(context.req.url)
     const session = sessionToken && !reader ? await findSession(db, sessionToken) : undefined
     const call: Call = {
       path: found.path,
@@ -115,7 +115,7 @@ export function createServer({ db, secret }: ServerData) {
   server.route('/', pictures)
   server.route('/', phoneAppFiles)
   server.route('/', sharedFiles(db))
-  server.route('/', customerService(db))
+  server.route('/', customerServiceRoutes(db))
 
   server.onError((error, context) => {
     logFailure(`${context.req.method} ${context.req.path} failed`, error)

@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { rowsOf } from '../database/rowsOf'
-import { openSampleTeams } from '../testing/server'
-import { sharedPath } from './endpoints'
+import { openSampleDatabase } from '../testing/server'
+import { routePatternOf } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
 
-const db = await openSampleTeams()
+const db = await openSampleDatabase()
 await recordRows()
 
 /** Creates triggers that add a copy of each written row, as text, to the table `noted`. */
@@ -85,11 +85,11 @@ test('every text that people send is stored', async () => {
         const rows = 'wrote' in reply ? await rowsOf(db, sql`select row from noted`) : []
         return { ...reply, rows }
       })
-      if (reply instanceof Refusal) lost.push(`${sharedPath(one)} refused`)
+      if (reply instanceof Refusal) lost.push(`${routePatternOf(one)} refused`)
       else if ('wrote' in reply) {
         const kept = reply.rows.map(({ row }) => row).join('\n')
         lost.push(
-          ...sent.filter((text) => !kept.includes(text)).map((text) => `${sharedPath(one)} ${written.get(text)}`),
+          ...sent.filter((text) => !kept.includes(text)).map((text) => `${routePatternOf(one)} ${written.get(text)}`),
         )
       }
     }),

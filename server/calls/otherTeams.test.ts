@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import type { Database } from '../database'
 import { accessLog } from '../tables/traces'
 import { teamTables } from '../database/teamTables'
-import { sharedPath, type FoundEndpoint } from './endpoints'
+import { routePatternOf, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, callersOf } from './guards'
 import { Refusal } from './refusal'
 import {
@@ -15,9 +15,9 @@ import {
   runAndRollBack,
   type SampleTeam,
 } from '../testing/sampleCalls'
-import { openSampleTeams } from '../testing/server'
+import { openSampleDatabase } from '../testing/server'
 
-const db = await openSampleTeams()
+const db = await openSampleDatabase()
 await watchTeams()
 
 /**
@@ -97,7 +97,7 @@ test('a call with ids of another team neither reads nor changes that team’s re
       const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...accessFields(one, body) }
       await db.execute(sql`select set_config('dizi.watched', 'yes', true)`)
       const { isRefused, why } = await outcomeOf(db, one, own, body)
-      if (isRefused) notReached.push(`${sharedPath(one).padEnd(40)} ${why}`)
+      if (isRefused) notReached.push(`${routePatternOf(one).padEnd(40)} ${why}`)
       const changed = [...withForeignIds(body, foreign)]
       for (const body of changed.length > 1 ? [...changed, foreign] : changed) {
         const outcome = await outcomeOf(db, one, own, body as Body)

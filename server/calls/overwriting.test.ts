@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { rowsOf } from '../database/rowsOf'
-import { sharedPath } from './endpoints'
+import { routePatternOf } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
-import { openSampleTeams } from '../testing/server'
+import { openSampleDatabase } from '../testing/server'
 
-const db = await openSampleTeams()
+const db = await openSampleDatabase()
 await countOpenChanges()
 
 /**
@@ -71,7 +71,7 @@ test('no command changes a record that others have changed since the caller load
         const body = await prepareCall(db, one, team)
         const call = { path, projectId, userId: team.id, address: '', isLocal: true }
         const reply = await runAndRollBack(db, (db) => endpoint.run(db, call, { ...body, asOf: longAgo }))
-        if (!(reply instanceof Refusal) && 'wrote' in reply) carriedOut.add(sharedPath(one))
+        if (!(reply instanceof Refusal) && 'wrote' in reply) carriedOut.add(routePatternOf(one))
       }),
   )
   expect([...carriedOut].sort()).toEqual(harmless.sort())

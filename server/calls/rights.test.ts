@@ -8,15 +8,15 @@ import { productWork } from '../products'
 import { settings } from '../settings'
 import { team, teamMember } from '../tables/teams'
 import type { NamedRecord } from './endpoint'
-import { sharedPath, type FoundEndpoint } from './endpoints'
+import { routePatternOf, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
 import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from '../testing/sampleCalls'
-import { openSampleTeams } from '../testing/server'
+import { openSampleDatabase } from '../testing/server'
 
 const staffId = '8'
 
-const db = await openSampleTeams()
+const db = await openSampleDatabase()
 settings.staffUserIds = [staffId]
 
 interface Person {
@@ -152,7 +152,7 @@ test('every endpoint admits the people whom its guard names, and nobody else', a
   const isNew = (one: FoundEndpoint) => {
     const { guard } = one.endpoint
     const tables = guard.records?.(one.projectId).map(({ table }) => getTableName(table))
-    const rights = [sharedPath(one), callersOf(guard, one.projectId ?? 'cash'), tables].join()
+    const rights = [routePatternOf(one), callersOf(guard, one.projectId ?? 'cash'), tables].join()
     return tried.size < tried.add(rights).size
   }
   await forEachEndpoint(isNew, async (one, sample) => {

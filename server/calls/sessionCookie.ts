@@ -3,7 +3,7 @@ import { deleteCookie, getCookie, setCookie } from 'hono/cookie'
 import { settings } from '../settings'
 import { sessionDays } from './sessions'
 
-export const sessionCookie = 'ASP.NET_SessionId'
+export const sessionCookieName = 'ASP.NET_SessionId'
 
 /**
  * Scripts can't read the session cookie. This one marks browsers without a session, so that the app needn't ask who is
@@ -14,11 +14,11 @@ const strangerCookie = 'stranger'
 const common = () => ({ sameSite: 'Lax', secure: settings.publicUrl.startsWith('https:'), path: '/' }) as const
 
 export function setSessionCookie(context: Context, token: string) {
-  setCookie(context, sessionCookie, token, { ...common(), httpOnly: true, maxAge: sessionDays * 24 * 3600 })
+  setCookie(context, sessionCookieName, token, { ...common(), httpOnly: true, maxAge: sessionDays * 24 * 3600 })
   if (getCookie(context, strangerCookie)) deleteCookie(context, strangerCookie, common())
 }
 
 /** Marks the browser that opens the app if it has no session. */
 export function setStrangerCookie(context: Context) {
-  if (!getCookie(context, sessionCookie)) setCookie(context, strangerCookie, 'Y', common())
+  if (!getCookie(context, sessionCookieName)) setCookie(context, strangerCookie, 'Y', common())
 }

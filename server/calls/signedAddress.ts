@@ -14,7 +14,7 @@ export function signAddress(address: string, userId: string, minutes = 10) {
  * Returns the id for which the address was signed: a person's, or that of a link to a shared file. Undefined if the
  * address isn't signed, was changed or has expired.
  */
-export function verifySignedAddress(address: string) {
+export function readerOfSignedAddress(address: string) {
   const { pathname, search, searchParams } = new URL(address)
   const [signed = '', given = ''] = (pathname + search).split('&signature=')
   const isGenuine =

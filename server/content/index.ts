@@ -22,7 +22,7 @@ export const introductions: Readonly<Record<string, string>> = Object.fromEntrie
 const feedbackFiles = import.meta.glob<string>('./feedback/*.md', { query: '?raw', import: 'default', eager: true })
 
 /** Users' opinions of each product. Its file has one per line: "- 王女士：对账方便多了". */
-export const feedback: Readonly<Record<string, { imgUrl: string; posterName: string; detail: string }[]>> =
+export const testimonials: Readonly<Record<string, { imgUrl: string; posterName: string; detail: string }[]>> =
   Object.fromEntries(
     Object.entries(feedbackFiles).map(([path, text]) => [
       nameOf(path),

@@ -3,7 +3,7 @@ import { customType, date, pgSequence, text, timestamp } from 'drizzle-orm/pg-co
 import { settings } from '../settings'
 
 /** One sequence for all tables: an id that is sent to the wrong endpoint finds no record there. */
-export const recordIds = pgSequence('record_ids', { startWith: 100100 })
+export const recordIdSequence = pgSequence('record_ids', { startWith: 100100 })
 
 /** Ids are texts in code and on the wire, so that 7 and "7" are never two things. */
 export const id = customType<{ data: string; driverData: string | number }>({
@@ -11,7 +11,7 @@ export const id = customType<{ data: string; driverData: string | number }>({
   fromDriver: String,
 })
 
-export const recordId = () =>
+export const primaryId = () =>
   id()
     .primaryKey()
     .default(sql`nextval('record_ids')`)

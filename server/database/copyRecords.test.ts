@@ -7,10 +7,10 @@ import { openDatabase, type Database } from '.'
 import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
 import { addSampleTeams } from '../testing/sampleCalls'
 import { createServer } from '../calls/http'
-import { sessionCookie } from '../calls/sessionCookie'
+import { sessionCookieName } from '../calls/sessionCookie'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
-import { openTestServer, teamOf } from '../testing/server'
+import { openTestServer, teamIdOf } from '../testing/server'
 import { copyRecords } from './copyRecords'
 import { recount } from './keptTotals'
 import { rowsOf } from './rowsOf'
@@ -39,7 +39,7 @@ async function contentOf(db: Database) {
 test('copying to another database and back changes no record, and a server works with the copy', async () => {
   const { db } = testServer
   await addSampleTeams(db)
-  const teamId = await teamOf(lin, 'cash')
+  const teamId = await teamIdOf(lin, 'cash')
   const embedded = await openDatabase({ url: '', folder: 'memory' })
   afterAll(embedded.close)
   await copyRecords(db, embedded.db)
@@ -58,7 +58,7 @@ test('copying to another database and back changes no record, and a server works
   const server = createServer({ ...back, secret: ownSecret() })
   const response = await server.request('/cash/ac/create', {
     method: 'POST',
-    headers: { 'content-type': 'application/json', cookie: `${sessionCookie}=${lin.session}` },
+    headers: { 'content-type': 'application/json', cookie: `${sessionCookieName}=${lin.session}` },
     body: JSON.stringify({ teamId, acName: '新账户' }),
   })
   expect(await response.json()).toMatchObject({ state: 'success' })

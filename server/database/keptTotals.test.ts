@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { dateBefore, monthStart, today } from '../../rules/dates'
-import { openTestServer, teamOf } from '../testing/server'
+import { previousDay, monthStart, today } from '../../rules/dates'
+import { openTestServer, teamIdOf } from '../testing/server'
 import { recount } from './keptTotals'
 import { rowsOf } from './rowsOf'
 
@@ -66,7 +66,7 @@ async function openCashBook() {
   const { teamId } = (await lin('/cash/team/create', { teamName: '现金' })).obj
   const accounts = (await lin('/cash/ac/getList', { teamId })).obj as { acId: string }[]
   return () => ({
-    ...{ teamId, inOut: anyOf(['in', 'out']), amount: `${1 + below(99)}.37`, recDate: dateBefore(today()) },
+    ...{ teamId, inOut: anyOf(['in', 'out']), amount: `${1 + below(99)}.37`, recDate: previousDay(today()) },
     acId: anyOf([...accounts, undefined])?.acId,
   })
 }
@@ -86,7 +86,7 @@ async function openBooks() {
 }
 
 async function openCustomers() {
-  const teamId = await teamOf(lin, 'crm')
+  const teamId = await teamIdOf(lin, 'crm')
   const people = (await lin('/crm/user/getList', { teamId })).obj as { userId: string }[]
   const statuses = (await lin('/crm/cusstatus/getList', { teamId })).obj as { status: string }[]
   return () => {

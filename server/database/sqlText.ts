@@ -25,7 +25,7 @@ export function orEmpty(value: SQLWrapper): SQL<string> {
 }
 
 /** A long text for a list. It is cut off if the page has so many rows that their texts could exceed a megabyte. */
-export const truncatedText = (text: SQLWrapper, rows: number) =>
+export const truncatedForList = (text: SQLWrapper, rows: number) =>
   sql<string>`left(${text}, ${Math.floor(1_000_000 / rows)}::int)`
 
 /** A number as text, without zeros at its end: "12.5", as pages show quantities and prices. */

@@ -16,4 +16,4 @@ export const teamTables = tables.flatMap((table) => {
 })
 
 /** Names of the tables whose rows belong to people or to this server. */
-export const tablesWithoutTeam = tables.filter((table) => !('teamId' in getTableColumns(table))).map(getTableName)
+export const tableNamesWithoutTeam = tables.filter((table) => !('teamId' in getTableColumns(table))).map(getTableName)

@@ -7,7 +7,7 @@ import { rowsOf } from './rowsOf'
  * Creates the trigger on each of these tables that lacks it, and drops it from all others. Returns true if a table
  * lacked it.
  */
-export async function replaceTrigger(
+export async function createMissingTriggers(
   db: Database,
   name: string,
   tables: readonly PgTable[],

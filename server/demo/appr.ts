@@ -4,7 +4,7 @@ import type { Decision } from '../../rules/flow'
 import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { fieldsOfVersion, peopleByRules } from '../domain/appr/approvals'
-import { decide, forwardStep, saveFlow, recallFlow } from '../domain/flow/steps'
+import { decide, forwardStep, saveOrSubmitFlow, recallFlow } from '../domain/flow/steps'
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
 import { backdateApproval, dateAgo } from './shared/dates'
@@ -155,7 +155,7 @@ async function addApplications(
     const { applyId } = application!
     const applicant = await memberOf(who)
     const { approvers, ccerIds } = await peopleByRules(db, applicant.member, form!, application!.main)
-    await saveFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
+    await saveOrSubmitFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
     for (const { who, action, remark = '' } of steps) {
       const membership = await memberOf(who)
       if (action === 'recall') await recallFlow(db, membership, applyId)

@@ -5,13 +5,13 @@ import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { scheduleOf } from '../domain/attend/attendance'
 import { daysOffIn } from '../domain/attend/daysOff'
-import { decide, saveFlow } from '../domain/flow/steps'
+import { decide, saveOrSubmitFlow } from '../domain/flow/steps'
 import { changeSettings } from '../domain/teamRecord'
 import { attendBuka, attendClock } from '../tables/attend'
 import { teamMember } from '../tables/teams'
 import { backdateApproval } from './shared/dates'
 import type { SampleUserIds, SamplePerson } from './shared/people'
-import { addSampleSignIns } from './shared/signIns'
+import { addSampleVisits } from './shared/signIns'
 
 const times = { inTime: '09:00', outTime: '18:00', inTime2: '', outTime2: '' }
 const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
@@ -92,11 +92,14 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       .values({ teamId, bukaType, remark, ...span })
       .returning()
     const { bukaId } = created!
-    await saveFlow(db, await membershipOf(who), bukaId, { approvers: [{ userId: people[approver] }], copyTo: [] })
+    await saveOrSubmitFlow(db, await membershipOf(who), bukaId, {
+      approvers: [{ userId: people[approver] }],
+      copyTo: [],
+    })
     if (workdaysAgo > 0) await decide(db, await membershipOf(approver), bukaId, 'allow', { remark: '' })
     await backdateApproval(db, bukaId, Math.max(dates.indexOf(now.day) - dates.indexOf(day), 0))
   }
-  await addSampleSignIns(db, teamId, people)
+  await addSampleVisits(db, teamId, people)
 }
 
 /** Returns when a person clocked in and out on a day: mostly on time. */

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { dateBefore, today } from '../../rules/dates'
+import { previousDay, today } from '../../rules/dates'
 import type { Database } from '../database'
 import { cashRecord } from '../tables/cash'
 import { dictionaryEntry } from '../tables/dictionary'
@@ -24,7 +24,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   const idOf = (name: string) => entries.find((entry) => entry.name === name)?.entryId
   const records = []
   let recDate = today()
-  for (let daysAgo = 0; daysAgo < 60; daysAgo++, recDate = dateBefore(recDate)) {
+  for (let daysAgo = 0; daysAgo < 60; daysAgo++, recDate = previousDay(recDate)) {
     for (const { inOut, type, account, amount, detail, ...when } of usual) {
       if ('on' in when ? !recDate.endsWith(when.on) : daysAgo % when.every) continue
       // Income differs from day to day, as in a real shop.

@@ -22,7 +22,7 @@ import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
 import { dateAgo } from './shared/dates'
 import type { SampleUserIds, SamplePerson } from './shared/people'
-import { addSampleSignIns } from './shared/signIns'
+import { addSampleVisits } from './shared/signIns'
 
 /** Adds the bakery's customers and leads, with visits, opportunities and sales. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
@@ -35,7 +35,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   await addReminders(db, teamId, people, cusIds)
   await addTasting(db, teamId, people, cusIds)
   await addAgents(db, teamId, cusIds)
-  await addSampleSignIns(db, teamId, people)
+  await addSampleVisits(db, teamId, people)
 }
 
 const settings = {

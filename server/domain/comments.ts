@@ -20,7 +20,7 @@ const maxComments = 100
  * Limit for the comments in one reply: enough for `maxComments` comments of the greatest length, with their other
  * fields.
  */
-export const maxCommentBytes = maxComments * 16_000
+export const maxCommentBytesPerCall = maxComments * 16_000
 /** Size of a comment in bytes: its text, and about 1000 for its other fields. */
 export const commentBytes = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
 /** How many comments the database reads at most to find the newest ones for a list of documents. */
@@ -77,7 +77,7 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
 function newestOn(docIds: readonly string[], beforeReplyId?: string) {
   const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))
   return sql`(
-    select reply_id, has_older, bytes > ${maxCommentBytes} as is_beyond from (
+    select reply_id, has_older, bytes > ${maxCommentBytesPerCall} as is_beyond from (
       select reply_id, rank, rank < count(*) over (partition by doc_id) as has_older,
         sum(bytes) over (order by rank, reply_id desc) as bytes
       from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
@@ -88,7 +88,7 @@ function newestOn(docIds: readonly string[], beforeReplyId?: string) {
         order by ${comment.replyId} desc limit ${maxOfEach + 1}
       ) of_document
     ) found
-    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxCommentBytes})
+    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxCommentBytesPerCall})
   ) newest`
 }
 
@@ -149,7 +149,7 @@ type Content = v.InferOutput<v.ObjectSchema<typeof commentContent, undefined>>
 type Commented = Omit<FoundDocument, 'member'> & { member: Pick<Member, 'userId' | 'userName'> }
 
 /** The author of a comment with their name in the team; people outside the team have the name of their account. */
-export async function authorOf(db: Database, { userId, member }: { userId: string; member: Member | null }) {
+export async function callerAsAuthor(db: Database, { userId, member }: { userId: string; member: Member | null }) {
   if (member) return member
   const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))
   return { userId, userName: person!.userName }

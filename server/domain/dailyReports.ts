@@ -1,6 +1,6 @@
 import dayjs from 'dayjs'
 import { and, eq, getTableColumns, lt } from 'drizzle-orm'
-import { dateBefore, formatDate, now } from '../../rules/dates'
+import { previousDay, formatDate, now } from '../../rules/dates'
 import type { Team } from '../calls/guards'
 import type { Database } from '../database'
 import type { YesNo } from '../database/columns'
@@ -54,7 +54,7 @@ export async function sendDailyReports(db: Database, at = now()) {
 }
 
 /** Date of the latest evening that has come at this time. Evenings begin at 20:00. */
-const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? dateBefore(time) : time.slice(0, 10))
+const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? previousDay(time) : time.slice(0, 10))
 
 async function sendReport(db: Database, team: Team, reader: Reader, until: string) {
   const since = reader.reportedUntil

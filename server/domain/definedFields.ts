@@ -10,7 +10,7 @@ import { randomSecretId } from '../randomIds'
  * Schema for the definitions of a form's fields, as the page for designing the form sends them. `rest` adds what only
  * one product's fields have.
  */
-export const fieldDefinitions = <const Type extends string, Rest extends v.ObjectEntries = {}>(
+export const fieldDefinitionsSchema = <const Type extends string, Rest extends v.ObjectEntries = {}>(
   types: readonly Type[],
   rest = {} as Rest,
 ) =>
@@ -63,7 +63,7 @@ export function refuseLongRecord(values: Readonly<Record<string, string>>) {
 }
 
 /** Search terms for fields that a team has defined, at most one per field. */
-export const fieldFilters = <Id extends v.GenericSchema<any, string>>(fieldId: Id) =>
+export const fieldFiltersSchema = <Id extends v.GenericSchema<any, string>>(fieldId: Id) =>
   v.optional(
     v.pipe(
       v.array(v.object({ fieldId, value: fields.text('搜索内容') }), '搜索条件不正确'),

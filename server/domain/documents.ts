@@ -27,7 +27,7 @@ export interface FoundDocument extends Membership {
 }
 
 /** Whether the member may see the document to which a comment belongs. */
-export async function seesDocument(
+export async function maySeeComment(
   db: Database,
   membership: Membership,
   { docType, docId }: typeof comment.$inferSelect,
@@ -45,7 +45,7 @@ export async function seesDocument(
  * Lets in members who may see the document that the request names. Products have different names for its id, and those
  * with only one kind of document don't send `docType`.
  */
-export const readerOfDocument: Guard<typeof names, FoundDocument> = {
+export const documentReader: Guard<typeof names, FoundDocument> = {
   who: 'reader of the document',
   fields: names,
   records: (projectId) =>

@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
-import { fileAddress, isStoredHere, removeFile } from '../external/storage'
+import { fileAddress, isStoredHere, removeFileFromDisk } from '../external/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
 
@@ -130,5 +130,5 @@ export async function deleteUnusedFiles(db: Database) {
     .delete(storedFile)
     .where(and(eq(timesNamed, 0), isLongUnnamed))
     .returning({ teamId, fileId })
-  for (const file of gone) await removeFile(file.teamId, file.fileId)
+  for (const file of gone) await removeFileFromDisk(file.teamId, file.fileId)
 }

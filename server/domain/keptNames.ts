@@ -51,7 +51,7 @@ export async function oldNamesInUse(
  * Replaces old names by new ones in a column with names joined by commas or, with a `fieldId`, in one field of a JSON
  * column.
  */
-export async function renameInTexts(
+export async function renameInJoinedNames(
   db: Database,
   column: PgColumn,
   isWanted: SQL,

@@ -43,7 +43,7 @@ export const selectMembers = (db: Database) =>
     )
 
 /** Current members of a team, with the fields that every member may see. */
-export const selectPeople = (db: Database, teamId: string, userIds?: readonly string[]) =>
+export const selectCurrentMembers = (db: Database, teamId: string, userIds?: readonly string[]) =>
   db
     .select({
       userId: teamMember.userId,
@@ -59,18 +59,18 @@ export const selectPeople = (db: Database, teamId: string, userIds?: readonly st
 /** Returns the current members among these people, in the given order. */
 export async function currentMembersAmong(db: Database, teamId: string, userIds: readonly string[]) {
   if (!userIds.length) return []
-  const found = await selectPeople(db, teamId, userIds)
+  const found = await selectCurrentMembers(db, teamId, userIds)
   return userIds.flatMap((userId) => found.find((one) => one.userId === userId) ?? [])
 }
 
 /** Ids of the current members among these people, without the caller: nobody is notified of their own action. */
-export async function otherMembers(db: Database, { team, member }: Membership, userIds: readonly string[]) {
+export async function otherMemberIdsAmong(db: Database, { team, member }: Membership, userIds: readonly string[]) {
   const people = await currentMembersAmong(db, team.teamId, userIds)
   return people.map(({ userId }) => userId).filter((userId) => userId !== member.userId)
 }
 
 /** Ids of the administrator and the supervisors, without the caller. */
-export async function otherSupervisors(db: Database, { team: { teamId, adminId }, member }: Membership) {
+export async function otherSupervisorIds(db: Database, { team: { teamId, adminId }, member }: Membership) {
   const isSupervisor = or(eq(teamMember.userId, adminId), eq(teamMember.role, '主管'))
   const found = await db
     .select({ userId: teamMember.userId })

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Renaming } from '../../rules/definedFields'
 import { Question } from '../calls/endpoint'
 import type { Database } from '../database'
-import { oldNamesInUse, namesIn, renameInTexts } from './keptNames'
+import { oldNamesInUse, namesIn, renameInJoinedNames } from './keptNames'
 
 /**
  * Answers of the person who has changed names in lists, such as a field's options: were they renamed, or replaced by
@@ -59,6 +59,6 @@ export async function applyRenamings(
   const renamed = askWhichRenamed(held, answers)
   if (renamed instanceof Question) return renamed
   for (const { column, renamings, fieldId } of renamed) {
-    await renameInTexts(db, column, isWanted, renamings, fieldId)
+    await renameInJoinedNames(db, column, isWanted, renamings, fieldId)
   }
 }

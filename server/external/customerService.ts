@@ -32,7 +32,7 @@ export function miniProgramIdOf(projectId: string) {
 const readMessage = (body: string) => JSON.parse(body.replace(/("MsgId"\s*:\s*)(\d+)/, '$1"$2"')) as Message
 
 /** Receives from WeChat what people write to the customer service of a product's mini program. */
-export function customerService(db: Database) {
+export function customerServiceRoutes(db: Database) {
   const { token, miniPrograms } = settings.customerService
   const service = new Hono()
 

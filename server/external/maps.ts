@@ -70,5 +70,5 @@ function sampleSurroundings({ latitude, longitude }: Position, page: number): Su
 }
 
 /** Address pattern of the map's tiles. Without a tile server it is "", and pages show no map. */
-export const tileAddress = (isLocal: boolean) =>
+export const tileAddressPattern = (isLocal: boolean) =>
   settings.maps.tileAddress || (isLocal && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')

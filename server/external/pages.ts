@@ -1,14 +1,14 @@
 import { Hono } from 'hono'
 import { html } from 'hono/html'
 import { samplePeople } from '../demo/shared/people'
-import { codeOfSamplePerson, maySignInAsSample, sentMessages, standInsOnly } from './standIns'
+import { codeOfSamplePerson, maySignInAsSample, sentMessages, requireStandIns } from './standIns'
 
 /**
  * Pages that simulate external services: /outside/wechat signs in as a sample person, /outside lists messages and
  * printed notes that would have been sent.
  */
 export const standInPages = new Hono()
-standInPages.use('/outside/*', standInsOnly)
+standInPages.use('/outside/*', requireStandIns)
 
 standInPages.get('/outside', (context) =>
   context.html(

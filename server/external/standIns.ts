@@ -14,7 +14,7 @@ export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appI
 /** Sample people belong to the demo: while it is closed, nobody can sign in as one of them. */
 export const maySignInAsSample = () => mayStandIn() && settings.demo.isOpen
 
-export const standInsOnly: MiddlewareHandler = (context, next) =>
+export const requireStandIns: MiddlewareHandler = (context, next) =>
   mayStandIn() && isFromThisMachine(context) ? next() : Promise.resolve(context.notFound())
 
 const samplePrefix = 'sample-person-'

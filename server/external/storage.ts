@@ -11,7 +11,7 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files'
 import type { Database } from '../database'
-import { drawOneByOne } from '../pictures/redraw'
+import { processPicture } from '../pictures/redraw'
 import { ownSecret } from '../secret'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
@@ -324,7 +324,7 @@ async function endEarlierTries(latest: string) {
   for (const earlier of tries.slice(0, -1)) await rm(join(folder, earlier), { force: true })
 }
 
-export async function removeFile(teamId: string, fileId: string) {
+export async function removeFileFromDisk(teamId: string, fileId: string) {
   for (const name of [fileId, smallName(fileId)]) await rm(join(folder(), teamId, name), { force: true })
 }
 
@@ -337,7 +337,7 @@ async function smallPictureOf(whole: string, { signal }: Request) {
   const small = smallName(whole)
   if (existsSync(small) || !existsSync(whole) || fileKind(whole) !== 'picture') return existsSync(small) ? small : whole
   try {
-    await drawOneByOne(whole, async (picture) => {
+    await processPicture(whole, async (picture) => {
       // Meanwhile the phone may have given up, or another request may have made the thumbnail.
       if (signal.aborted || existsSync(small)) return
       const drawn = await picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }).toBuffer()

@@ -34,7 +34,7 @@ export async function identifyByWeChat(proof: WeChatProof, isLocal: boolean): Pr
     const sample = isLocal && maySignInAsSample() && samplePersonOf(proof.code)
     if (sample) return sample
     const { appId, secret } = settings.wechat[proof.via]
-    if (!appId || !secret) refuse(missingLoginSettings(proof.via))
+    if (!appId || !secret) refuse(missingSettingsMessage(proof.via))
     const given = await ask('oauth2/access_token', {
       appid: appId,
       secret,
@@ -48,7 +48,7 @@ export async function identifyByWeChat(proof: WeChatProof, isLocal: boolean): Pr
 }
 
 /** A message that names the settings still missing for signing in with WeChat; "" if there are none. */
-export function missingLoginSettings(via: WeChatProof['via']) {
+export function missingSettingsMessage(via: WeChatProof['via']) {
   const { appId, secret } = settings.wechat[via]
   const app = `WECHAT_${via.toUpperCase()}_APP`
   const needed = { PUBLIC_URL: settings.publicUrl, [`${app}_ID`]: appId, [`${app}_SECRET`]: secret }

@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { expect, test } from 'vitest'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { scannedFormats } from '../../rules/codes'
-import { barCodePicture } from './codes'
+import { barCodeResponse } from './codes'
 
 const program = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')
 prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(program)).buffer } })
@@ -15,6 +15,6 @@ test.each([
   ['货架三号', 'QRCode'],
   ['长'.repeat(100), 'QRCode'],
 ])('a scanner reads "%s" from the picture', async (text, format) => {
-  const picture = await (await barCodePicture(text)).blob()
+  const picture = await (await barCodeResponse(text)).blob()
   expect(await readBarcodes(picture, { formats: [...scannedFormats] })).toMatchObject([{ text, format }])
 })

@@ -10,8 +10,8 @@ prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(progra
 /** True for texts that a phone can read from a bar code: up to 24 ASCII characters. All others become a QR code. */
 const fitsBars = /^[\x20-\x7e]{1,24}$/
 
-export const barCodePicture = (text: string) => (fitsBars.test(text) ? draw(text, 'Code128', 4) : qrCodePicture(text))
-export const qrCodePicture = (text: string) => draw(text, 'QRCode', 10)
+export const barCodeResponse = (text: string) => (fitsBars.test(text) ? draw(text, 'Code128', 4) : qrCodeResponse(text))
+export const qrCodeResponse = (text: string) => draw(text, 'QRCode', 10)
 
 async function draw(text: string, format: 'Code128' | 'QRCode', scale: number) {
   const { image, error } = await writeBarcode(text, { format, scale })

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
-import { drawOneByOne } from './redraw'
+import { processPicture } from './redraw'
 
 const pictureOf = (width: number) =>
   sharp({ create: { width, height: 2100, channels: 3, background: 'teal' } })
@@ -13,13 +13,13 @@ test('large pictures wait for each other, and small ones for none of them', asyn
   let finish = () => {}
   let first: Promise<void> | undefined
   await new Promise<void>((begin) => {
-    first = drawOneByOne(large, () => {
+    first = processPicture(large, () => {
       begin()
       return new Promise((resolve) => (finish = resolve))
     })
   })
-  const second = drawOneByOne(large, async () => drawn.push('large'))
-  await drawOneByOne(small, async () => drawn.push('small'))
+  const second = processPicture(large, async () => drawn.push('large'))
+  await processPicture(small, async () => drawn.push('small'))
   finish()
   await Promise.all([first, second])
   expect(drawn).toEqual(['small', 'large'])

@@ -20,7 +20,7 @@ const earlier: Record<'small' | 'large', Promise<unknown>> = { small: Promise.re
  * Opens a picture that somebody has uploaded, turns it upright and passes it to `draw`. To save memory, large pictures
  * wait for each other; small ones never wait for large ones.
  */
-export async function drawOneByOne<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
+export async function processPicture<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
   // Accept only plain pictures, judged by their content and not by the file's name: other formats can make the server
   // read further files.
   if (!plain.test(await beginningOf(source))) throw new Error('not a plain picture')
@@ -41,4 +41,4 @@ async function beginningOf(source: string | Buffer) {
 
 /** Changes a picture that somebody has uploaded, and returns the new one. */
 export const editPicture = (source: Buffer, change: (picture: Sharp) => Sharp) =>
-  drawOneByOne(source, (picture) => change(picture).toBuffer())
+  processPicture(source, (picture) => change(picture).toBuffer())

@@ -1,5 +1,5 @@
 import { notice } from '../tables/notice'
-import { readersOf } from '../domain/notice/readers'
+import { noticeRecipients } from '../domain/notice/readers'
 import { documentKind, type ProductWork } from './types'
 
 export default {
@@ -9,7 +9,7 @@ export default {
       page: ({ noticeId, teamId }) => `/notice/notice/info?noticeId=${noticeId}&teamId=${teamId}`,
       groups: {
         所有未读人员: async (db, document) =>
-          (await readersOf(db, document)).filter(({ readAt }) => !readAt).map(({ userId }) => userId),
+          (await noticeRecipients(db, document)).filter(({ readAt }) => !readAt).map(({ userId }) => userId),
       },
     }),
   },

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { day, id, money, recordId, writtenAt } from '../database/columns'
+import { day, id, money, primaryId, writtenAt } from '../database/columns'
 
 export const accountTypes = ['资产', '负债', '权益', '成本', '损益'] as const
 export type AccountType = (typeof accountTypes)[number]
@@ -43,7 +43,7 @@ export const acctOpening = pgTable(
 export const acctVoucher = pgTable(
   'acct_voucher',
   {
-    vId: recordId(),
+    vId: primaryId(),
     teamId: id().notNull(),
     /** Month of the voucher, such as "202601"; it never changes. */
     period: text().notNull(),

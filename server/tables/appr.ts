@@ -1,13 +1,13 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApprovalField, ApprovalRule, RuledApprover } from '../../rules/appr'
 import type { RenamedOptions } from '../../rules/definedFields'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** A form by which members apply for something, such as leave or a payment. */
 export const apprForm = pgTable(
   'appr_form',
   {
-    formId: recordId(),
+    formId: primaryId(),
     teamId: id().notNull(),
     formName: text().notNull(),
     /** Name of the group, from the team's list of groups. */
@@ -34,7 +34,7 @@ export const apprForm = pgTable(
 export const apprFormVersion = pgTable(
   'appr_form_version',
   {
-    versionId: recordId(),
+    versionId: primaryId(),
     teamId: id().notNull(),
     formId: id().notNull(),
     mainList: jsonb().$type<ApprovalField[]>().notNull(),
@@ -56,7 +56,7 @@ export const apprFavorForm = pgTable(
 export const apprApply = pgTable(
   'appr_apply',
   {
-    applyId: recordId(),
+    applyId: primaryId(),
     teamId: id().notNull(),
     formId: id().notNull(),
     versionId: id().notNull(),

@@ -1,6 +1,6 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { BukaType } from '../../rules/attend'
-import { day, degrees, id, recordId, writtenAt } from '../database/columns'
+import { day, degrees, id, primaryId, writtenAt } from '../database/columns'
 
 /** Clock-ins and clock-outs; rules/attend.ts explains `place`, `minute` and `due`. */
 export const attendClock = pgTable(
@@ -32,7 +32,7 @@ export const attendClock = pgTable(
 export const attendBuka = pgTable(
   'attend_buka',
   {
-    bukaId: recordId(),
+    bukaId: primaryId(),
     teamId: id().notNull(),
     bukaType: text().$type<BukaType>().notNull(),
     startDate: day().notNull(),

@@ -1,11 +1,11 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, recordId, writtenAt } from '../database/columns'
+import { dateTime, day, id, money, primaryId, writtenAt } from '../database/columns'
 
 /** An income or expense of a cash-book team. */
 export const cashRecord = pgTable(
   'cash_record',
   {
-    recId: recordId(),
+    recId: primaryId(),
     teamId: id().notNull(),
     isInOut: text().$type<'in' | 'out'>().notNull(),
     amount: money().notNull(),

@@ -1,7 +1,7 @@
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { sql } from 'drizzle-orm'
 import type { ItemResult, Requirement } from '../../rules/check'
-import { id, recordId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 const requirement = () => integer().$type<Requirement>().notNull()
 
@@ -9,7 +9,7 @@ const requirement = () => integer().$type<Requirement>().notNull()
 export const checkPoint = pgTable(
   'check_point',
   {
-    pointId: recordId(),
+    pointId: primaryId(),
     teamId: id().notNull(),
     /** Number of the inspection point, which its barcode or QR code contains. */
     pointNo: text().notNull(),
@@ -35,7 +35,7 @@ export const checkPoint = pgTable(
 export const checkGroup = pgTable(
   'check_group',
   {
-    groupId: recordId(),
+    groupId: primaryId(),
     teamId: id().notNull(),
     groupName: text().notNull(),
     pointIds: jsonb().$type<string[]>().notNull(),
@@ -48,7 +48,7 @@ export const checkGroup = pgTable(
 export const checkRecord = pgTable(
   'check_record',
   {
-    checkId: recordId(),
+    checkId: primaryId(),
     teamId: id().notNull(),
     pointId: id().notNull(),
     userId: id().notNull(),

@@ -1,11 +1,11 @@
 import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** Comments on the documents of all products. */
 export const comment = pgTable(
   'comment',
   {
-    replyId: recordId(),
+    replyId: primaryId(),
     teamId: id().notNull(),
     docType: text().notNull(),
     docId: id().notNull(),

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { CustomFieldType } from '../../rules/crm'
-import { dateTime, day, degrees, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, degrees, id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /**
  * Leads and customers. Both are in one table, so that contacts, comments and follow-ups stay in place when a lead
@@ -10,7 +10,7 @@ import { dateTime, day, degrees, id, recordId, writtenAt, yesNo } from '../datab
 export const crmRecord = pgTable(
   'crm_record',
   {
-    cusId: recordId(),
+    cusId: primaryId(),
     teamId: id().notNull(),
     ifCus: yesNo('N'),
     /** "Y" while the record is in the public pool, without a salesperson. */
@@ -97,7 +97,7 @@ export const crmRecord = pgTable(
 export const crmField = pgTable(
   'crm_field',
   {
-    fieldId: recordId(),
+    fieldId: primaryId(),
     teamId: id().notNull(),
     fieldName: text().notNull(),
     fieldType: text().$type<CustomFieldType>().notNull(),
@@ -124,7 +124,7 @@ export const crmFocus = pgTable(
 export const crmClaim = pgTable(
   'crm_claim',
   {
-    claimId: recordId(),
+    claimId: primaryId(),
     teamId: id().notNull(),
     cusId: id().notNull(),
     salesId: id().notNull(),
@@ -141,7 +141,7 @@ export const crmClaim = pgTable(
 export const crmContact = pgTable(
   'crm_contact',
   {
-    manId: recordId(),
+    manId: primaryId(),
     teamId: id().notNull(),
     cusId: id(),
     manName: text().notNull(),

@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, day, degrees, id, money, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, degrees, id, money, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** Follow-ups of leads and customers, such as calls and visits. */
 export const crmAct = pgTable(
   'crm_act',
   {
-    actId: recordId(),
+    actId: primaryId(),
     teamId: id().notNull(),
     cusId: id().notNull(),
     opptId: id(),
@@ -37,7 +37,7 @@ export const crmAct = pgTable(
 export const reminder = pgTable(
   'reminder',
   {
-    remindId: recordId(),
+    remindId: primaryId(),
     teamId: id().notNull(),
     userId: id().notNull(),
     /** "cus" for customers and leads, since a lead may become a customer; "" if the reminder isn't about a record. */
@@ -68,7 +68,7 @@ export const reminder = pgTable(
 export const crmOppt = pgTable(
   'crm_oppt',
   {
-    opptId: recordId(),
+    opptId: primaryId(),
     teamId: id().notNull(),
     cusId: id().notNull(),
     opptName: text().notNull(),
@@ -89,7 +89,7 @@ export const crmOppt = pgTable(
 export const crmDeal = pgTable(
   'crm_deal',
   {
-    recId: recordId(),
+    recId: primaryId(),
     teamId: id().notNull(),
     cusId: id().notNull(),
     salesId: id().notNull(),
@@ -125,7 +125,7 @@ export const crmDealLine = pgTable(
 export const crmMarketAct = pgTable(
   'crm_market_act',
   {
-    actId: recordId(),
+    actId: primaryId(),
     teamId: id().notNull(),
     actName: text().notNull(),
     startDate: day().notNull(),
@@ -153,7 +153,7 @@ export const crmMarketCus = pgTable(
 export const crmAgent = pgTable(
   'crm_agent',
   {
-    agentId: recordId(),
+    agentId: primaryId(),
     teamId: id().notNull(),
     agentNo: text().notNull(),
     agentName: text().notNull(),

@@ -1,11 +1,11 @@
 import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../database/columns'
+import { id, primaryId, writtenAt } from '../database/columns'
 
 /** Entries of a team's simple lists, such as accounts, units and statuses. */
 export const dictionaryEntry = pgTable(
   'dictionary_entry',
   {
-    entryId: recordId(),
+    entryId: primaryId(),
     teamId: id().notNull(),
     /** Name of the list: the path of its endpoints, such as "cash/ac". */
     list: text().notNull(),

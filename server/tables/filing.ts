@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../database/columns'
+import { id, primaryId, writtenAt } from '../database/columns'
 
 /** Ids are texts, because folders and files are in one table and files have text ids. */
 const treeId = () =>
@@ -70,7 +70,7 @@ export const cabinetFavorite = pgTable(
 export const cabinetLog = pgTable(
   'cabinet_log',
   {
-    logId: recordId(),
+    logId: primaryId(),
     teamId: id().notNull(),
     fileId: text().notNull(),
     /** Null for people outside the team who opened the file by a link. */

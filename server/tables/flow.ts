@@ -1,6 +1,6 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApplyStatus } from '../../rules/flow'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** Status of an application, in every product that has approvals. */
 export const flow = pgTable(
@@ -26,7 +26,7 @@ export const flow = pgTable(
 export const flowStep = pgTable(
   'flow_step',
   {
-    stepId: recordId(),
+    stepId: primaryId(),
     docId: id().notNull(),
     teamId: id().notNull(),
     position: integer().notNull(),

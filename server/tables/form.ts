@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { FormField } from '../../rules/form'
-import { id, recordId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** A form that a team has designed itself. */
 export const customForm = pgTable(
@@ -61,7 +61,7 @@ export const formRecord = pgTable(
 export const formNotice = pgTable(
   'form_notice',
   {
-    noticeId: recordId(),
+    noticeId: primaryId(),
     teamId: id().notNull(),
     formId: id().notNull(),
     senderId: id().notNull(),

@@ -8,7 +8,7 @@ import {
   money,
   moneyTotal,
   quantity,
-  recordId,
+  primaryId,
   writtenAt,
   yesNo,
 } from '../database/columns'
@@ -17,7 +17,7 @@ import {
 export const goods = pgTable(
   'goods',
   {
-    prodId: recordId(),
+    prodId: primaryId(),
     teamId: id().notNull(),
     /** Code that a scanner reads; called `barcode` or `prodNo` in requests and replies. */
     code: text().notNull().default(''),
@@ -73,7 +73,7 @@ export const goodsLevelPrice = pgTable(
 export const goodsCategory = pgTable(
   'goods_category',
   {
-    catId: recordId(),
+    catId: primaryId(),
     teamId: id().notNull(),
     pId: id(),
     catName: text().notNull(),
@@ -89,7 +89,7 @@ export const goodsCategory = pgTable(
 export const partner = pgTable(
   'partner',
   {
-    refId: recordId(),
+    refId: primaryId(),
     teamId: id().notNull(),
     refName: text().notNull(),
     mobile: text().notNull().default(''),
@@ -103,7 +103,7 @@ export const partner = pgTable(
 export const stockNote = pgTable(
   'stock_note',
   {
-    noteId: recordId(),
+    noteId: primaryId(),
     teamId: id().notNull(),
     direction: text().$type<'in' | 'out'>().notNull(),
     noteNo: text().notNull(),

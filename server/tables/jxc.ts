@@ -1,5 +1,5 @@
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, id, money, quantity, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /**
  * Levels of customers. A company's own software sends the data for all tables in this file; customers may also come
@@ -7,14 +7,14 @@ import { dateTime, day, id, money, quantity, recordId, writtenAt, yesNo } from '
  */
 export const inventoryLevel = pgTable(
   'inventory_level',
-  { levelId: recordId(), teamId: id().notNull(), levelName: text().notNull(), sort: integer().notNull().default(0) },
+  { levelId: primaryId(), teamId: id().notNull(), levelName: text().notNull(), sort: integer().notNull().default(0) },
   (table) => [index('inventory_level_team').on(table.teamId, table.sort)],
 )
 
 export const inventoryCustomer = pgTable(
   'inventory_customer',
   {
-    cusId: recordId(),
+    cusId: primaryId(),
     teamId: id().notNull(),
     cusNo: text().notNull(),
     cusName: text().notNull(),
@@ -33,7 +33,7 @@ export const inventoryCustomer = pgTable(
 export const inventorySale = pgTable(
   'inventory_sale',
   {
-    docId: recordId(),
+    docId: primaryId(),
     teamId: id().notNull(),
     kind: text().$type<'so' | 'sd'>().notNull(),
     docNo: text().notNull(),
@@ -66,7 +66,7 @@ export interface QuotationLine {
 export const quotation = pgTable(
   'quotation',
   {
-    quoId: recordId(),
+    quoId: primaryId(),
     teamId: id().notNull(),
     quoNo: text().notNull(),
     quoDate: day().notNull(),

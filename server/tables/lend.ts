@@ -1,12 +1,12 @@
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { LendStatus } from '../../rules/lend'
-import { dateTime, day, id, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, id, quantity, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** A member's request to borrow goods, or to take them for good. */
 export const lend = pgTable(
   'lend',
   {
-    lendId: recordId(),
+    lendId: primaryId(),
     teamId: id().notNull(),
     lendNo: text().notNull(),
     lendUserId: id().notNull(),

@@ -1,11 +1,11 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../database/columns'
+import { id, primaryId, writtenAt } from '../database/columns'
 
 /** A member's check-in at a place outside the office. */
 export const outsign = pgTable(
   'outsign',
   {
-    signId: recordId(),
+    signId: primaryId(),
     teamId: id().notNull(),
     signerId: id().notNull(),
     signDatetime: writtenAt(),

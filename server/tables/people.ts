@@ -1,8 +1,8 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, pictureAddress, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, pictureAddress, primaryId, writtenAt, yesNo } from '../database/columns'
 
 export const account = pgTable('account', {
-  userId: recordId(),
+  userId: primaryId(),
   userName: text().notNull(),
   /** Initials by which lists are sorted: "ZS" for "张三". */
   yjm: text().notNull().default(''),
@@ -37,7 +37,7 @@ export const session = pgTable(
 export const smsCode = pgTable(
   'sms_code',
   {
-    codeId: recordId(),
+    codeId: primaryId(),
     userId: id().notNull(),
     mobile: text().notNull(),
     /** Network address from which the code was requested. */

@@ -1,6 +1,6 @@
 import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import type { Priority } from '../../rules/proj'
-import { dateTime, day, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, id, primaryId, writtenAt, yesNo } from '../database/columns'
 import { randomRecordId } from '../randomIds'
 
 /** Random ids that nobody can guess, because people open public projects and their tasks by a link. */
@@ -34,7 +34,7 @@ export const project = pgTable(
 export const projectDivision = pgTable(
   'project_division',
   {
-    divisionId: recordId(),
+    divisionId: primaryId(),
     teamId: id().notNull(),
     projectId: id().notNull(),
     divisionName: text().notNull(),
@@ -75,7 +75,7 @@ export const projectTask = pgTable(
 export const projectBill = pgTable(
   'project_bill',
   {
-    billId: recordId(),
+    billId: primaryId(),
     teamId: id().notNull(),
     taskId: id().notNull(),
     billName: text().notNull(),

@@ -1,11 +1,11 @@
 import { index, integer, json, pgTable, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, money, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, money, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** A pay sheet that was uploaded. */
 export const payroll = pgTable(
   'payroll',
   {
-    payId: recordId(),
+    payId: primaryId(),
     teamId: id().notNull(),
     payName: text().notNull(),
     /** The titles of the columns with the names and with the net amounts. */
@@ -21,7 +21,7 @@ export const payroll = pgTable(
 export const payslip = pgTable(
   'payslip',
   {
-    itemId: recordId(),
+    itemId: primaryId(),
     payId: id().notNull(),
     teamId: id().notNull(),
     /** Position on the pay sheet. */

@@ -1,11 +1,11 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** A flower with which one member thanked another, and the reason. */
 export const flower = pgTable(
   'flower',
   {
-    starId: recordId(),
+    starId: primaryId(),
     teamId: id().notNull(),
     senderId: id().notNull(),
     receiverId: id().notNull(),

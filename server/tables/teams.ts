@@ -1,10 +1,10 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
-import { dateTime, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 export const company = pgTable('company', {
-  coId: recordId(),
+  coId: primaryId(),
   coName: text().notNull(),
   ownerId: id().notNull(),
   createdAt: writtenAt(),
@@ -95,7 +95,7 @@ export const reportReader = pgTable(
 export const teamApply = pgTable(
   'team_apply',
   {
-    applyId: recordId(),
+    applyId: primaryId(),
     teamId: id().notNull(),
     userId: id().notNull(),
     userName: text().notNull(),

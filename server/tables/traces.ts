@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, recordId, writtenAt } from '../database/columns'
+import { id, primaryId, writtenAt } from '../database/columns'
 
 /**
  * Replies to forms that were saved. If a reply is lost, the app sends the form again and gets the stored reply, so that
@@ -21,7 +21,7 @@ export const answeredForm = pgTable(
 export const accessLog = pgTable(
   'access_log',
   {
-    logId: recordId(),
+    logId: primaryId(),
     teamId: id().notNull(),
     userId: id().notNull(),
     recId: text().notNull().default(''),

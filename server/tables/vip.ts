@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { day, id, money, quantity, recordId, writtenAt, yesNo } from '../database/columns'
+import { day, id, money, quantity, primaryId, writtenAt, yesNo } from '../database/columns'
 
 /** Levels of a store's members, with their discount. */
 export const customerLevel = pgTable(
   'customer_level',
   {
-    levelId: recordId(),
+    levelId: primaryId(),
     teamId: id().notNull(),
     sortId: integer().notNull(),
     levelName: text().notNull(),
@@ -20,7 +20,7 @@ export const customerLevel = pgTable(
 export const customer = pgTable(
   'customer',
   {
-    cusId: recordId(),
+    cusId: primaryId(),
     teamId: id().notNull(),
     cusNo: text().notNull().default(''),
     cusName: text().notNull(),
@@ -55,7 +55,7 @@ export const customer = pgTable(
 export const charge = pgTable(
   'charge',
   {
-    chargeId: recordId(),
+    chargeId: primaryId(),
     teamId: id().notNull(),
     chargeNo: text().notNull(),
     chargeType: text().$type<'amt' | 'times'>().notNull(),
@@ -98,7 +98,7 @@ export const chargeLine = pgTable(
 export const sale = pgTable(
   'sale',
   {
-    saleId: recordId(),
+    saleId: primaryId(),
     teamId: id().notNull(),
     saleNo: text().notNull(),
     /** Part of the link by which colleagues open the sale. */
@@ -185,7 +185,7 @@ export const saleLine = pgTable(
 export const repayment = pgTable(
   'repayment',
   {
-    repaymentId: recordId(),
+    repaymentId: primaryId(),
     teamId: id().notNull(),
     saleId: id().notNull(),
     recAmt: money().notNull(),
@@ -199,7 +199,7 @@ export const repayment = pgTable(
 export const shipment = pgTable(
   'shipment',
   {
-    sdId: recordId(),
+    sdId: primaryId(),
     teamId: id().notNull(),
     saleId: id().notNull(),
     sdDate: day().notNull(),

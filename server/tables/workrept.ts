@@ -1,11 +1,11 @@
 import { index, integer, jsonb, pgTable, text, unique } from 'drizzle-orm/pg-core'
 import type { PushChoice, ReportType } from '../../rules/workrept'
-import { day, id, recordId, writtenAt, yesNo } from '../database/columns'
+import { day, id, primaryId, writtenAt, yesNo } from '../database/columns'
 
 export const workReport = pgTable(
   'work_report',
   {
-    recId: recordId(),
+    recId: primaryId(),
     teamId: id().notNull(),
     creatorId: id().notNull(),
     reptType: text().$type<ReportType>().notNull(),
@@ -35,7 +35,7 @@ export const workReport = pgTable(
 export const workReportItem = pgTable(
   'work_report_item',
   {
-    fieldId: recordId(),
+    fieldId: primaryId(),
     teamId: id().notNull(),
     fieldName: text().notNull(),
     position: integer().notNull(),

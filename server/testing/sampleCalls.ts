@@ -27,7 +27,7 @@ import { company, team as teams, teamApply, teamMember } from '../tables/teams'
 import { workReport } from '../tables/workrept'
 import { teamTables } from '../database/teamTables'
 import type { Endpoint } from '../calls/endpoint'
-import { allEndpoints, sharedPath, type FoundEndpoint } from '../calls/endpoints'
+import { allEndpoints, routePatternOf, type FoundEndpoint } from '../calls/endpoints'
 import { Refusal } from '../calls/refusal'
 
 /**
@@ -125,7 +125,7 @@ export async function prepareCall(
 ): Promise<Record<string, unknown>> {
   const id = one.path.endsWith('/delete') && record && keyOf(record.table) ? team.other : team.id
   if (record?.only) await db.update(record.table).set(record.only).where(eq(record.column, id))
-  const { body, steps = [] } = special[sharedPath(one)]?.(team) ?? {}
+  const { body, steps = [] } = special[routePatternOf(one)]?.(team) ?? {}
   for (const step of steps) await step(db, team)
   return {
     ...sampleBody({ ...one.endpoint.guard.fields, ...one.endpoint.fields }, team),

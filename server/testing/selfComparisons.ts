@@ -24,7 +24,7 @@ const clauseAt = (statement: string, index: number) =>
  * Fails the test file if one of its statements compares a column with itself, which is true for every row. This happens
  * because Drizzle leaves out the table's name for columns in the `sql` of a selected field.
  */
-export function refuseSelfComparisons() {
+export function failOnSelfComparisons() {
   found.clear()
   afterAll(() => expect([...found], 'statements that compare a column with itself').toEqual([]))
 }

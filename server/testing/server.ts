@@ -6,12 +6,12 @@ import { openServerData } from '../data'
 import type { Database } from '../database'
 import { samplePeople, type SamplePerson } from '../demo/shared/people'
 import { createServer } from '../calls/http'
-import { sessionCookie } from '../calls/sessionCookie'
+import { sessionCookieName } from '../calls/sessionCookie'
 import { addSampleTeams, sampleTime } from './sampleCalls'
 import { codeOfSamplePerson } from '../external/standIns'
 import { settings } from '../settings'
 import { copySamples } from './samples'
-import { refuseSelfComparisons } from './selfComparisons'
+import { failOnSelfComparisons } from './selfComparisons'
 
 type Reply = { state: string; msg: string; obj: any; [beside: string]: any }
 
@@ -25,7 +25,7 @@ const untouchedSettings = structuredClone(settings)
  * the settings: closing the server sets them back, since other test files run in the same process.
  */
 export async function openTestServer() {
-  refuseSelfComparisons()
+  failOnSelfComparisons()
   const { folder, areThere } = copySamples()
   settings.dataFolder = folder
   const { postgres } = inject('samples')
@@ -35,7 +35,7 @@ export async function openTestServer() {
   const server = createServer(data)
 
   const post = async (path: string, body: object, session = '') => {
-    const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookie}=${session}` }
+    const headers = { 'content-type': 'application/json', host: 'localhost', cookie: `${sessionCookieName}=${session}` }
     const response = await server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })
     return response.status === 200
       ? ((await response.json()) as Reply)
@@ -65,7 +65,7 @@ export async function openTestServer() {
 }
 
 /** The sample company's team of a product. */
-export async function teamOf(caller: Caller, projectId: string): Promise<string> {
+export async function teamIdOf(caller: Caller, projectId: string): Promise<string> {
   const { obj } = await caller('/center/userTeam/getJoinedTeamListByCo2')
   const teams = obj.flatMap((company: { teamList: object[] }) => company.teamList)
   return teams.find((team: { projectId: string }) => team.projectId === projectId).teamId
@@ -85,11 +85,11 @@ export async function openSampleTeam(projectId: string) {
     await signIn('zhou'),
     await signIn('wu'),
   ]
-  return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamOf(lin, projectId) }
+  return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamIdOf(lin, projectId) }
 }
 
 /** Opens a server with a sample team of every product, sets the clock to `sampleTime`, and returns the database. */
-export async function openSampleTeams() {
+export async function openSampleDatabase() {
   const testServer = await openTestServer()
   vi.useFakeTimers({ toFake: ['Date'], now: sampleTime })
   afterAll(() => void vi.useRealTimers())

@@ -5,7 +5,7 @@ import { html } from 'hono/html'
 import { fileKind } from '../../rules/files'
 import { findTeamAndMember } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
-import { verifySignedAddress, signAddress } from '../calls/signedAddress'
+import { readerOfSignedAddress, signAddress } from '../calls/signedAddress'
 import { countPasswordTry, forgetPasswordTries } from '../calls/passwordTries'
 import type { Database } from '../database'
 import { sendStoredFile } from '../external/storage'
@@ -45,7 +45,7 @@ export function sharedFiles(db: Database) {
     const linkId = context.req.query('linkId') ?? ''
     // If the signed address has expired, go back to the page. It creates a new one, after asking for the password if
     // there is one.
-    if (verifySignedAddress(context.req.url) !== linkId)
+    if (readerOfSignedAddress(context.req.url) !== linkId)
       return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
     const shared = await findShared(db, linkId)
     if (!shared) return context.html(gonePage, 404, pageHeaders)

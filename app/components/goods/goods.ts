@@ -39,12 +39,12 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
     .join(' ')
 
 /** Fields from which the amount of a line is calculated. */
-export const amountFieldNames = ['qty', 'price', 'disRate']
+export const amountFactorNames = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
 export const goodsMergeSettings = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
-  together: [amountFieldNames],
+  together: [amountFactorNames],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
 })
 

@@ -5,7 +5,7 @@ import { loadInBackground } from '@/app/utils/requestState'
 import { request, type ObjOf } from '@/app/utils/request'
 import { useForm } from '@/app/utils/useForm'
 import { useDeletion } from '@/app/utils/useSave'
-import { productOf } from '@/app/utils/useTeam'
+import { productOfPage } from '@/app/utils/useTeam'
 
 interface Settings<Fields> {
   /** Field with the code that scanners read. For new goods, the server proposes one. */
@@ -26,7 +26,7 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
 ) {
   const { path, query } = usePage()
   const { teamId = '', prodId } = query
-  const product = productOf({ path, query }) as 'stock'
+  const product = productOfPage({ path, query }) as 'stock'
 
   /** The goods as they were loaded. */
   const saved = shallowRef<ObjOf<'/stock/prod/getInfo'>>()

@@ -1,5 +1,5 @@
 import { copyText } from '@/app/phone/files'
-import { openMiniProgram } from '@/app/phone/wechat'
+import { openInMiniProgram } from '@/app/phone/wechat'
 import { toast } from '@/app/shell/busy'
 
 /**
@@ -8,6 +8,6 @@ import { toast } from '@/app/shell/busy'
  */
 export async function trackParcel(expressNo: string) {
   const query = new URLSearchParams({ nu: expressNo, querysource: 'third_xcx' })
-  if (await openMiniProgram(`/pages/result/result?${query}`, 'parcels')) return
+  if (await openInMiniProgram(`/pages/result/result?${query}`, 'parcels')) return
   toast((await copyText(expressNo)) ? '未配置物流查询，快递单号已复制' : '未配置物流查询')
 }

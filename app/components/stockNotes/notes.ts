@@ -91,5 +91,5 @@ export function notePermissions(team: ReturnType<typeof useTeam>, direction: Dir
 }
 
 /** Returns the type of a note or, if that type isn't offered any more, the first one that is. */
-export const noteTypeName = (direction: Direction, noteType: string) =>
+export const noteTypeOrFirst = (direction: Direction, noteType: string) =>
   stockNoteTypes[direction].find((name) => name === noteType) ?? stockNoteTypes[direction][0]

@@ -26,7 +26,7 @@ export const clockSlots = [
 export type Slot = (typeof clockSlots)[number]
 
 export const clockLabels = { in: '上班', out: '下班' } as const
-export const capitalized = { in: 'In', out: 'Out' } as const
+export const capitalizedWays = { in: 'In', out: 'Out' } as const
 
 export const clockSlotsOf = (way: Slot['way'], isFourTimes: boolean) =>
   clockSlots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
@@ -34,7 +34,7 @@ export const clockSlotsOf = (way: Slot['way'], isFourTimes: boolean) =>
 export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   way,
   status: day[`${way}Status${pair}` as const],
-  time: day[`temp${capitalized[way]}Time${pair}` as const],
+  time: day[`temp${capitalizedWays[way]}Time${pair}` as const],
   diff: day[`${way}Diff${pair}` as const],
 })
 

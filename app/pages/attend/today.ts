@@ -4,11 +4,11 @@ import { currentPage, refreshQuietly } from '@/app/shell/stack'
 import { currentTime } from '@/app/utils/currentDay'
 import { request } from '@/app/utils/request'
 import { today } from '@/rules/dates'
-import { capitalized, type Slot } from './clocks'
+import { capitalizedWays, type Slot } from './clocks'
 
 /** Loads one of today's clock times of the signed-in member, with what the team requires for it. */
 export async function loadTodaysClock(teamId: string, { way, pair }: Slot) {
-  const name = `${capitalized[way]}${pair}` as const
+  const name = `${capitalizedWays[way]}${pair}` as const
   const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })
   const { pointType, wifiSSID, ...fields } = obj
   const of = fields as Record<string, string | number | undefined>
@@ -18,7 +18,7 @@ export async function loadTodaysClock(teamId: string, { way, pair }: Slot) {
     pointType,
     wifiSSID,
     isDone: of[`ifAttend${name}`] === 'Y',
-    time: text(`my${capitalized[way]}Time${pair}`),
+    time: text(`my${capitalizedWays[way]}Time${pair}`),
     /** The required time; "无" if the member may clock at any time. */
     due: text(`${way}Time${pair}`),
     status: text(`${way}Status${pair}`),
@@ -30,7 +30,7 @@ export async function loadTodaysClock(teamId: string, { way, pair }: Slot) {
  * Refreshes the page every ten minutes while it is on top. The team's working day ends hours after midnight, and only
  * the server knows when: without this, the page would show yesterday's clock times all morning.
  */
-export function refreshEveryTenMinutes(clocks: { readonly isLoading: boolean }) {
+export function useTenMinuteRefresh(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
   watch(
     () => currentTime.value.slice(0, '2024-03-07 09:3'.length),

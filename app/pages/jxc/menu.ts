@@ -41,7 +41,7 @@ export function arrangeMenu(menu: readonly MenuGroup[]) {
   return { groups: [...groups, ...shop], additions }
 }
 
-export const reportsIn = (menu: readonly MenuGroup[]) =>
+export const reportGroups = (menu: readonly MenuGroup[]) =>
   menu.map(({ name, children }) => ({ name, children: children?.filter(({ type }) => type === 'report') }))
 
 /** Groups to show as sections. "系统设置" is left out, because it works only on computers. */

@@ -2,7 +2,7 @@ import { tell } from '@/app/shell/dialogs'
 import { HandledError } from '@/app/utils/request'
 
 /** Returns the reply. If only payroll managers may see it, tells the person so and rethrows the error. */
-export const tellIfForbidden = <Reply>(reply: Promise<Reply>) =>
+export const withForbiddenMessage = <Reply>(reply: Promise<Reply>) =>
   reply.catch((error) => {
     if (error instanceof HandledError && error.reason === 'noPermit') {
       error.isTold = true

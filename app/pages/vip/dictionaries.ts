@@ -1,6 +1,6 @@
 import { dictionary } from '@/app/components/dictionary/dictionary'
 
-export const memberLevels = dictionary('/vip/cuslevel', {
+export const buyerLevels = dictionary('/vip/cuslevel', {
   id: 'levelId',
   name: 'levelName',
   noun: '会员级别',

@@ -5,7 +5,7 @@ import { formatDate, today, weekdayName } from '@/rules/dates'
 import { closedForEditingMessage, isOpenForEditing, type ReportType } from '@/rules/workrept'
 
 /** The period that lists show first: the current month for daily reports, the current year for others. */
-export const currentPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
+export const initialPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
 
 /** Time at which a report was written; for daily reports also the weekday. */
 export const reportTime = ({ createDate, reptType }: { createDate: string; reptType: ReportType }) =>
@@ -18,7 +18,7 @@ export const isReportEditable = (team: Team, { endDate }: { endDate: string }) =
   isOpenForEditing(endDate, Number(team.setting('allowDelayDay')))
 
 /** Whether one's own report can still be changed. If not, says so. */
-export async function mayChangeReport(team: Team, report: { endDate: string }) {
+export async function checkReportEditable(team: Team, report: { endDate: string }) {
   const mayStill = isReportEditable(team, report)
   if (!mayStill) await tell(closedForEditingMessage)
   return mayStill
@@ -29,6 +29,6 @@ export async function editReport(
   report: { recId: string; reptDate: string; reptType: ReportType; endDate: string },
 ) {
   const { recId, reptDate, reptType } = report
-  if (await mayChangeReport(team, report))
+  if (await checkReportEditable(team, report))
     open('/workrept/rept/edit', { recId, reptDate, reptType, teamId: team.teamId })
 }

@@ -8,18 +8,18 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, recordsGuard, allowedTo, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { withoutCosts } from '../../domain/goods/costs'
+import { costRemover } from '../../domain/goods/costs'
 import { restorePictures, requireFiles } from '../../domain/files'
 import {
   findByCode,
   goodsFilters,
-  goodsSorting,
+  goodsSortFields,
   pageOfGoods,
   selectGoods,
   stockTotals,
   withPicture,
 } from '../../domain/goods/goods'
-import { saveLevelPrices, levelPriceFields, savedLevelPrices } from '../../domain/goods/levelPrices'
+import { saveLevelPrices, toLevelPriceFields, savedLevelPrices } from '../../domain/goods/levelPrices'
 import { nextCode } from '../../domain/numbering'
 import { changeStock } from '../../domain/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
@@ -28,7 +28,7 @@ import { chargeLine, saleLine } from '../../tables/vip'
 
 export const getList = query(
   anyMember,
-  { ...goodsFilters, ...goodsSorting, ...fields.paging },
+  { ...goodsFilters, ...goodsSortFields, ...fields.paging },
   ({ db, ...membership }, body) => pageOfGoods(db, membership, body),
 )
 export { getList as getStockList }
@@ -59,9 +59,9 @@ export const getInfo = query(recordGuard(goods, 'prodId'), {}, async ({ db, reco
   const [found] = await selectGoods(db, eq(goods.prodId, record.prodId))
   const { initQty, initPrice, lowQty, highQty, detail } = record
   const numbers = { initQty, initPrice, lowQty: lowQty ?? '', highQty: highQty ?? '' }
-  return withoutCosts(membership)({
+  return costRemover(membership)({
     ...withPicture(found!),
-    ...levelPriceFields(
+    ...toLevelPriceFields(
       (await savedLevelPrices(db, [record.prodId])).map(({ levelId, price }) => [levelId, add(price, '0')]),
     ),
     ...(Object.fromEntries(

@@ -4,7 +4,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
-import { truncatedText, orEmpty } from '../../database/sqlText'
+import { truncatedForList, orEmpty } from '../../database/sqlText'
 import { outsign } from '../../tables/outsign'
 import { teamMember } from '../../tables/teams'
 
@@ -32,7 +32,7 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
       location: outsign.location,
       gpsJD: outsign.gpsJD,
       gpsWD: outsign.gpsWD,
-      detail: truncatedText(outsign.detail, rows),
+      detail: truncatedForList(outsign.detail, rows),
     })
     .from(outsign)
     .leftJoin(teamMember, and(eq(teamMember.teamId, outsign.teamId), eq(teamMember.userId, outsign.signerId)))

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { printersOf } from '../../../rules/printers'
+import { printerIdsOf } from '../../../rules/printers'
 import { outsideTransaction, saved } from '../../calls/endpoint'
 import { findEndpoint } from '../../calls/endpoints'
 import * as fields from '../../calls/fields'
@@ -15,7 +15,7 @@ export const printToYmPrinter = outsideTransaction(
     ymPrinterId: fields.requiredText('打印机'),
   },
   async ({ answerOf, call, team }, { url, ymPrinterId }) => {
-    if (!printersOf(team).includes(ymPrinterId)) refuse('团队没有绑定这台打印机')
+    if (!printerIdsOf(team).includes(ymPrinterId)) refuse('团队没有绑定这台打印机')
     const { pathname, search, searchParams } = new URL(`http://localhost${url}`)
     const { endpoint, projectId } = findEndpoint(pathname) ?? {}
     if (endpoint?.method !== 'GET') refuse('单据不存在')

@@ -1,16 +1,16 @@
 import { addComment, commentContent, commentsOn, olderComments } from '../../domain/comments'
-import { readerOfDocument, seesDocument } from '../../domain/documents'
+import { documentReader, maySeeComment } from '../../domain/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import { isAdministrator, stricterGuard, recordGuard } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
 import { comment } from '../../tables/comments'
 
-export const getInfoList = query(readerOfDocument, olderComments, ({ db, docId }, { beforeReplyId }) =>
+export const getInfoList = query(documentReader, olderComments, ({ db, docId }, { beforeReplyId }) =>
   commentsOn(db, [docId], beforeReplyId),
 )
 
 export const create = command(
-  readerOfDocument,
+  documentReader,
   commentContent,
   async ({ db, afterwards, call: _, ...found }, content) => {
     afterwards(await addComment(db, found, content))
@@ -24,7 +24,7 @@ const ownComment = stricterGuard(
   ({ record, ...membership }, db) =>
     record.ifSys === 'N' &&
     (record.userId === membership.member.userId || isAdministrator(membership)) &&
-    seesDocument(db, membership, record),
+    maySeeComment(db, membership, record),
 )
 
 const remove = command(ownComment, {}, async ({ db, record }) => {

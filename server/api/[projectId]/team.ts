@@ -1,6 +1,6 @@
 import { and, desc, eq, ne, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { maxPrinters, printersOf } from '../../../rules/printers'
+import { maxPrinters, printerIdsOf } from '../../../rules/printers'
 import { creationRefusal, newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../domain/companies'
 import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
@@ -55,7 +55,7 @@ export const addYmPrinter = outsideTransaction(
     await bindPrinter(ymPrinterId, ymPrinterKey, call.isLocal)
     await inDatabase(async (db) => {
       const [team] = await db.select().from(teams).where(eq(teams.teamId, teamId)).for('update')
-      const printers = printersOf(team!)
+      const printers = printerIdsOf(team!)
       if (printers.includes(ymPrinterId)) refuse('这台打印机已经绑定')
       if (printers.length >= maxPrinters) refuse(`最多绑定${maxPrinters}台打印机`)
       await db

@@ -9,15 +9,15 @@ import { contains } from '../../database/sqlText'
 import {
   accountNumber,
   accountCondition,
-  accountType,
+  accountTypeFilter,
   chartOrder,
   ifCanVoucher,
   lockBooks,
 } from '../../domain/acct/books'
-import { newSubAccount, firstLevelAccount, twoDigits, systemAccounts } from '../../domain/acct/chartOfAccounts'
+import { newSubAccount, newFirstLevelAccount, twoDigits, standardAccounts } from '../../domain/acct/chartOfAccounts'
 import { acctAccount, acctLine, acctOpening } from '../../tables/acct'
 
-const asked = { acType: accountType, keyword: fields.text('关键字'), ...fields.paging }
+const asked = { acType: accountTypeFilter, keyword: fields.text('关键字'), ...fields.paging }
 
 export const getList = query(anyMember, asked, async ({ db, team }, { acType, keyword, page, rows }) => {
   const { teamId, acId, acName, selfName, path, type, dc } = acctAccount
@@ -82,8 +82,8 @@ export const addMainAc = command(
   permit('ac_admin'),
   { acId: accountNumber },
   async ({ db, team: { teamId } }, { acId }) => {
-    const account = systemAccounts.find((each) => each.acId === acId) ?? refuse('没有这个一级科目')
-    await add(db, firstLevelAccount(teamId, account))
+    const account = standardAccounts.find((each) => each.acId === acId) ?? refuse('没有这个一级科目')
+    await add(db, newFirstLevelAccount(teamId, account))
     return saved(null, '添加成功')
   },
 )

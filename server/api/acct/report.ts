@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { accountBalances, balanceRows } from '../../domain/acct/balances'
 import { chartOrder, entryType, ifCanVoucher, optionalAccount, period } from '../../domain/acct/books'
-import { balanceSheet, profitStatement, returnOnEquity } from '../../domain/acct/statements'
+import { balanceSheet, profitStatement, returnOnEquityTree } from '../../domain/acct/statements'
 import { acctAccount } from '../../tables/acct'
 import { dictionaryEntry } from '../../tables/dictionary'
 
@@ -28,7 +28,7 @@ export const getProfitloss = query(anyMember, { period }, async ({ db, team }, {
 )
 
 export const dupont = query(anyMember, { period }, async ({ db, team }, { period }) =>
-  returnOnEquity(await accountBalances(db, team.teamId, period, period, firstLevel)),
+  returnOnEquityTree(await accountBalances(db, team.teamId, period, period, firstLevel)),
 )
 
 const year = fields.wholeNumber('年份', 1900, 9999)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { monthEnd, monthStart } from '../../../rules/dates'
 import { periodOf } from '../../domain/acct/books'
-import { systemAccounts } from '../../domain/acct/chartOfAccounts'
+import { standardAccounts } from '../../domain/acct/chartOfAccounts'
 import { balanceSheet, profitStatement, type TreeNode } from '../../domain/acct/statements'
 import { openTestServer } from '../../testing/server'
 
@@ -222,7 +222,7 @@ test('ledgers, expense reports and the tree of ratios agree with the vouchers', 
 })
 
 test('every account of the first level counts on the balance sheet, once', () => {
-  for (const { acId, type } of systemAccounts) {
+  for (const { acId, type } of standardAccounts) {
     for (const closing of ['100.00', '-100.00']) {
       const { assets, debts, owned } = balanceSheet([{ acId, type, closing, profit: '0' }])
       expect(Number(assets) - Number(debts) - Number(owned), acId).toBe(Number(closing))
@@ -231,7 +231,7 @@ test('every account of the first level counts on the balance sheet, once', () =>
 })
 
 test('every account of profit and loss counts in the profit statement, once', () => {
-  for (const { acId, type } of systemAccounts.filter(({ type }) => type === '损益')) {
+  for (const { acId, type } of standardAccounts.filter(({ type }) => type === '损益')) {
     const statement = profitStatement([{ acId, type, closing: '0', profit: '100.00' }])
     expect(statement.at(-1), acId).toMatchObject({ name: '四、净利润', amt2: '100.00' })
   }

@@ -18,11 +18,11 @@ import {
   updateOptionNames,
   writeOwnContent,
 } from '../../domain/appr/applications'
-import { fieldsOfApplication, formOf, withStepNames } from '../../domain/appr/approvals'
+import { fieldsOfApplication, findForm, withStepNames } from '../../domain/appr/approvals'
 import { commentsOn, olderComments } from '../../domain/comments'
 import { attachFiles, withFiles } from '../../domain/files'
-import { saveFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
-import { flows, flowGuards } from '../../domain/flow/reading'
+import { saveOrSubmitFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
+import { flowSubquery, flowGuards } from '../../domain/flow/reading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
@@ -39,9 +39,9 @@ const { reader, applicant, remover } = flowGuards(recordGuard(apprApply, 'applyI
 
 export const getInfo = query(reader, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
   const { applyId, teamId, formId, subject } = record
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
-  const form = await formOf(db, formId)
+  const form = await findForm(db, formId)
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
@@ -98,7 +98,7 @@ export const create = command(
     const sent = { ...body, optionVersionId: body.optionVersionId ?? versionId }
     const { main } = await writeOwnContent(db, team, begun!, form, sent, !!seenVersionId)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
-    await saveFlow(db, membership, begun!.applyId, plan, isDraft)
+    await saveOrSubmitFlow(db, membership, begun!.applyId, plan, isDraft)
     afterwards(await noticeOfApplication(db, membership, begun!.applyId))
     return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')
   },
@@ -125,20 +125,20 @@ export const update = overwrite(
   applicationContent,
   async ({ db, afterwards, record, ...membership }, body) => {
     const isDraft = body.ifDraft === 'Y'
-    const form = await formOf(db, record.formId)
+    const form = await findForm(db, record.formId)
     const { main } = await writeOwnContent(db, membership.team, record, form, body)
     const fixed = await fixedPeople(db, membership.member, form, main)
-    await saveFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
+    await saveOrSubmitFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
     afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved(null, isDraft ? '保存成功' : '提交成功')
   },
 )
 
 export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
-  const form = await formOf(db, record.formId)
+  const form = await findForm(db, record.formId)
   const { main } = await updateOptionNames(db, membership.team, record, form)
   const fixed = await fixedPeople(db, membership.member, form, main)
-  await saveFlow(db, membership, record.applyId, fixed)
+  await saveOrSubmitFlow(db, membership, record.applyId, fixed)
   afterwards(await noticeOfApplication(db, membership, record.applyId))
   return saved(null, '提交成功')
 })

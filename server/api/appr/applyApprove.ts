@@ -6,12 +6,12 @@ import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
   applicationFilter,
-  approversAfterChange,
+  changedPeople,
   valuesByField,
-  correctContent,
+  saveCorrection,
   listApplications,
 } from '../../domain/appr/applications'
-import { formOf, withStepNames } from '../../domain/appr/approvals'
+import { findForm, withStepNames } from '../../domain/appr/approvals'
 import { noticeOfApplication } from '../../domain/appr/notices'
 import { changeFlow, decide, forwardStep } from '../../domain/flow/steps'
 import { flowGuards } from '../../domain/flow/reading'
@@ -33,7 +33,7 @@ const decision = (act: Decision) =>
     approver,
     { ...decisionFields, signFileId: fields.text('签名') },
     async ({ db, afterwards, record, ...membership }, { applyId, ...body }) => {
-      const { ifNeedSign } = await formOf(db, record.formId)
+      const { ifNeedSign } = await findForm(db, record.formId)
       if (act === 'allow' && ifNeedSign === 'Y' && !body.signFileId) refuse('您还没有签名')
       await decide(db, membership, applyId, act, body)
       afterwards(await noticeOfApplication(db, membership, applyId))
@@ -62,15 +62,15 @@ export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
-    const form = await formOf(db, record.formId)
-    const asked = await approversAfterChange(db, record, form, valuesByField(body.mainList))
+    const form = await findForm(db, record.formId)
+    const asked = await changedPeople(db, record, form, valuesByField(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
       isFixed: form.ifFixApprover === 'Y',
       copyTo: form.ifFixCcer === 'Y' ? asked.copyTo : ccerIds,
     }
     await changeFlow(db, membership, record.applyId, plan, stepId)
-    await correctContent(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
+    await saveCorrection(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
     afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved()
   },

@@ -20,7 +20,7 @@ import { applicationContent, valuesByField, peopleAfterChange } from '../../doma
 import {
   addForm,
   fieldsOfVersion,
-  formGroups,
+  formGroupListName,
   saveVersion,
   personFinder,
   peopleByRules,
@@ -29,7 +29,7 @@ import {
   type ApprovalForm,
 } from '../../domain/appr/approvals'
 import { findRenamedOptions, renameInRule } from '../../domain/appr/newNames'
-import { fieldDefinitions, fieldValues, withId } from '../../domain/definedFields'
+import { fieldDefinitionsSchema, fieldValues, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { mayReadFlow } from '../../domain/flow/reading'
 import { nameAnswers } from '../../domain/replacedNames'
@@ -61,7 +61,7 @@ export const getList = query(
         dictionaryEntry,
         and(
           eq(dictionaryEntry.teamId, teamId),
-          eq(dictionaryEntry.list, formGroups),
+          eq(dictionaryEntry.list, formGroupListName),
           eq(dictionaryEntry.name, apprForm.groupName),
         ),
       )
@@ -160,7 +160,7 @@ const people = v.optional(
 )
 const stepNames = fields.text('步骤名称', 5000)
 
-const fieldList = fieldDefinitions(Object.keys(approvalFieldTypes) as ApprovalFieldType[])
+const fieldList = fieldDefinitionsSchema(Object.keys(approvalFieldTypes) as ApprovalFieldType[])
 
 /** Pages send "" for a switch that nobody has touched: it is off. */
 const formSwitch = v.pipe(
@@ -266,7 +266,7 @@ async function check(db: Database, team: Team, body: Design) {
 
 async function requireGroup(db: Database, { teamId }: Team, groupName: string) {
   const { teamId: ofTeam, list, name } = dictionaryEntry
-  const isThere = and(eq(ofTeam, teamId), eq(list, formGroups), eq(name, groupName))
+  const isThere = and(eq(ofTeam, teamId), eq(list, formGroupListName), eq(name, groupName))
   if (!(await db.$count(dictionaryEntry, isThere))) refuse('流程分类不存在，请重新选择', 'groupName')
 }
 

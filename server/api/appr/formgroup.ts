@@ -4,14 +4,14 @@ import * as fields from '../../calls/fields'
 import { anyMember, supervisor, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { formGroups } from '../../domain/appr/approvals'
+import { formGroupListName } from '../../domain/appr/approvals'
 import { dictionary, lockNames } from '../../domain/dictionary'
 import { renameInRecords } from '../../domain/keptNames'
 import { apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 
 const { getCountedList, create } = dictionary({
-  list: formGroups,
+  list: formGroupListName,
   id: 'groupId',
   name: 'groupName',
   noun: '流程分类',
@@ -27,7 +27,11 @@ async function findGroup(db: Database, { teamId }: Team, name: string) {
     .select()
     .from(dictionaryEntry)
     .where(
-      and(eq(dictionaryEntry.teamId, teamId), eq(dictionaryEntry.list, formGroups), eq(dictionaryEntry.name, name)),
+      and(
+        eq(dictionaryEntry.teamId, teamId),
+        eq(dictionaryEntry.list, formGroupListName),
+        eq(dictionaryEntry.name, name),
+      ),
     )
     .for('update')
   return group
@@ -37,7 +41,7 @@ export const updateGroupName = overwrite(
   supervisor,
   { oldName: fields.text('分类名称'), newName: fields.requiredText('分类名称', 50) },
   async ({ db, team }, { oldName, newName }) => {
-    await lockNames(db, team.teamId, formGroups)
+    await lockNames(db, team.teamId, formGroupListName)
     const group = (await findGroup(db, team, oldName)) ?? refuseGone()
     if (newName !== oldName && (await findGroup(db, team, newName))) refuse('已有名称相同的流程分类', 'newName')
     await db.update(dictionaryEntry).set({ name: newName }).where(eq(dictionaryEntry.entryId, group.entryId))

@@ -6,24 +6,30 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
-import { applicationFilter, toSpanFields, listBuka, spanFields, spanOf } from '../../domain/attend/applications'
-import { noticeOfBuka } from '../../domain/attend/notices'
+import {
+  applicationFilter,
+  toSpanFields,
+  listAttendanceApplications,
+  spanFields,
+  spanOf,
+} from '../../domain/attend/applications'
+import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
 import { commentsOn, olderComments } from '../../domain/comments'
-import { saveFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
-import { copiesOf, flowGuards, flows, isFlowOf, stepsOf } from '../../domain/flow/reading'
+import { saveOrSubmitFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
+import { copiesOf, flowGuards, flowSubquery, isFlowOf, stepsOf } from '../../domain/flow/reading'
 import { isInTeam } from '../../domain/members'
 import { attendBuka } from '../../tables/attend'
 import { flow as flowTable } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 
 export const getMylist = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listBuka(db, team, userId, filter, isFlowOf.applicant(attendBuka.bukaId, userId)),
+  listAttendanceApplications(db, team, userId, filter, isFlowOf.applicant(attendBuka.bukaId, userId)),
 )
 export const getMyListForCopyTo = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listBuka(db, team, userId, filter, isFlowOf.copied(attendBuka.bukaId, userId)),
+  listAttendanceApplications(db, team, userId, filter, isFlowOf.copied(attendBuka.bukaId, userId)),
 )
 export const getList = query(supervisor, applicationFilter, ({ db, team, member }, filter) =>
-  listBuka(db, team, member.userId, filter),
+  listAttendanceApplications(db, team, member.userId, filter),
 )
 
 const anyBuka = recordGuard(attendBuka, 'bukaId')
@@ -32,7 +38,7 @@ const { applicant, remover } = flowGuards(anyBuka, ({ bukaId }) => bukaId)
 /** Every member may open every application: monthly attendance records, which all can read, link to them. */
 export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
   const { bukaId, bukaType, remark } = record
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, bukaId))
   if (!found) refuseGone()
   const { applyStatus, appliedAt, applicantId, applicantName, approverId, approverName } = found
@@ -99,20 +105,20 @@ export const create = command(anyMember, content, async ({ db, afterwards, ...me
     .insert(attendBuka)
     .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
-  await saveFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
-  afterwards(await noticeOfBuka(db, membership, begun!.bukaId))
+  await saveOrSubmitFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
+  afterwards(await noticeOfAttendanceApplication(db, membership, begun!.bukaId))
   return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
 })
 
 /** Saves a draft, or hands it in. */
 export const update = overwrite(applicant, content, async ({ db, afterwards, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
-  await saveFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
+  await saveOrSubmitFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
     .update(attendBuka)
     .set({ bukaType, remark, ...spanOf(membership.team, bukaType, body) })
     .where(eq(attendBuka.bukaId, record.bukaId))
-  afterwards(await noticeOfBuka(db, membership, record.bukaId))
+  afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
   return saved(null, messageOf(ifDraft))
 })
 
@@ -135,7 +141,7 @@ export const updateTime = overwrite(
 
 export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
   await submitFlow(db, membership, record.bukaId)
-  afterwards(await noticeOfBuka(db, membership, record.bukaId))
+  afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
   return saved(null, '提交成功')
 })
 

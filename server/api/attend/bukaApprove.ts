@@ -2,14 +2,14 @@ import { decisions, type Decision } from '../../../rules/flow'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
-import { applicationFilter, listBuka } from '../../domain/attend/applications'
-import { noticeOfBuka } from '../../domain/attend/notices'
+import { applicationFilter, listAttendanceApplications } from '../../domain/attend/applications'
+import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
 import { decide } from '../../domain/flow/steps'
 import { flowGuards, isFlowOf } from '../../domain/flow/reading'
 import { attendBuka } from '../../tables/attend'
 
 export const getMyList = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listBuka(db, team, userId, filter, isFlowOf.approver(attendBuka.bukaId, userId)),
+  listAttendanceApplications(db, team, userId, filter, isFlowOf.approver(attendBuka.bukaId, userId)),
 )
 
 const { approver } = flowGuards(recordGuard(attendBuka, 'bukaId'), ({ bukaId }) => bukaId)
@@ -21,7 +21,7 @@ const decision = (act: Decision) =>
     { stepId: fields.optionalId, signFileId: fields.text('签名'), remark: fields.text('审批理由', 100) },
     async ({ db, afterwards, record, ...membership }, { bukaId, ...answer }) => {
       await decide(db, membership, record.bukaId, act, answer)
-      afterwards(await noticeOfBuka(db, membership, record.bukaId))
+      afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
       return saved(null, `已${decisions[act]}`)
     },
   )

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { describe, expect, test } from 'vitest'
-import { dateBefore, today } from '../../../rules/dates'
+import { previousDay, today } from '../../../rules/dates'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const {
@@ -19,12 +19,12 @@ const add = (caller: Caller, record: object) =>
   caller('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: today(), ...record })
 
 test('operators change their own recent records, administrators all, and others none', async () => {
-  const yesterday = dateBefore(today())
+  const yesterday = previousDay(today())
   expect((await add(viewer, {})).state).toBe('noPermit')
   expect((await add(stranger, {})).state).toBe('noMember')
   const own = (await add(operator, {})).obj.recId
   const ofYesterday = (await add(operator, { recDate: yesterday })).obj.recId
-  const old = (await add(operator, { recDate: dateBefore(yesterday) })).obj.recId
+  const old = (await add(operator, { recDate: previousDay(yesterday) })).obj.recId
   const others = (await add(administrator, {})).obj.recId
 
   const change = (caller: Caller, recId: string) =>

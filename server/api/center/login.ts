@@ -5,7 +5,7 @@ import { Answer, outsideTransaction, query, type Call, type InDatabase } from '.
 import { minuteAllowance } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { identifyByWeChat, missingLoginSettings, webLoginAddress } from '../../external/wechat'
+import { identifyByWeChat, missingSettingsMessage, webLoginAddress } from '../../external/wechat'
 import { findOrCreateByWeChat } from '../../domain/people'
 import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
@@ -17,7 +17,7 @@ const via = v.optional(v.picklist(['phone', 'web']), 'phone')
 /** Whether the demo is open, and why WeChat sign-in isn't available ("" if it is). */
 export const getWays = query(anyone, { via }, async (_, { via }) => ({
   ifDemo: settings.demo.isOpen ? ('Y' as const) : ('N' as const),
-  missing: missingLoginSettings(via),
+  missing: missingSettingsMessage(via),
 }))
 
 const useDemoAllowance = minuteAllowance(60, '现在登录演示帐号的人太多了，请一分钟后再试')

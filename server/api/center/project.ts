@@ -1,10 +1,10 @@
 import { products, productsByGroup } from '../../../products'
-import { feedback, introductions } from '../../content'
+import { testimonials, introductions } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
 import { miniProgramIdOf } from '../../external/customerService'
-import { introductionVideo } from '../../web/videos'
+import { introductionVideoFile } from '../../web/videos'
 
 /** All products on offer, by group. */
 export const getListByGroup = query(anyone, {}, async () =>
@@ -22,11 +22,11 @@ export const getListByGroup = query(anyone, {}, async () =>
 
 const ofProduct = { projectId: fields.product }
 
-export const getFeedbackList = query(anyone, ofProduct, async (_, { projectId }) => feedback[projectId] ?? [])
+export const getFeedbackList = query(anyone, ofProduct, async (_, { projectId }) => testimonials[projectId] ?? [])
 
 /** The file name of the video that introduces the product, or the whole app ("office"); "" without one. */
 export const getVideo = query(anyone, { projectId: fields.requiredText('产品', 20) }, async (_, { projectId }) =>
-  introductionVideo(projectId),
+  introductionVideoFile(projectId),
 )
 
 export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
@@ -38,7 +38,7 @@ export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
     intro,
     bgColor: color,
     detail2,
-    introVideoFileId: introductionVideo(projectId),
+    introVideoFileId: introductionVideoFile(projectId),
     wxappOriId: miniProgramIdOf(projectId),
   }
 })

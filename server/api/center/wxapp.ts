@@ -1,9 +1,9 @@
 import * as v from 'valibot'
-import { invitationRoute, shareAddress } from '../../../rules/sharing'
+import { invitationRoute, sharePath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
-import { qrCodePicture } from '../../pictures/codes'
+import { qrCodeResponse } from '../../pictures/codes'
 import { readMobile, shopCodePicture } from '../../external/wechat'
 import { settings } from '../../settings'
 import { recordProof } from '../../domain/mobileProof'
@@ -27,7 +27,7 @@ export const getWxaCode = view(
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
     const route = type === 'url' && page ? `/${page}${url}` : invitationRoute(team)
-    return qrCodePicture((settings.publicUrl || `http://localhost:${settings.port}`) + shareAddress(route))
+    return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + sharePath(route))
   },
 )
 

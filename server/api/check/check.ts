@@ -7,8 +7,8 @@ import { anyMember, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
-import { mayDelete, selectInspections } from '../../domain/check/inspections'
-import { otherSupervisors } from '../../domain/members'
+import { isDeletableBy, selectInspections } from '../../domain/check/inspections'
+import { otherSupervisorIds } from '../../domain/members'
 import { settingsOf } from '../../domain/teamRecord'
 import { checkPoint, checkRecord } from '../../tables/check'
 
@@ -55,7 +55,7 @@ export const getInfo = query(checkOfTeam, {}, async ({ db, record, ...membership
     .select({ remarkFlag: checkPoint.remarkFlag })
     .from(checkPoint)
     .where(eq(checkPoint.pointId, pointId))
-  const isDeletable = await db.$count(checkRecord, and(ofCheck, mayDelete(membership)))
+  const isDeletable = await db.$count(checkRecord, and(ofCheck, isDeletableBy(membership)))
   return { ...whole!, ...point!, remark, billResultList, ifCanDel: isDeletable ? ('Y' as const) : ('N' as const) }
 })
 
@@ -98,7 +98,7 @@ export const create = command(
     if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
       const text = `${member.userName}巡检${point.pointName}：${isWell ? '正常' : '异常'}`
       const page = `/check/check/info?checkId=${created!.checkId}&teamId=${teamId}`
-      afterwards(await noticeTo(db, await otherSupervisors(db, membership), { text, page }))
+      afterwards(await noticeTo(db, await otherSupervisorIds(db, membership), { text, page }))
     }
     return saved({ checkId: created!.checkId }, '巡检成功')
   },
@@ -108,7 +108,7 @@ const deletableCheck = stricterGuard(
   checkOfTeam,
   'supervisor, or the inspector at once',
   async ({ record: { checkId }, ...membership }, db) =>
-    (await db.$count(checkRecord, and(eq(checkRecord.checkId, checkId), mayDelete(membership)))) > 0,
+    (await db.$count(checkRecord, and(eq(checkRecord.checkId, checkId), isDeletableBy(membership)))) > 0,
 )
 
 const remove = command(deletableCheck, {}, async ({ db, team }, { checkId }) => {

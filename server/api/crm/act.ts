@@ -1,6 +1,6 @@
 import { and, eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { actTypeOf, actTypes, quickActTypes } from '../../../rules/crm'
+import { toActType, actTypes, quickActTypes } from '../../../rules/crm'
 import { isDateTime } from '../../../rules/dates'
 import { metresBetween } from '../../../rules/places'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
@@ -10,7 +10,7 @@ import { refuse, refuseAccess } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../domain/crm/acts'
 import { isWriterOrSupervisor } from '../../domain/crm/marketing'
 import { seesOppt } from '../../domain/crm/opportunities'
-import { chosenRecord, isAround, visibleTo, seesRecord } from '../../domain/crm/records'
+import { chosenRecordGuard, isAround, visibleTo, seesRecord } from '../../domain/crm/records'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
 import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
@@ -18,7 +18,7 @@ import { crmAct, crmOppt } from '../../tables/crmDeals'
 const actType = v.optional(
   v.pipe(
     v.picklist(['', ...actTypes, ...quickActTypes], '请选择跟进类型'),
-    v.transform((name) => actTypeOf(name)),
+    v.transform((name) => toActType(name)),
   ),
   '',
 )
@@ -81,7 +81,7 @@ const asRow = ({ actDate, actType, detail, remindDate, ...place }: Content) => (
 })
 
 export const create = command(
-  chosenRecord,
+  chosenRecordGuard,
   { ...content, opptId: fields.optionalId },
   async ({ db, record: { cusId, teamId }, ...membership }, { opptId, ...act }) => {
     const isItsOppt = opptId && and(eq(crmOppt.opptId, opptId), eq(crmOppt.cusId, cusId))

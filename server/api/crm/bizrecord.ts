@@ -13,7 +13,7 @@ import {
   removeDeal,
   writeLines,
 } from '../../domain/crm/deals'
-import { chosenRecord, seesRecord } from '../../domain/crm/records'
+import { chosenRecordGuard, seesRecord } from '../../domain/crm/records'
 import { documentPaging } from '../../domain/documentLines'
 import { requireMember } from '../../domain/members'
 import { crmDeal } from '../../tables/crmDeals'
@@ -50,7 +50,7 @@ const content = {
 }
 
 export const create = command(
-  chosenRecord,
+  chosenRecordGuard,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { salesId, recDate, amount, detail, itemList }) => {
     if (!(await seesRecord(db, membership, { cusId }))) refuseAccess()
@@ -66,7 +66,7 @@ export const create = command(
 
 export const update = overwrite(
   dealEditor,
-  { ...content, cusId: chosenRecord.fields.cusId },
+  { ...content, cusId: chosenRecordGuard.fields.cusId },
   async ({ db, record, ...membership }, { cusId, salesId, recDate, amount, detail, itemList }) => {
     if (cusId !== record.cusId && !(await seesRecord(db, membership, { cusId }))) refuseAccess()
     if (salesId !== record.salesId) await requireMember(db, membership.team, salesId)

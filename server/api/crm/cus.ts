@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { haveBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
-import { countBy } from '../../domain/crm/counts'
+import { countRecordsBy } from '../../domain/crm/counts'
 import { askAboutDuplicate as findRepeated, checkListedValues, repeatFields } from '../../domain/crm/forms'
 import { assignRecords, releaseRecords } from '../../domain/crm/owners'
 import { recordCalls } from '../../domain/crm/recordCalls'
@@ -15,10 +15,10 @@ import {
   boundInventoryTeamId,
   inventoryLevels,
   pageOfInventoryCustomers,
-  requireInventory,
-  requireInventoryCustomer,
+  requireBoundInventoryTeamId,
+  requireLinkableCustomer,
 } from '../../domain/jxc/customers'
-import { selectPeople } from '../../domain/members'
+import { selectCurrentMembers } from '../../domain/members'
 import { nextCode } from '../../domain/numbering'
 import { crmFocus, crmRecord } from '../../tables/crm'
 import { inventoryCustomer } from '../../tables/jxc'
@@ -58,13 +58,13 @@ export const getListByKeyword = query(
 
 /** Numbers of leads and customers by status; the next endpoints count them by level and by tag. */
 export const getAllStatusSumList = query(anyMember, {}, async ({ db, ...membership }) =>
-  (await countBy(db, membership, 'status')).map(({ name, qty }) => ({ status: name, qty })),
+  (await countRecordsBy(db, membership, 'status')).map(({ name, qty }) => ({ status: name, qty })),
 )
 export const getAllLevelSumList = query(anyMember, {}, async ({ db, ...membership }) =>
-  (await countBy(db, membership, 'level')).map(({ name, qty }) => ({ level: name, qty })),
+  (await countRecordsBy(db, membership, 'level')).map(({ name, qty }) => ({ level: name, qty })),
 )
 export const getCusTagSumList = query(anyMember, {}, async ({ db, ...membership }) =>
-  (await countBy(db, membership, 'tag')).map(({ name, qty }) => ({ tag: name, qty })),
+  (await countRecordsBy(db, membership, 'tag')).map(({ name, qty }) => ({ tag: name, qty })),
 )
 
 /** How many customers have their birthday today. */
@@ -147,18 +147,18 @@ export const sendBack = command(
 /** Members of the bound inventory team; none without such a team. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
   const teamId = await boundInventoryTeamId(db, team)
-  return teamId ? selectPeople(db, teamId).orderBy(teamMember.yjm) : []
+  return teamId ? selectCurrentMembers(db, teamId).orderBy(teamMember.yjm) : []
 })
 
 export const getJxcLevelList = query(anyMember, {}, async ({ db, team }) =>
-  inventoryLevels(db, await requireInventory(db, team)),
+  inventoryLevels(db, await requireBoundInventoryTeamId(db, team)),
 )
 
 export const getJxcCusList = query(
   anyMember,
   { keyword: fields.text('搜索内容'), ...fields.paging },
   async ({ db, team }, asked) => ({
-    list: await pageOfInventoryCustomers(db, await requireInventory(db, team), asked),
+    list: await pageOfInventoryCustomers(db, await requireBoundInventoryTeamId(db, team), asked),
   }),
 )
 
@@ -167,7 +167,7 @@ export const getJxcCusList = query(
  * to its next new customer, and both would share their orders.
  */
 export const getJxcNewCusNo = query(anyMember, {}, async ({ db, team }) =>
-  nextCode(db, await requireInventory(db, team), inventoryCustomer.cusNo, 'CRM'),
+  nextCode(db, await requireBoundInventoryTeamId(db, team), inventoryCustomer.cusNo, 'CRM'),
 )
 
 /** Links the customer to an existing customer of the inventory team. */
@@ -175,7 +175,7 @@ export const updateJxcCus = overwrite(
   recordEditor,
   { jxcCusId: fields.id },
   async ({ db, record, ...membership }, { jxcCusId }) => {
-    await requireInventoryCustomer(db, membership, jxcCusId)
+    await requireLinkableCustomer(db, membership, jxcCusId)
     await db.update(crmRecord).set({ jxcCusId }).where(eq(crmRecord.cusId, record.cusId))
     return saved(null, '关联成功')
   },
@@ -196,7 +196,7 @@ export const copyToJxc = command(
     remark: fields.text('备注', 5000),
   },
   async ({ db, team, record }, { cusId: _, ...customer }) => {
-    const teamId = await requireInventory(db, team)
+    const teamId = await requireBoundInventoryTeamId(db, team)
     const jxcCusId = await addInventoryCustomer(db, { ...customer, teamId })
     await db.update(crmRecord).set({ jxcCusId }).where(eq(crmRecord.cusId, record.cusId))
     return saved(null, '添加成功')

@@ -8,7 +8,7 @@ import { orEmpty } from '../../database/sqlText'
 import {
   askAboutDuplicate as findRepeated,
   createRecord,
-  findDuplicate,
+  findDuplicateValues,
   outsiderFields,
   repeatFields,
   updateRecord,
@@ -71,7 +71,7 @@ export const changeToCus = command(
   },
   async ({ db, team, member, record }, { cusStatus, ...form }) => {
     if (record.ifCus === 'Y') refuse('该线索已经转过了')
-    const another = await findDuplicate(db, team, 'cus', { cusNo: form.cusNo })
+    const another = await findDuplicateValues(db, team, 'cus', { cusNo: form.cusNo })
     if (another) refuse(`编号“${form.cusNo}”已被使用`, 'cusNo')
     const customer = { ...record, ifCus: 'Y' as const }
     await db

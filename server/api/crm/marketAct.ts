@@ -3,7 +3,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { contains, truncatedText } from '../../database/sqlText'
+import { contains, truncatedForList } from '../../database/sqlText'
 import { removeReactions } from '../../domain/comments'
 import { activityEditor } from '../../domain/crm/marketing'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
@@ -19,7 +19,7 @@ export const getList = query(
   },
   async ({ db, team }, { keyword, startDate, endDate, page, rows }) => ({
     list: await db
-      .select({ ...getTableColumns(crmMarketAct), detail: truncatedText(crmMarketAct.detail, rows) })
+      .select({ ...getTableColumns(crmMarketAct), detail: truncatedForList(crmMarketAct.detail, rows) })
       .from(crmMarketAct)
       .where(
         and(

@@ -8,7 +8,7 @@ import { anyMember, type Team } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../domain/crm/opportunities'
-import { chosenRecord, seesRecord } from '../../domain/crm/records'
+import { chosenRecordGuard, seesRecord } from '../../domain/crm/records'
 import { requireMember } from '../../domain/members'
 import { crmOppt } from '../../tables/crmDeals'
 
@@ -21,7 +21,7 @@ export const getInfo = query(opptReader, {}, ({ db, record }) => readOppt(db, re
 
 const content = {
   opptName: fields.requiredText('名称', 100),
-  expectAmt: fields.amountOrNone('预计销售金额'),
+  expectAmt: fields.amountOrZero('预计销售金额'),
   expectDate: v.optional(
     v.pipe(
       v.string(),
@@ -55,7 +55,7 @@ async function asRow(db: Database, team: Team, ownId: string, form: Content, bef
 }
 
 export const create = command(
-  chosenRecord,
+  chosenRecordGuard,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { cusId: _, ...form }) => {
     if (!(await seesRecord(db, membership, { cusId }))) refuseAccess()

@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
-import { requireUnsold } from '../../domain/crm/deals'
+import { refuseGoodsInDeals } from '../../domain/crm/deals'
 import { goodsFilters, pageOfGoods, selectGoods, withPicture } from '../../domain/goods/goods'
 import { goods } from '../../tables/goods'
 
@@ -42,7 +42,7 @@ export const update = overwrite(owned, content, async ({ db, record }, { price, 
 })
 
 const remove = command(owned, {}, async ({ db, record }) => {
-  await requireUnsold(db, record)
+  await refuseGoodsInDeals(db, record)
   await db.delete(goods).where(eq(goods.prodId, record.prodId))
   return deleted()
 })

@@ -8,7 +8,7 @@ import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { seesOppt } from '../../domain/crm/opportunities'
 import { seesRecord, seesWorkOf } from '../../domain/crm/records'
-import { countTodays, pageOfReminders, selectReminders, notYetSent, type When } from '../../domain/crm/reminders'
+import { countTodays, pageOfReminders, selectReminders, unsentState, type When } from '../../domain/crm/reminders'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
 
@@ -104,7 +104,7 @@ export const update = overwrite(owner, content, async ({ db, record }, { subject
   if (isMoved) refusePast(remindDate)
   await db
     .update(reminder)
-    .set({ subject, detail, ...(isMoved && { remindDate, ...notYetSent }) })
+    .set({ subject, detail, ...(isMoved && { remindDate, ...unsentState }) })
     .where(eq(reminder.remindId, record.remindId))
   return saved()
 })

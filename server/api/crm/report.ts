@@ -4,10 +4,10 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { actsMatching } from '../../domain/crm/acts'
-import { countCreated } from '../../domain/crm/counts'
+import { countCreatedRecords } from '../../domain/crm/counts'
 import { dealTotals } from '../../domain/crm/deals'
 import {
-  actsInMonth,
+  actsByType,
   countByStatus,
   dealsByMonth,
   entriesByMonth,
@@ -28,8 +28,8 @@ import { crmAct } from '../../tables/crmDeals'
 export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => {
   const today = period('今日')
   return {
-    cusQty: await countCreated(db, membership, 'Y', today),
-    leadQty: await countCreated(db, membership, 'N', today),
+    cusQty: await countCreatedRecords(db, membership, 'Y', today),
+    leadQty: await countCreatedRecords(db, membership, 'N', today),
     recAmt: (await dealTotals(db, membership, today)).amt,
     actQty: await db.$count(crmAct, actsMatching(membership, today)),
   }
@@ -80,7 +80,7 @@ const month = v.pipe(
 )
 
 export const getActList = query(anyMember, { actDate: month }, ({ db, ...membership }, { actDate }) =>
-  actsInMonth(db, membership, actDate),
+  actsByType(db, membership, actDate),
 )
 
 const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报: '本年' } as const satisfies Record<

@@ -10,7 +10,7 @@ import { mayReach } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { randomRecordId } from '../../randomIds'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../domain/form/records'
-import { fieldDefinitions, replacedOptions, withId } from '../../domain/definedFields'
+import { fieldDefinitionsSchema, replacedOptions, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { formTemplates } from '../../domain/form/templates'
 import { applyRenamings, nameAnswers } from '../../domain/replacedNames'
@@ -124,7 +124,7 @@ const design = {
   recStatus: fields.text('状态', 2000),
   /** Former name of each status, in the same order; "" for a new one. */
   formerRecStatus: v.optional(fields.text('状态', 2000)),
-  fieldList: fieldDefinitions(formFieldTypes, { ifPrivate: formSwitch, remark: fields.text('内容项说明', 500) }),
+  fieldList: fieldDefinitionsSchema(formFieldTypes, { ifPrivate: formSwitch, remark: fields.text('内容项说明', 500) }),
   ownerUserId: fields.chosenId('请选择今日管理员'),
   dataAdminerId: fields.optionalId,
   ifAllowPublicCreate: formSwitch,

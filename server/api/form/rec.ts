@@ -14,7 +14,7 @@ import {
   countFound,
   readableFields,
   formManager,
-  formOfRecord,
+  formAndRightsOf,
   formVisitor,
   recordFilter,
   formRecordsMatching,
@@ -74,7 +74,7 @@ export { getList as getPublicList }
 
 /** Without the right to read the record, the reply only names its form, so that the page can explain this. */
 export const getInfo = query(recordVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
-  const { form, rights } = await formOfRecord(db, record, visitor)
+  const { form, rights } = await formAndRightsOf(db, record, visitor)
   const { fieldValues, ...rest } = record
   if (!rights.mayRead) {
     const nothing = { recNo: 0, recStatus: '', creatorUserId: '', creatorUserName: '', createDate: '' }
@@ -132,7 +132,7 @@ export const update = overwrite(
     wxFormId: fields.text('表单编号'),
   },
   async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {
-    const { form, rights } = await formOfRecord(db, record, visitor)
+    const { form, rights } = await formAndRightsOf(db, record, visitor)
     const isOnlyStatus = !valueList && !creatorUserName
     if (isOnlyStatus ? !rights.manages : !rights.mayEdit) refuseAccess()
     const changed: Partial<FormRecord> = {}
@@ -206,7 +206,7 @@ export const getCreateUserList = query(formManager, recordFilter, async ({ db, r
 })
 
 const remove = command(recordVisitor, {}, async ({ db, record, ...visitor }) => {
-  const { rights } = await formOfRecord(db, record, visitor)
+  const { rights } = await formAndRightsOf(db, record, visitor)
   if (!rights.manages) refuseAccess()
   await db.delete(formRecord).where(eq(formRecord.recId, record.recId))
   await removeReactions(db, record.recId)

@@ -15,7 +15,7 @@ import {
   removeSales,
   replaceLevels,
   requireInventoryTeam,
-  saveMembers,
+  saveTeamMembers,
   saveQuotations,
   saveSales,
   importedQuotation,
@@ -73,7 +73,7 @@ export const saveTeam = command(
       known ??
       (await startTeam(db, { projectId: 'jxc', teamName, coId: company?.coId, adminId }, administrator!.userName))
     await changeSettings(db, team, switches as Record<string, string>)
-    await saveMembers(db, team, people, memberList)
+    await saveTeamMembers(db, team, people, memberList)
     return saved({ teamId: team.teamId })
   },
 )

@@ -9,7 +9,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { isThisMember, selectMembers } from '../../domain/members'
-import { recordReading, readersOf } from '../../domain/notice/readers'
+import { recordReading, noticeRecipients } from '../../domain/notice/readers'
 import { customForm } from '../../tables/form'
 import { notice, noticeReading } from '../../tables/notice'
 import { teamMember } from '../../tables/teams'
@@ -55,7 +55,7 @@ export const getInfo = command(reader, olderComments, async ({ db, opened, team,
   const { readerIds, creatorId, linkFormId, ...shown } = opened
   const isMember = member?.ifValue === 'Y'
   if (isMember) await recordReading(db, opened, member.userId)
-  const readers = isMember && isSupervisor({ team, member }) ? await readersOf(db, opened) : []
+  const readers = isMember && isSupervisor({ team, member }) ? await noticeRecipients(db, opened) : []
   const [whole] = await withFiles(db, [shown], 'noticeId')
   const [creator] = await selectMembers(db).where(isThisMember(team.teamId, creatorId))
   const [form] = linkFormId ? await db.select().from(customForm).where(eq(customForm.formId, linkFormId)) : []

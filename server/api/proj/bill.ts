@@ -2,7 +2,7 @@ import { and, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { command, deleted, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { billEditor, taskEditor } from '../../domain/proj/projects'
+import { checklistEditor, taskEditor } from '../../domain/proj/projects'
 import { projectBill } from '../../tables/proj'
 
 const billName = fields.requiredText('清单名称')
@@ -16,14 +16,14 @@ export const create = command(taskEditor, { billName }, async ({ db, record }, {
 })
 
 const change = (values: Partial<typeof projectBill.$inferInsert>) =>
-  command(billEditor, {}, async ({ db, record }) => {
+  command(checklistEditor, {}, async ({ db, record }) => {
     await db.update(projectBill).set(values).where(eq(projectBill.billId, record.billId))
     return saved(null, '设置成功')
   })
 export const setFinish = change({ ifFinish: 'Y' })
 export const setUnFinish = change({ ifFinish: 'N' })
 
-export const update = overwrite(billEditor, { billName }, async ({ db, record }, { billName }) => {
+export const update = overwrite(checklistEditor, { billName }, async ({ db, record }, { billName }) => {
   await db.update(projectBill).set({ billName }).where(eq(projectBill.billId, record.billId))
   return saved()
 })
@@ -49,7 +49,7 @@ export const updateSortId = overwrite(
   },
 )
 
-const remove = command(billEditor, {}, async ({ db, record }) => {
+const remove = command(checklistEditor, {}, async ({ db, record }) => {
   await db.delete(projectBill).where(and(isOfTask(record.taskId), eq(projectBill.billId, record.billId)))
   return deleted()
 })

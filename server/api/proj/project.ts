@@ -8,12 +8,12 @@ import { groupBy } from '../../groupBy'
 import { contains } from '../../database/sqlText'
 import { copyBoard, deleteTasks } from '../../domain/proj/boards'
 import {
-  isMember,
+  isTeamMember,
   managesProject,
   setLastEdit,
   projectEditor,
   projectManager,
-  projectReader,
+  projectVisitor,
   projectsVisibleTo,
   requireMembers,
   type Project,
@@ -73,18 +73,18 @@ async function described(db: Database, record: Project) {
 }
 
 /** Admits everybody who may see the project. Templates that come with the system are open to all. */
-const projectOrTemplate: Guard<typeof projectReader.fields, { record: Project }> = {
-  ...projectReader,
+const projectOrTemplate: Guard<typeof projectVisitor.fields, { record: Project }> = {
+  ...projectVisitor,
   async admit(db, call, body) {
     const template = findTemplate(body.projectId)
-    return template ? { record: template } : projectReader.admit(db, call, body)
+    return template ? { record: template } : projectVisitor.admit(db, call, body)
   },
 }
 
 export const getInfo = query(projectOrTemplate, {}, ({ db, record }) => described(db, record))
 
 /** The project with its divisions and tasks. */
-export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visitor }) => {
+export const getFullInfo = query(projectVisitor, {}, async ({ db, record, ...visitor }) => {
   const { projectId } = record
   const bills = (isWanted?: SQL) =>
     sql<number>`(select count(*)::int from ${projectBill} where ${and(eq(projectBill.taskId, projectTask.taskId), isWanted)})`
@@ -114,7 +114,7 @@ export const getFullInfo = query(projectReader, {}, async ({ db, record, ...visi
     ...(await described(db, record)),
     divisionList: divisions.map((division) => ({ ...division, taskList: tasksIn(division.divisionId) })),
     permit: {
-      ifMember: yesNo(isMember(visitor)),
+      ifMember: yesNo(isTeamMember(visitor)),
       ifCanManage: yesNo(managesProject(record, visitor)),
       /** If the owner has left the team, supervisors may open a private project. */
       ifOwnerLeft: yesNo(!(await currentMembersAmong(db, record.teamId, [record.ownerUserId])).length),

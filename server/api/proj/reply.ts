@@ -3,15 +3,22 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithLinkTo, stricterGuard } from '../../calls/guards'
 import work from '../../products/proj'
-import { addComment, authorOf, commentBytes, commentContent, maxCommentBytes, shortenedIf } from '../../domain/comments'
-import { isMember, mayEditTask, maySeeProject, projectReader, taskReader } from '../../domain/proj/projects'
+import {
+  addComment,
+  callerAsAuthor,
+  commentBytes,
+  commentContent,
+  maxCommentBytesPerCall,
+  shortenedIf,
+} from '../../domain/comments'
+import { isTeamMember, mayEditTask, maySeeProject, projectVisitor, taskVisitor } from '../../domain/proj/projects'
 import { comment } from '../../tables/comments'
 import { account } from '../../tables/people'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
 /** Comments on all tasks of a project, newest first. If a page of them gets too long, the last ones are shortened. */
-export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
+export const getList = query(projectVisitor, fields.paging, async ({ db, record }, { page, rows }) => {
   const asked = db
     .select(getTableColumns(comment))
     .from(comment)
@@ -22,7 +29,7 @@ export const getList = query(projectReader, fields.paging, async ({ db, record }
     .offset((page - 1) * rows)
     .as('asked')
   const { replyId, replyDate, docId: taskId } = asked
-  const isFull = sql`sum(${commentBytes(asked.detail)}) over (order by ${replyId} desc) > ${maxCommentBytes}`
+  const isFull = sql`sum(${commentBytes(asked.detail)}) over (order by ${replyId} desc) > ${maxCommentBytesPerCall}`
   const detail = shortenedIf(isFull, asked.detail)
   const found = await db
     .select({ replyId, detail, replyDate, taskId, userName: teamMember.userName, accountName: account.userName })
@@ -37,10 +44,10 @@ export const getList = query(projectReader, fields.paging, async ({ db, record }
 
 /** Everybody who may open the task can comment on it, people outside the team included. */
 export const create = command(
-  taskReader,
+  taskVisitor,
   commentContent,
   async ({ db, afterwards, record, team, userId, member }, content) => {
-    const author = await authorOf(db, { userId, member })
+    const author = await callerAsAuthor(db, { userId, member })
     const task = { kind: work.documents.task, docType: 'task', docId: record.taskId, document: record }
     afterwards(await addComment(db, { team, member: author, ...task }, content))
     return saved(null, '评论成功')
@@ -54,7 +61,7 @@ const mayDelete = stricterGuard(
     const [task] = await db.select().from(projectTask).where(eq(projectTask.taskId, record.docId))
     if (!task) return false
     const isOwn = record.userId === userId && (await maySeeProject(db, visitor, task.projectId))
-    return isOwn || (isMember(visitor) && mayEditTask(db, visitor, task))
+    return isOwn || (isTeamMember(visitor) && mayEditTask(db, visitor, task))
   },
 )
 

@@ -4,7 +4,13 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, anyoneWithTeamLink, stricterGuard } from '../../calls/guards'
 import type { Database } from '../../database'
-import { isMember, maySeeProject, projectsVisibleTo, tasksVisibleTo, type Visitor } from '../../domain/proj/projects'
+import {
+  isTeamMember,
+  maySeeProject,
+  projectsVisibleTo,
+  tasksVisibleTo,
+  type Visitor,
+} from '../../domain/proj/projects'
 import { comment } from '../../tables/comments'
 import { project, projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
@@ -77,7 +83,7 @@ const readsScope = stricterGuard(
     }),
   },
   'anyone with the link',
-  async ({ projectId, ...visitor }, db) => (projectId ? maySeeProject(db, visitor, projectId) : isMember(visitor)),
+  async ({ projectId, ...visitor }, db) => (projectId ? maySeeProject(db, visitor, projectId) : isTeamMember(visitor)),
 )
 
 /** Counts tasks by member. `userIds` is the SQL list of the members for whom a task counts. */

@@ -11,16 +11,16 @@ import { commentsOn, olderComments } from '../../domain/comments'
 import { withFiles } from '../../domain/files'
 import { deleteTasks } from '../../domain/proj/boards'
 import {
-  findAdmitted,
+  userIdsWithAccess,
   findProject,
   includesPerson,
-  isMember,
+  isTeamMember,
   mayEditTask,
   setLastEdit,
   projectReaderInTeam,
-  requireAdmitted,
+  requireProjectAccess,
   taskEditor,
-  taskReader,
+  taskVisitor,
   tasksVisibleTo,
   type Task,
 } from '../../domain/proj/projects'
@@ -54,7 +54,7 @@ export const getList = listed(() => undefined)
 export const getMyOwnList = listed(({ member }) => eq(projectTask.ownerUserId, member.userId))
 export const getMyJoinList = listed(({ member }) => includesPerson(projectTask.memberUserIds, member.userId))
 
-export const getFullInfo = query(taskReader, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
+export const getFullInfo = query(taskVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
   const memberList = await currentMembersAmong(db, teamId, record.memberUserIds)
   const nameOf = await memberNameFinder(db, teamId, [ownerUserId, creatorId])
@@ -78,7 +78,7 @@ export const getFullInfo = query(taskReader, olderComments, async ({ db, record,
     },
     permit: {
       ifCanEdit: (await mayEditTask(db, visitor, record)) ? ('Y' as const) : ('N' as const),
-      ifMember: isMember(visitor) ? ('Y' as const) : ('N' as const),
+      ifMember: isTeamMember(visitor) ? ('Y' as const) : ('N' as const),
     },
   }
 })
@@ -99,7 +99,7 @@ export const create = command(
       .where(and(eq(projectDivision.divisionId, divisionId), eq(projectDivision.projectId, projectId)))
       .for('update')
     if (!division) refuse('分组已被删除，请选择其他分组')
-    await requireAdmitted(db, record, ownerUserId === member.userId ? [] : [ownerUserId])
+    await requireProjectAccess(db, record, ownerUserId === member.userId ? [] : [ownerUserId])
     const [made] = await db
       .insert(projectTask)
       .values({ teamId, projectId, divisionId, taskName, priority, ownerUserId, creatorId: member.userId })
@@ -132,7 +132,7 @@ const finish = (ifFinish: 'Y' | 'N') =>
     const { ownerUserId } = (await findProject(db, record.projectId))!
     const { userId, userName } = membership.member
     afterwards(
-      await noticeTo(db, await findAdmitted(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
+      await noticeTo(db, await userIdsWithAccess(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
         text: `${userName}${what}任务“${record.taskName}”`,
         page: taskPage(record),
       }),
@@ -172,7 +172,7 @@ export const updateOwner = overwrite(
   taskEditor,
   { ownerUserId: fields.chosenId('请选择负责人') },
   async ({ db, record, ...membership }, { ownerUserId }) => {
-    await requireAdmitted(db, record, [ownerUserId])
+    await requireProjectAccess(db, record, [ownerUserId])
     return change(db, record, membership, { ownerUserId }, '更换了负责人：')
   },
 )
@@ -183,7 +183,7 @@ export const updateMember = overwrite(
   async ({ db, record, ...membership }, { memberUserIds }) => {
     // People who already take part in the task may stay, even if the project has become private since.
     const added = memberUserIds.filter((userId) => !record.memberUserIds.includes(userId))
-    await requireAdmitted(db, record, added)
+    await requireProjectAccess(db, record, added)
     return change(db, record, membership, { memberUserIds }, '调整了成员：')
   },
 )

@@ -5,13 +5,13 @@ import * as fields from '../../calls/fields'
 import { refuse } from '../../calls/refusal'
 import { fileAddress } from '../../external/storage'
 import { requireFiles } from '../../domain/files'
-import { projectReader, taskEditor } from '../../domain/proj/projects'
+import { projectVisitor, taskEditor } from '../../domain/proj/projects'
 import { attachment, storedFile } from '../../tables/files'
 import { projectTask } from '../../tables/proj'
 import { teamMember } from '../../tables/teams'
 
 /** The files of all tasks of a project, newest first. */
-export const getList = query(projectReader, fields.paging, async ({ db, record }, { page, rows }) => {
+export const getList = query(projectVisitor, fields.paging, async ({ db, record }, { page, rows }) => {
   const { fileId, fileName, teamId } = attachment
   const files = await db
     .select({

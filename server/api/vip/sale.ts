@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import type { Money } from '../../../rules/money'
-import { mayRepay } from '../../../rules/vip'
+import { isValidRepayment } from '../../../rules/vip'
 import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, permit } from '../../calls/guards'
@@ -94,7 +94,7 @@ export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') 
   const { db, record, member } = context
   const { saleId, teamId, arAmt } = record
   if (!compare(recAmt, '0')) refuse('请输入还款金额', 'recAmt')
-  if (!mayRepay(recAmt, arAmt)) refuse('不能大于还款金额', 'recAmt')
+  if (!isValidRepayment(recAmt, arAmt)) refuse('不能大于还款金额', 'recAmt')
   await db
     .update(sale)
     .set({ recAmt: sql`${sale.recAmt} + ${recAmt}` })

@@ -1,10 +1,10 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
 import { reportListFilter } from '../../domain/workrept/reports'
-import { tableOfReports, tableOfValues } from '../../domain/workrept/tables'
+import { tableOfReportedPeriods, tableOfValues } from '../../domain/workrept/tables'
 
 export const getList = query(anyMember, reportListFilter, ({ db, ...membership }, asked) =>
-  tableOfReports(db, membership, asked),
+  tableOfReportedPeriods(db, membership, asked),
 )
 export const getListForUser2 = query(anyMember, reportListFilter, ({ db, ...membership }, asked) =>
   tableOfValues(db, membership, asked, '姓名'),

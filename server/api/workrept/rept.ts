@@ -1,7 +1,7 @@
 import { and, desc, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
-import { closedForEditingMessage, isOpenForEditing, namedPeriod, pushChoices } from '../../../rules/workrept'
+import { closedForEditingMessage, isOpenForEditing, parseReportPeriod, pushChoices } from '../../../rules/workrept'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
@@ -23,18 +23,18 @@ import { attachFiles } from '../../domain/files'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { settingsOf } from '../../domain/teamRecord'
 import {
-  countReports,
+  reportCountsOfDay,
   fileList,
   reportListFilter,
   mayRead,
-  recipientsOf,
+  userIdsToNotify,
   readableBy,
   reportReader,
   reportsByPeriod,
   reptType,
   selectReports,
   wholeReport,
-  withReactions,
+  withFilesAndReactions,
 } from '../../domain/workrept/reports'
 import { workReport, workReportItem } from '../../tables/workrept'
 
@@ -86,10 +86,10 @@ async function findReports(
     .orderBy(desc(workReport.recId))
     .limit(rows)
     .offset((page - 1) * rows)
-  return { list: await withReactions(db, found, membership.member.userId) }
+  return { list: await withFilesAndReactions(db, found, membership.member.userId) }
 }
 
-export const getTodayInfo = query(anyMember, {}, ({ db, team }) => countReports(db, team.teamId, today()))
+export const getTodayInfo = query(anyMember, {}, ({ db, team }) => reportCountsOfDay(db, team.teamId, today()))
 
 export const getInfo = query(reportReader, {}, ({ db, record, member }) => wholeReport(db, record, member.userId))
 
@@ -156,7 +156,7 @@ export const create = command(
   anyMember,
   { reptType, reptDate: fields.requiredText('报告日期'), ...content },
   async ({ db, afterwards, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
-    const period = namedPeriod(reptType, reptDate) ?? refuse('报告日期不正确')
+    const period = parseReportPeriod(reptType, reptDate) ?? refuse('报告日期不正确')
     await requireItems(db, teamId, written.dataList)
     await requireRecipients(db, teamId, written)
     const [created] = await db
@@ -169,7 +169,7 @@ export const create = command(
       .returning()
     if (!created) refuse(`${reptDate}的${reptType}已经写过了，请在首页打开后编辑`)
     await attachFiles(db, teamId, created.recId, fileList)
-    afterwards(await noticeTo(db, await recipientsOf(db, created), noticeOf(created, member.userName)))
+    afterwards(await noticeTo(db, await userIdsToNotify(db, created), noticeOf(created, member.userName)))
     return saved({ recId: created.recId }, '提交成功')
   },
 )
@@ -187,14 +187,14 @@ export const update = overwrite(
     requireOpen(team, record)
     await requireItems(db, team.teamId, written.dataList)
     await requireRecipients(db, team.teamId, written)
-    const toldBefore = await recipientsOf(db, record)
+    const toldBefore = await userIdsToNotify(db, record)
     const [changed] = await db
       .update(workReport)
       .set({ ...written, toUserId: written.toUserId ?? null })
       .where(eq(workReport.recId, record.recId))
       .returning()
     await attachFiles(db, team.teamId, record.recId, fileList)
-    const newlyTold = (await recipientsOf(db, changed!)).filter((userId) => !toldBefore.includes(userId))
+    const newlyTold = (await userIdsToNotify(db, changed!)).filter((userId) => !toldBefore.includes(userId))
     afterwards(await noticeTo(db, newlyTold, noticeOf(record, member.userName)))
     return saved()
   },

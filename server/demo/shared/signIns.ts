@@ -31,7 +31,7 @@ const visits = [
 ] as const
 
 /** Adds visits that members have recorded away from the office. */
-export const addSampleSignIns = (db: Database, teamId: string, people: SampleUserIds) =>
+export const addSampleVisits = (db: Database, teamId: string, people: SampleUserIds) =>
   db.insert(outsign).values(
     visits.map(({ who, daysAgo, time, location, at: [gpsJD, gpsWD], detail }) => ({
       ...{ teamId, location, gpsJD, gpsWD, detail },

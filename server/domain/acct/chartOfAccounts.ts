@@ -115,11 +115,14 @@ const usualSide = (type: AccountType, acId: string) => {
 }
 
 /** Standard first-level accounts. New teams have all of them; a team can delete some and add them again. */
-export const systemAccounts = accountTypes.flatMap((type) =>
+export const standardAccounts = accountTypes.flatMap((type) =>
   Object.entries(firstLevel[type]).map(([acId, acName]) => ({ acId, acName, type, dc: usualSide(type, acId) })),
 )
 
-export const firstLevelAccount = (teamId: string, { acId, acName, type, dc }: (typeof systemAccounts)[number]) => ({
+export const newFirstLevelAccount = (
+  teamId: string,
+  { acId, acName, type, dc }: (typeof standardAccounts)[number],
+) => ({
   teamId,
   acId,
   pId: '',
@@ -145,8 +148,8 @@ export const newSubAccount = (above: Account, selfId: string, selfName: string) 
 export const twoDigits = (index: number) => String(index).padStart(2, '0')
 
 export function addFirstAccounts(db: Database, teamId: string) {
-  const accounts = systemAccounts.flatMap((each) => {
-    const account = firstLevelAccount(teamId, each)
+  const accounts = standardAccounts.flatMap((each) => {
+    const account = newFirstLevelAccount(teamId, each)
     const below = (secondLevel[each.acId] ?? []).map((name, index) =>
       newSubAccount(account, twoDigits(index + 1), name),
     )

@@ -1,6 +1,6 @@
 import { add, compare, divide, multiply, negate, subtract } from '../../../rules/decimals'
 import { sumMoney, type Money } from '../../../rules/money'
-import { formatMoney, formatNumber } from '../../../rules/numbers'
+import { formatMoney, toFixedDecimals } from '../../../rules/numbers'
 import type { accountBalances } from './balances'
 import { retainedProfitAccounts } from './chartOfAccounts'
 
@@ -181,13 +181,13 @@ export interface TreeNode {
 }
 
 const quotient = (left: string, right: string) => (compare(right, '0') ? divide(left, right, 10) : undefined)
-const percent = (ratio?: string) => (ratio ? `${formatNumber(multiply(ratio, '100'), 2)}%` : '—')
-const times = (ratio?: string) => (ratio ? formatNumber(ratio, 2) : '—')
+const percent = (ratio?: string) => (ratio ? `${toFixedDecimals(multiply(ratio, '100'), 2)}%` : '—')
+const times = (ratio?: string) => (ratio ? toFixedDecimals(ratio, 2) : '—')
 const node = (name: string, value: string, children?: TreeNode[]): TreeNode => ({ name, value, children })
 const amount = (name: string, value: string, children?: TreeNode[]) => node(name, formatMoney(value), children)
 
 /** Breaks down the return on equity: each node's value is computed from those below it. */
-export function returnOnEquity(balances: readonly Balance[]): TreeNode {
+export function returnOnEquityTree(balances: readonly Balance[]): TreeNode {
   const { left, assets, debts, owned, current, fixed } = balanceSheet(balances)
   const lineOf = (names: readonly string[]) =>
     sumMoney(left.filter(({ name }) => names.includes(name)).map(({ amount }) => amount || '0'))

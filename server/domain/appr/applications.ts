@@ -28,7 +28,7 @@ import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOfDocuments } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flows, isFlowOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
+import { copiesOf, flowSubquery, isFlowOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
 
 /** Fields that the page for filling in an application sends. */
 export const applicationContent = {
@@ -100,7 +100,7 @@ export async function writeOwnContent(
 }
 
 /** Saves an approver's correction. Options keep the names that they had when the application was handed in. */
-export const correctContent = (db: Database, team: Team, application: Application, sent: Sent) =>
+export const saveCorrection = (db: Database, team: Team, application: Application, sent: Sent) =>
   writeContent(db, team, application, contentOf(sent), {})
 
 /** Gives renamed options in a draft or returned application their new names, and checks it like a new application. */
@@ -241,12 +241,7 @@ export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === 'è
  * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
  * values, each list only if it differs from before. Decided steps and the open one stay.
  */
-export async function approversAfterChange(
-  db: Database,
-  application: Application,
-  form: ApprovalForm,
-  changed: Values,
-) {
+export async function changedPeople(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId, main } = application
   const renamed = await optionsRenamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
@@ -288,7 +283,7 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
 /** All approvers and recipients of copies, as they would be after an approver has changed these values. */
 export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId } = application
-  const { approvers, copyTo } = await approversAfterChange(db, application, form, changed)
+  const { approvers, copyTo } = await changedPeople(db, application, form, changed)
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),
@@ -366,7 +361,7 @@ export async function listApplications(
   { keyword, applyerId, formId, applyStatus, startDate, endDate, page, rows }: Filter,
   of?: Part,
 ) {
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const filters = and(
     contains(keyword, apprApply.subject, apprForm.formName),
     applyerId ? eq(flow.applicantId, applyerId) : undefined,

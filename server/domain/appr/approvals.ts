@@ -1,6 +1,6 @@
 import { and, asc, eq, gt, inArray } from 'drizzle-orm'
 import {
-  choosePeople,
+  findApproversAndCcers,
   renewFields,
   startValues,
   type ApprovalField,
@@ -19,7 +19,7 @@ import { teamMember } from '../../tables/teams'
 export type ApprovalForm = typeof apprForm.$inferSelect
 
 /** Finds the form of an application, even if the form has been deleted since. */
-export async function formOf(db: Database, formId: string) {
+export async function findForm(db: Database, formId: string) {
   const [form] = await db.select().from(apprForm).where(eq(apprForm.formId, formId))
   return form ?? refuseGone()
 }
@@ -100,7 +100,10 @@ export async function peopleByRules(
   typed: Values,
 ): Promise<ChosenPeople> {
   const { mainList } = await fieldsOfVersion(db, form.versionId)
-  const { approvers, ccerIds } = choosePeople(form, member.userId, { ...startValues(mainList, today()), ...typed })
+  const { approvers, ccerIds } = findApproversAndCcers(form, member.userId, {
+    ...startValues(mainList, today()),
+    ...typed,
+  })
   const supervisorId = await findSupervisor(db, member)
   const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
@@ -140,4 +143,4 @@ export async function personFinder(db: Database, { teamId }: Team, userIds: read
  * Name of the list that holds a team's groups of forms; see domain/dictionary.ts. Forms store their group's name, not
  * its id.
  */
-export const formGroups = 'appr/formgroup'
+export const formGroupListName = 'appr/formgroup'

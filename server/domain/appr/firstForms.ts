@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import type { ApprovalField, ApprovalFieldType } from '../../../rules/appr'
 import type { Database } from '../../database'
 import { team } from '../../tables/teams'
-import { addForm, formGroups } from './approvals'
+import { addForm, formGroupListName } from './approvals'
 import { addFirstEntries } from '../firstEntries'
 
 /** A field's name, with "*" if it is required, and its type or its options. */
@@ -99,7 +99,7 @@ const fieldsFrom = (list: readonly FirstField[], kind: string): ApprovalField[] 
 
 /** Adds the forms that most small companies need. The administrator approves until the team chooses somebody else. */
 export async function addFirstForms(db: Database, teamId: string) {
-  await addFirstEntries(db, teamId, [{ list: formGroups, names: ['人事', '财务', '行政'] }])
+  await addFirstEntries(db, teamId, [{ list: formGroupListName, names: ['人事', '财务', '行政'] }])
   const [owner] = await db.select({ userId: team.adminId }).from(team).where(eq(team.teamId, teamId))
   const approvers = [{ userId: owner!.userId, stepName: '审批人' }]
   for (const { main, rows = [], ...form } of forms) {

@@ -10,9 +10,9 @@ import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
 import { editPicture } from '../../pictures/redraw'
 import type { apprApply } from '../../tables/appr'
 import { stepsAndCopiesOf } from './applications'
-import { fieldsOfApplication, formOf } from './approvals'
+import { fieldsOfApplication, findForm } from './approvals'
 import { withFiles } from '../files'
-import { flows } from '../flow/reading'
+import { flowSubquery } from '../flow/reading'
 
 const shownTime = (time: string | null) => formatDate(time, 'YYYY-MM-DD HH:mm')
 
@@ -23,9 +23,9 @@ export async function printedApplication(
   application: typeof apprApply.$inferSelect,
 ): Promise<PrintedNote> {
   const { applyId, formId, subject, main, items } = application
-  const form = await formOf(db, formId)
+  const form = await findForm(db, formId)
   const { mainList, itemList } = await fieldsOfApplication(db, application)
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
   if (!found) refuseGone()
   const { approveList: steps, ccerList: copies } = await stepsAndCopiesOf(

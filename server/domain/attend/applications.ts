@@ -2,7 +2,7 @@ import { and, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   bukaTypes,
-  clocksTwice,
+  hasTwoSlots,
   slotCodeAt,
   leaveTypes,
   slotPlaceOf,
@@ -18,7 +18,7 @@ import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import { attendBuka } from '../../tables/attend'
 import { localTimeOf } from '../teamRecord'
-import { flows } from '../flow/reading'
+import { flowSubquery } from '../flow/reading'
 
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
 
@@ -31,7 +31,7 @@ export const spanFields = {
 }
 type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanFields, undefined>>
 
-const isTwice = ({ settings }: Team) => clocksTwice({ inTime2: String(settings.inTime2 ?? '') })
+const isTwice = ({ settings }: Team) => hasTwoSlots({ inTime2: String(settings.inTime2 ?? '') })
 
 export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, endDate, endAmPm }: SentSpan): Span {
   const startPlace = slotPlaceOf(startAmPm, 'start', isTwice(team))
@@ -62,14 +62,14 @@ type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
  * A page of the team's applications that match `includes`: first those that wait for this user's decision, then the
  * latest.
  */
-export async function listBuka(
+export async function listAttendanceApplications(
   db: Database,
   team: Team,
   userId: string,
   { applierId, bukaType, keyword, page, rows }: Filter,
   includes?: SQL,
 ) {
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const waitsForCaller = sql<boolean>`${flow.approverId} = ${userId}`
   const found = await db
     .select({

@@ -1,9 +1,9 @@
 import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-orm'
 import {
-  clockStatuses,
+  toSlotRecords,
   minutesOf,
   slotsOf,
-  toWorkingDay,
+  momentInWorkingDay,
   type Clock,
   type Moment,
   type SlotRecord,
@@ -27,7 +27,7 @@ import { settingsOf, localTimeOf } from '../teamRecord'
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as WorkingHours
   const slots = slotsOf(settings)
-  return { slots, now: toWorkingDay(slots, momentOf(localTimeOf(team))) }
+  return { slots, now: momentInWorkingDay(slots, momentOf(localTimeOf(team))) }
 }
 
 const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minutesOf(time.slice(11, 16)) })
@@ -45,7 +45,7 @@ export interface AttendedDay {
 }
 
 /** The attendance of each member on each day that they were in the team, including former members. */
-export const memberDays = (db: Database, team: Team, wanted: Wanted) =>
+export const memberAttendance = (db: Database, team: Team, wanted: Wanted) =>
   sumUpDays(db, team, wanted, (days) => ({ days }))
 
 /**
@@ -75,7 +75,7 @@ export async function sumUpDays<Sum extends object>(
       const isThere = turns.filter((turn) => turn <= recDate).length % 2 === 1
       if (!isThere && !clocks.length) return []
       const isDayOff = daysOff.has(recDate)
-      const slotRecords = clockStatuses({
+      const slotRecords = toSlotRecords({
         recDate,
         slots,
         clocks,
@@ -107,7 +107,7 @@ const membersOf = (db: Database, teamId: string, userId?: string) =>
 
 /** The attendance of everybody who was in the team on this day. */
 export async function attendanceOn(db: Database, team: Team, date: string) {
-  const members = await memberDays(db, team, { startDate: date, endDate: date })
+  const members = await memberAttendance(db, team, { startDate: date, endDate: date })
   return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
 }
 

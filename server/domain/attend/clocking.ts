@@ -12,7 +12,7 @@ export type Way = 'in' | 'out'
 /** The shift for which somebody clocks in or out: "" is the first of the day, "2" the second in teams that have two. */
 export type Pair = '' | '2'
 
-export const slotOf = (slots: readonly Slot[], way: Way, pair: Pair) =>
+export const findSlot = (slots: readonly Slot[], way: Way, pair: Pair) =>
   slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
 
 /**
@@ -49,7 +49,7 @@ export async function clock(
   where: Partial<typeof attendClock.$inferInsert>,
 ) {
   const { slots, now } = scheduleOf(team)
-  const { place, due } = slotOf(slots, way, pair) ?? refuse('打卡次数已更改，请返回后重新打卡')
+  const { place, due } = findSlot(slots, way, pair) ?? refuse('打卡次数已更改，请返回后重新打卡')
   const pointType = String(settingsOf(team).pointType)
   const clocked = { minute: now.minute, due, pointType, clockedAt: sql`localtimestamp`, ...where }
   const { teamId, userId, recDate, place: ofDay } = attendClock

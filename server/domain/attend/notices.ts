@@ -8,7 +8,7 @@ import { noticeOfFlow } from '../flow/notices'
  * Prepares a notice about an application, such as for leave: to the next approver if there is one, else to the
  * applicant.
  */
-export async function noticeOfBuka(db: Database, membership: Membership, bukaId: string) {
+export async function noticeOfAttendanceApplication(db: Database, membership: Membership, bukaId: string) {
   const [found] = await db.select().from(attendBuka).where(eq(attendBuka.bukaId, bukaId))
   const { bukaType, startDate, endDate } = found!
   return noticeOfFlow(db, membership, bukaId, {

@@ -69,7 +69,7 @@ export async function withPointsAndMembers(db: Database, groups: readonly Group[
 const minutesToDelete = 6
 
 /** Supervisors may delete any inspection, others only their own within `minutesToDelete`. */
-export const mayDelete = (membership: Membership) =>
+export const isDeletableBy = (membership: Membership) =>
   isSupervisor(membership)
     ? sql<boolean>`true`
     : sql<boolean>`${checkRecord.userId} = ${membership.member.userId}

@@ -1,5 +1,5 @@
 import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
-import { actTypeOf } from '../../../rules/crm'
+import { toActType } from '../../../rules/crm'
 import { stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isOnPage } from '../../database/paging'
@@ -96,7 +96,7 @@ const narrowedTo = ({ cusId, opptId, salesId, detail, actType, startDate, endDat
     opptId ? eq(crmAct.opptId, opptId) : undefined,
     salesId ? eq(crmAct.editorId, salesId) : undefined,
     contains(detail, crmAct.detail),
-    actType ? eq(crmAct.actType, actTypeOf(actType)) : undefined,
+    actType ? eq(crmAct.actType, toActType(actType)) : undefined,
     startDate ? gte(crmAct.createDate, startDate) : undefined,
     endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,
   )

@@ -8,7 +8,7 @@ import { recordsMatching, visibleTo } from './records'
 const qty = sql<number>`sum(${crmTotal.qty})::integer`
 
 /** Number of leads and customers that the member sees for each status, level or tag, the most frequent first. */
-export const countBy = (db: Database, membership: Membership, list: 'status' | 'level' | 'tag') =>
+export const countRecordsBy = (db: Database, membership: Membership, list: 'status' | 'level' | 'tag') =>
   db
     .select({ name: crmTotal.name, qty })
     .from(crmTotal)
@@ -18,7 +18,7 @@ export const countBy = (db: Database, membership: Membership, list: 'status' | '
     .orderBy(desc(qty), asc(crmTotal.name))
 
 /** Counts the leads or customers that the member sees and that were created on these days, without the public pool. */
-export const countCreated = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: CreatedDays) =>
+export const countCreatedRecords = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: CreatedDays) =>
   db.$count(crmRecord, recordsMatching(membership, ifCus, { ifPublic: 'claim', ...days }))
 
 interface CreatedDays {

@@ -174,7 +174,7 @@ export async function removeDeal(db: Database, { recId }: Deal) {
 /**
  * Refuses to delete goods that are in a deal. The caller must have locked the goods, so that no new deal can use them.
  */
-export async function requireUnsold(
+export async function refuseGoodsInDeals(
   db: Database,
   { prodId, prodName }: Pick<typeof goods.$inferSelect, 'prodId' | 'prodName'>,
 ) {

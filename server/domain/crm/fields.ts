@@ -2,8 +2,8 @@ import { and, asc, eq, inArray, or } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   customFieldTypes,
-  fieldSettingNames,
-  systemFieldsOf,
+  builtInFieldSettings,
+  builtInFieldsOf,
   type CustomFieldType,
   type RecordKind,
 } from '../../../rules/crm'
@@ -24,9 +24,9 @@ const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
 export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind) {
   const settings = settingsOf(team)
   const [shown, required] = (['shown', 'required'] as const).map((name) =>
-    String(settings[fieldSettingNames[kind][name]]).split(','),
+    String(settings[builtInFieldSettings[kind][name]]).split(','),
   )
-  return systemFieldsOf(kind).map(({ fieldId, name, isFixed }) => ({
+  return builtInFieldsOf(kind).map(({ fieldId, name, isFixed }) => ({
     fieldId,
     fieldName: name,
     ifShow: yesNoOf(isFixed || shown!.includes(fieldId)),
@@ -121,15 +121,15 @@ export async function saveFields(
   )
   if (question) return question
 
-  const known = systemFieldsOf(kind)
+  const known = builtInFieldsOf(kind)
   const chosen = (names: string[]) =>
     known.filter(({ fieldId, isFixed }) => isFixed || names.includes(fieldId)).map(({ fieldId }) => fieldId)
   await changeSettings(
     db,
     { teamId },
     {
-      [fieldSettingNames[kind].shown]: chosen(shown).join(),
-      [fieldSettingNames[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
+      [builtInFieldSettings[kind].shown]: chosen(shown).join(),
+      [builtInFieldSettings[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
     },
   )
 

@@ -177,7 +177,13 @@ const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
  * Returns those of the sent values that another lead (or customer) already has. Never returns other values of that
  * record: otherwise, people could find out a customer's phone number by entering the name.
  */
-export async function findDuplicate(db: Database, { teamId }: Team, kind: RecordKind, sent: Identity, ownId = '0') {
+export async function findDuplicateValues(
+  db: Database,
+  { teamId }: Team,
+  kind: RecordKind,
+  sent: Identity,
+  ownId = '0',
+) {
   const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
   if (!known.length) return undefined
   const found = await db
@@ -213,7 +219,7 @@ const repeated = (repeat: Identity, kind: RecordKind) =>
   new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
 
 export async function askAboutDuplicate(db: Database, team: Team, kind: RecordKind, sent: Identity) {
-  const repeat = await findDuplicate(db, team, kind, sent)
+  const repeat = await findDuplicateValues(db, team, kind, sent)
   return repeat ? repeated(repeat, kind) : new Answer<Outcome>({})
 }
 
@@ -227,7 +233,7 @@ interface Origin {
 export async function createRecord(db: Database, team: Team, kind: RecordKind, form: Form, origin: Origin) {
   if (!form.cusName) refuse('请输入名称', 'cusName')
   if (kind === 'cus' && !form.cusNo) refuse('请输入编号', 'cusNo')
-  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findDuplicate(db, team, kind, form)
+  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, form)
   if (repeat) return repeated(repeat, kind)
 
   const isPublic = origin.ifPublic === 'Y'
@@ -248,7 +254,8 @@ export async function updateRecord(db: Database, team: Team, record: CrmRecord, 
   const changed = Object.fromEntries(
     Object.entries(form).filter(([name, value]) => value !== record[name as keyof CrmRecord]),
   ) as Identity
-  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findDuplicate(db, team, kind, changed, record.cusId)
+  const repeat =
+    form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, changed, record.cusId)
   if (repeat) return repeated(repeat, kind)
 
   const row = await asRow(db, team, kind, form, record)

@@ -23,7 +23,7 @@ export function requirePool(team: Team, kind: RecordKind) {
   if (!hasPublicPool(team, kind)) refuse(kind === 'cus' ? `公海${settingsOf(team).cusLabel}未开启` : '公海线索未开启')
 }
 
-export const mayClaimFreely = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].free] === 'Y'
+export const membersMayClaim = (team: Team, kind: RecordKind) => settingsOf(team)[pools[kind].free] === 'Y'
 
 const idsOf = (records: readonly Pick<CrmRecord, 'cusId'>[]) => records.map(({ cusId }) => cusId)
 

@@ -12,15 +12,17 @@ import { removeReactions } from '../comments'
 import { removeAct } from './acts'
 import { createRecord, recordFields, updateRecord } from './forms'
 import { removeOppt } from './opportunities'
-import { assignRecords, mayClaimFreely, requirePool } from './owners'
-import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSorting } from './records'
+import { assignRecords, membersMayClaim, requirePool } from './owners'
+import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSortFields } from './records'
 import { removeRemindersOf } from './reminders'
 import { settingsOf } from '../teamRecord'
 
 /** The endpoints that leads and customers share. */
 export const recordCalls = (kind: RecordKind) => ({
-  getList: query(anyMember, { ...recordFilters, ...recordSorting, ...fields.paging }, ({ db, ...membership }, asked) =>
-    pageOfRecords(db, membership, kind === 'cus' ? 'Y' : 'N', asked),
+  getList: query(
+    anyMember,
+    { ...recordFilters, ...recordSortFields, ...fields.paging },
+    ({ db, ...membership }, asked) => pageOfRecords(db, membership, kind === 'cus' ? 'Y' : 'N', asked),
   ),
 
   getInfo: query(recordReader, {}, ({ db, record, ...membership }) => readRecord(db, membership, record)),
@@ -75,7 +77,7 @@ export const recordCalls = (kind: RecordKind) => ({
     { salesId: fields.optionalId },
     async ({ db, records, ...membership }, { salesId }) => {
       const { team, member } = membership
-      if (salesId ? !isSupervisor(membership) : !mayClaimFreely(team, kind)) refuseAccess()
+      if (salesId ? !isSupervisor(membership) : !membersMayClaim(team, kind)) refuseAccess()
       requirePool(team, kind)
       // Somebody else may have claimed a record while this call waited for the lock.
       const taken = records.find(({ ifPublic }) => ifPublic === 'N')

@@ -5,7 +5,7 @@ import { contains, orEmpty } from '../../database/sqlText'
 import { isOnPage } from '../../database/paging'
 import { hasPublicPool } from './owners'
 import { parsePhone } from '../../../rules/phones'
-import { fieldFilters } from '../definedFields'
+import { fieldFiltersSchema } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, stricterGuard, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -78,7 +78,7 @@ export const recordsEditor = stricterGuard(
 )
 
 /** Guard for forms in which people choose a lead or customer: if none is chosen, the message asks for it. */
-export const chosenRecord = {
+export const chosenRecordGuard = {
   ...recordGuard(crmRecord, 'cusId'),
   fields: { cusId: fields.chosenId('请选择客户') },
 }
@@ -175,7 +175,7 @@ export const recordFilters = {
   cusStatus: searched,
   tag: searched,
   level: searched,
-  customFieldFilter: fieldFilters(fields.id),
+  customFieldFilter: fieldFiltersSchema(fields.id),
   /** Only records with a position on the map. */
   ifLocated: fields.yesNoOrBoth,
   /** Only records near a position, in a square that reaches `metres` to each side. */
@@ -198,7 +198,7 @@ export const recordFilters = {
 }
 export type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
 
-export const recordSorting = {
+export const recordSortFields = {
   sort: v.optional(v.picklist(['', 'createDate', 'lastActDate'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }

@@ -65,7 +65,7 @@ export const countTodays = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
 /** Column values for a reminder whose time was changed: it is sent again, even if it was sent or tried before. */
-export const notYetSent = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
+export const unsentState = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
 
 const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`)
 const isMissed = sql`${reminder.remindDate} < current_date`

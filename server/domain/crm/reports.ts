@@ -200,7 +200,7 @@ export const dealsByMonth = async (db: Database, membership: Membership, year: n
 const untyped = '未填类型'
 
 /** Number of each member's follow-ups in a month, by type. */
-export async function actsInMonth(db: Database, membership: Membership, month: string) {
+export async function actsByType(db: Database, membership: Membership, month: string) {
   const days = { startDate: `${month}-01`, endDate: monthEnd(0, `${month}-01`) }
   const figures = await db
     .select({

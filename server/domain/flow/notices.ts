@@ -2,8 +2,8 @@ import { eq } from 'drizzle-orm'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
-import { otherMembers } from '../members'
-import { flows } from './reading'
+import { otherMemberIdsAmong } from '../members'
+import { flowSubquery } from './reading'
 
 /**
  * Prepares a notice about an application that was just handed in or decided on: to the next approver if there is one,
@@ -16,7 +16,7 @@ export async function noticeOfFlow(
   docId: string,
   { what, page }: { what: string; page: string },
 ) {
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, docId))
   const { applyStatus, applicantId, applicantName, approverId } = found!
   // Forms propose a subject such as "孙芒种的请假": the text would name the applicant twice.
@@ -25,5 +25,5 @@ export async function noticeOfFlow(
     applyStatus === '审批中'
       ? [approverId, `${applicantName}的申请等待您审批：${request}`]
       : [applicantId, `您的申请${applyStatus}：${request}`]
-  return noticeTo(db, await otherMembers(db, membership, [userId]), { text, page })
+  return noticeTo(db, await otherMemberIdsAmong(db, membership, [userId]), { text, page })
 }

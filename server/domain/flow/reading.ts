@@ -16,7 +16,7 @@ import { flow, flowCopy, flowStep } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { team as teams, teamMember } from '../../tables/teams'
 
-export const isCurrentStep = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
+export const isInCurrentRound = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
 /** A forwarded step and its successor share a position; the forwarded one has the lower id. */
 export const stepOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
@@ -27,7 +27,7 @@ const approver = alias(teamMember, 'approver')
 const actingId = sql`coalesce(${teams.adminId}, ${flowStep.approverId})`
 
 /** The state of all applications, to be joined by `docId` to the product's own table of applications. */
-export const flows = (db: Database) =>
+export const flowSubquery = (db: Database) =>
   db
     .select({
       docId: flow.docId,
@@ -167,7 +167,7 @@ export const formerApproverRemark = (administratorName: string) =>
  * yet.
  */
 export async function stepsOf(db: Database, docId: string, waiting: string) {
-  const flow = flows(db)
+  const flow = flowSubquery(db)
   const steps = await db
     .select({
       step: flowStep,
@@ -179,7 +179,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
     .innerJoin(flow, eq(flow.docId, flowStep.docId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
     .leftJoin(account, eq(account.userId, flowStep.approverId))
-    .where(isCurrentStep(docId))
+    .where(isInCurrentRound(docId))
     .orderBy(...stepOrder)
   return steps.map(({ step, approverName, approverAvatarUrl, open }) => ({
     stepId: step.stepId,

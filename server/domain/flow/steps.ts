@@ -23,7 +23,7 @@ import { teamMember } from '../../tables/teams'
 import { removeReactions } from '../comments'
 import { requireMember } from '../members'
 import { requireFiles } from '../files'
-import { flows, stepOrder, formerApproverRemark, isCurrentStep } from './reading'
+import { flowSubquery, stepOrder, formerApproverRemark, isInCurrentRound } from './reading'
 
 export interface Plan {
   approvers: readonly { userId: string; stepName?: string }[]
@@ -39,7 +39,7 @@ const now = sql`localtimestamp`
  * Saves who approves an application and who gets a copy, and hands it in unless `isDraft`. The application must be new,
  * a draft or returned. If `approvers` or `copyTo` is left out, it stays as it was.
  */
-export async function saveFlow(
+export async function saveOrSubmitFlow(
   db: Database,
   membership: Membership,
   docId: string,
@@ -134,7 +134,7 @@ export async function changeFlow(
     await db
       .delete(flowStep)
       .where(
-        and(isCurrentStep(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined),
+        and(isInCurrentRound(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined),
       )
     await addSteps(db, membership, docId, staysOpen ? later : [next, ...later], open.position + 1)
     await requireApprovers(db, docId, isFixed)
@@ -160,7 +160,7 @@ export async function removeFlow(db: Database, membership: Membership, docId: st
 async function requireAct(db: Database, membership: Membership, docId: string, act: FlowAction, seenStepId?: string) {
   const { userId } = membership.member
   await db.select().from(flow).where(eq(flow.docId, docId)).for('update')
-  const state = flows(db)
+  const state = flowSubquery(db)
   const [found] = await db.select().from(state).where(eq(state.docId, docId))
   if (!found) refuseGone()
   const { applyStatus, stepId, applicantId, approverId } = found
@@ -205,7 +205,7 @@ const currentSteps = (db: Database, docId: string) =>
   db
     .select()
     .from(flowStep)
-    .where(isCurrentStep(docId))
+    .where(isInCurrentRound(docId))
     .orderBy(...stepOrder)
 
 /** Whom to ask if the approval starts again: the approvers of the current steps, except those who forwarded theirs. */
@@ -216,8 +216,8 @@ async function approversOf(db: Database, docId: string) {
 
 /** Starts the approval again with these approvers. Steps already decided stay as history (`ifFormer`). */
 async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
-  await db.delete(flowStep).where(and(isCurrentStep(docId), isNull(flowStep.result)))
-  await db.update(flowStep).set({ ifFormer: 'Y' }).where(isCurrentStep(docId))
+  await db.delete(flowStep).where(and(isInCurrentRound(docId), isNull(flowStep.result)))
+  await db.update(flowStep).set({ ifFormer: 'Y' }).where(isInCurrentRound(docId))
   await addSteps(db, membership, docId, approvers)
 }
 
@@ -261,7 +261,7 @@ export async function requirePastOrPresentMembers(db: Database, teamId: string, 
 
 async function handIn(db: Database, membership: Membership, docId: string, isFixed = false) {
   const { supervisorUserId } = membership.member
-  const isSupervisorStep = and(isCurrentStep(docId), eq(flowStep.approverId, '0'))
+  const isSupervisorStep = and(isInCurrentRound(docId), eq(flowStep.approverId, '0'))
   if (supervisorUserId) await db.update(flowStep).set({ approverId: supervisorUserId }).where(isSupervisorStep)
   await requireApprovers(db, docId, isFixed)
   await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
@@ -275,7 +275,7 @@ async function requireApprovers(db: Database, docId: string, isFixed = false) {
     .select({ step: flowStep, userName: teamMember.userName, ifValue: teamMember.ifValue })
     .from(flowStep)
     .leftJoin(teamMember, and(eq(teamMember.teamId, flowStep.teamId), eq(teamMember.userId, flowStep.approverId)))
-    .where(and(isCurrentStep(docId), isNull(flowStep.result)))
+    .where(and(isInCurrentRound(docId), isNull(flowStep.result)))
   if (!ahead.length) refuse('请选择审批人')
   if (ahead.some(({ step }) => step.approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
   const gone = !isFixed && ahead.find(({ step, ifValue }) => !step.openedAt && ifValue !== 'Y')
@@ -293,7 +293,7 @@ async function openNext(db: Database, docId: string) {
   const [next] = await db
     .select({ stepId: flowStep.stepId })
     .from(flowStep)
-    .where(and(isCurrentStep(docId), isNull(flowStep.result)))
+    .where(and(isInCurrentRound(docId), isNull(flowStep.result)))
     .orderBy(...stepOrder)
     .limit(1)
   if (next) await db.update(flowStep).set({ openedAt: now }).where(eq(flowStep.stepId, next.stepId))

@@ -11,7 +11,7 @@ import { searchLongTexts } from '../../database/longTexts'
 import { contains } from '../../database/sqlText'
 import { customForm, formRecord } from '../../tables/form'
 import { documentTotal } from '../../tables/totals'
-import { fieldFilters } from '../definedFields'
+import { fieldFiltersSchema } from '../definedFields'
 import { totalOfDocuments } from '../documentTotals'
 
 export type CustomForm = typeof customForm.$inferSelect
@@ -44,7 +44,7 @@ export const formManager = stricterGuard(
 )
 
 /** The form of a record, and what the visitor may do with the record. */
-export async function formOfRecord(db: Database, record: FormRecord, visitor: Visitor) {
+export async function formAndRightsOf(db: Database, record: FormRecord, visitor: Visitor) {
   const [form] = await db.select().from(customForm).where(eq(customForm.formId, record.formId))
   if (!form) refuseGone()
   const rights = rightsOn(form, visitor)
@@ -71,7 +71,7 @@ export const recordFilter = {
   /** Part of the name of the person who filled in the form. */
   creatorUserName: searched,
   recStatus: searched,
-  customFieldFilter: fieldFilters(v.pipe(v.string(), v.maxLength(64))),
+  customFieldFilter: fieldFiltersSchema(v.pipe(v.string(), v.maxLength(64))),
 }
 type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
 
@@ -119,14 +119,14 @@ function answersMatching(form: CustomForm, visitor: Visitor, { customFieldFilter
   )
 }
 
-export const answerText = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
+export const answerColumn = ({ fieldId }: Pick<FormField, 'fieldId'>) =>
   sql<string>`coalesce(${formRecord.fieldValues} ->> ${fieldId}::text, '')`
 
 function holds(field: FormField, value: string) {
   const kind = fieldKind(field)
-  if (kind === 'choices') return sql`${value} = any(string_to_array(${answerText(field)}, ','))`
-  if (kind === 'choice' || kind === 'date') return sql`${answerText(field)} = ${value}`
+  if (kind === 'choices') return sql`${value} = any(string_to_array(${answerColumn(field)}, ','))`
+  if (kind === 'choice' || kind === 'date') return sql`${answerColumn(field)} = ${value}`
   // Numbers are stored in one format, however they were typed.
-  if (kind === 'number') return sql`${answerText(field)} = ${parseDecimal(value, 10) ?? value}`
-  return contains(value, answerText(field))
+  if (kind === 'number') return sql`${answerColumn(field)} = ${parseDecimal(value, 10) ?? value}`
+  return contains(value, answerColumn(field))
 }

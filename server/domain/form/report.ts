@@ -3,7 +3,7 @@ import type { FormField } from '../../../rules/form'
 import { fieldKind } from '../../../rules/definedFields'
 import type { Database } from '../../database'
 import { formRecord } from '../../tables/form'
-import { answerText, type CustomForm } from './records'
+import { answerColumn, type CustomForm } from './records'
 
 interface Section {
   id: string
@@ -32,10 +32,10 @@ export async function summarizeRecords(db: Database, form: CustomForm, fields: r
     const { fieldId, fieldName, fieldData } = field
     const kind = fieldKind(field)
     if (kind === 'choice' || kind === 'choices') {
-      sections.push(section(fieldId, fieldName, fieldData, await countBy(answerText(field))))
+      sections.push(section(fieldId, fieldName, fieldData, await countBy(answerColumn(field))))
     }
     if (kind === 'number' || kind === 'formula') {
-      const counted = countBy(answerText(field)).as('counted')
+      const counted = countBy(answerColumn(field)).as('counted')
       const [total] = await db
         .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
         .from(counted)

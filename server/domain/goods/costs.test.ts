@@ -6,9 +6,9 @@ import { Refusal } from '../../calls/refusal'
 import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from '../../testing/sampleCalls'
 import { goods } from '../../tables/goods'
 import { team, teamMember } from '../../tables/teams'
-import { openSampleTeams } from '../../testing/server'
+import { openSampleDatabase } from '../../testing/server'
 
-const db = await openSampleTeams()
+const db = await openSampleDatabase()
 
 /** The price that this test gives all goods, and the value of a hundred of them in stock. */
 const [price, worth] = ['31.4159', '3141.59']

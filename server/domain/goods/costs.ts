@@ -34,7 +34,7 @@ export function seesCost(membership: Membership, field: CostField) {
 type WithoutCosts<Row> = Omit<Row, CostField> & Partial<Pick<Row, CostField & keyof Row>>
 
 /** Returns a function that removes from a row the costs that this member may not see. */
-export function withoutCosts(membership: Membership) {
+export function costRemover(membership: Membership) {
   const hidden = costFields.filter((field) => !seesCost(membership, field))
   return <Row extends object>(row: Row) => {
     const shown: Partial<Record<CostField, unknown>> = { ...row }

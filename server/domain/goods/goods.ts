@@ -9,7 +9,7 @@ import { fileAddress } from '../../external/storage'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods, goodsCategory } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
-import { seesCost, withoutCosts } from './costs'
+import { seesCost, costRemover } from './costs'
 import { withLevelPrices } from './levelPrices'
 import { isStockOfGoods, stockValue, lentQuantities, withStock } from './stock'
 
@@ -85,14 +85,14 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
 async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {
   const { team } = membership
   const rows = await withLevelPrices(db, team, await withStock(db, team.teamId, found))
-  return rows.map(withPicture).map(withoutCosts(membership))
+  return rows.map(withPicture).map(costRemover(membership))
 }
 
-export const goodsSorting = {
+export const goodsSortFields = {
   sort: v.optional(v.picklist(['', 'prodName', 'stockQty', 'noReturnQty'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
-type Sorting = v.InferOutput<typeof goodsSorting.sort>
+type Sorting = v.InferOutput<typeof goodsSortFields.sort>
 
 /** Quantities to sort goods by, summed for the whole team at once: a query for each of the goods would take seconds. */
 function quantitiesBy(db: Database, teamId: string, sort: Sorting) {

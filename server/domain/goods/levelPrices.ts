@@ -13,7 +13,7 @@ import { customerLevel } from '../../tables/vip'
  */
 export type LevelPrices = { [name: `${string}_price`]: string }
 
-export const levelPriceFields = (prices: readonly (readonly [levelId: string, price: string])[]) =>
+export const toLevelPriceFields = (prices: readonly (readonly [levelId: string, price: string])[]) =>
   Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices
 
 /**
@@ -38,7 +38,7 @@ export async function withLevelPrices<Row extends { prodId: string; stdPrice: st
   const own = settings.ifEnableMultiLevelPrice === 'Y' ? await savedLevelPrices(db, prodIds) : []
   return rows.map((row) => ({
     ...row,
-    ...levelPriceFields(
+    ...toLevelPriceFields(
       levels.map(({ levelId, disRate }) => {
         const set = own.find((each) => each.prodId === row.prodId && each.levelId === levelId)
         return [levelId, levelPrice(row.stdPrice, disRate, set?.price)]

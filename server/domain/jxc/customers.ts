@@ -24,7 +24,7 @@ export async function boundInventoryTeamId(db: Database, { adminId, settings }: 
   return inventory?.teamId
 }
 
-export const requireInventory = async (db: Database, team: Team) =>
+export const requireBoundInventoryTeamId = async (db: Database, team: Team) =>
   (await boundInventoryTeamId(db, team)) ?? refuse('请先绑定进销存团队')
 
 interface Page {
@@ -88,11 +88,11 @@ export const unlinkOtherInventories = (db: Database, { teamId }: Team, inventory
  * customer is linked already, the member must be allowed to see one of the linked records: the link shows the
  * customer's orders.
  */
-export async function requireInventoryCustomer(db: Database, membership: Membership, cusId: string) {
+export async function requireLinkableCustomer(db: Database, membership: Membership, cusId: string) {
   const { team } = membership
   const isThere = and(
     eq(inventoryCustomer.cusId, cusId),
-    eq(inventoryCustomer.teamId, await requireInventory(db, team)),
+    eq(inventoryCustomer.teamId, await requireBoundInventoryTeamId(db, team)),
   )
   // Locks the customer, so that of two simultaneous calls the second one sees the link that the first has made.
   const [found] = await db.select().from(inventoryCustomer).where(isThere).for('update')
@@ -125,7 +125,7 @@ export async function pageOfSales(
   { cusId, page, rows }: Page & { cusId: string },
 ) {
   if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), visibleTo(membership))))) refuseAccess()
-  const teamId = await requireInventory(db, membership.team)
+  const teamId = await requireBoundInventoryTeamId(db, membership.team)
   const matches = and(eq(inventorySale.cusId, cusId), eq(inventorySale.kind, kind), eq(inventorySale.teamId, teamId))
   const sales = await db
     .select()

@@ -87,7 +87,7 @@ export async function lockInventory(db: Database, teamId: string) {
  * Saves the permissions of members, and adds people who have never been in the team. Former members stay out: only
  * people can let them in again, not other programs.
  */
-export async function saveMembers(
+export async function saveTeamMembers(
   db: Database,
   team: Team,
   people: readonly { userId: string; userName: string }[],

@@ -4,7 +4,7 @@ import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { lend } from '../../tables/lend'
-import { otherMembers, otherSupervisors } from '../members'
+import { otherMemberIdsAmong, otherSupervisorIds } from '../members'
 import { linesOf, selectRequests } from './requests'
 
 /** Prepares a notice to the supervisors about a new request, or to its applicant about the decision. */
@@ -16,10 +16,10 @@ export async function noticeOfRequest(db: Database, membership: Membership, lend
   const page = `/lend/lend/info?lendId=${lendId}&teamId=${teamId}`
   if (lendStatus === '待审批') {
     const text = `${lendUserName}的${kind}申请等待您审批：${goods}`
-    return noticeTo(db, await otherSupervisors(db, membership), { text, page })
+    return noticeTo(db, await otherSupervisorIds(db, membership), { text, page })
   }
   const text = `您的${kind}申请${lendStatus === '已拒绝' ? '已拒绝' : '已通过'}：${goods}`
-  return noticeTo(db, await otherMembers(db, membership, [lendUserId]), { text, page })
+  return noticeTo(db, await otherMemberIdsAmong(db, membership, [lendUserId]), { text, page })
 }
 
 /**

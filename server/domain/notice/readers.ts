@@ -14,7 +14,7 @@ export const recordReading = (db: Database, { noticeId, teamId }: Notice, userId
  * The members whom the notice is for, and those who have left since reading it; `readAt` is empty for those who have
  * not opened it.
  */
-export const readersOf = (db: Database, { noticeId, teamId, readerIds }: Notice) =>
+export const noticeRecipients = (db: Database, { noticeId, teamId, readerIds }: Notice) =>
   db
     .select({
       userId: teamMember.userId,

@@ -18,7 +18,7 @@ export interface Visitor {
   member: Member | null
 }
 
-export const isMember = ({ member }: Visitor) => member?.ifValue === 'Y'
+export const isTeamMember = ({ member }: Visitor) => member?.ifValue === 'Y'
 
 export const includesPerson = (userIds: PgColumn, userId: string) =>
   sql`${userIds} @> ${JSON.stringify([userId])}::jsonb`
@@ -31,7 +31,7 @@ export function projectsVisibleTo(visitor: Visitor): SQL {
   const { team, member } = visitor
   const ofTeam = eq(project.teamId, team.teamId)
   const isPublic = eq(project.ifPrivate, 'N')
-  if (!member || !isMember(visitor)) return and(ofTeam, isPublic, eq(project.ifTemplate, 'N'))!
+  if (!member || !isTeamMember(visitor)) return and(ofTeam, isPublic, eq(project.ifTemplate, 'N'))!
   const hasOwner = sql`exists (select from ${teamMember} where ${teamMember.teamId} = ${project.teamId}
     and ${teamMember.userId} = ${project.ownerUserId} and ${teamMember.ifValue} = 'Y')`
   return and(
@@ -64,12 +64,12 @@ export const tasksVisibleTo = (db: Database, visitor: Visitor, projectId?: strin
   )!
 
 /** People who may open the project by its link, even from outside the team. */
-export const projectReader = stricterGuard(
+export const projectVisitor = stricterGuard(
   anyoneWithLinkTo(project, 'projectId'),
   'anyone with the link',
   ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
 )
-export const taskReader = stricterGuard(
+export const taskVisitor = stricterGuard(
   anyoneWithLinkTo(projectTask, 'taskId'),
   'anyone with the link',
   ({ record, ...visitor }, db) => maySeeProject(db, visitor, record.projectId),
@@ -83,7 +83,7 @@ export const projectReaderInTeam = stricterGuard(
 )
 
 export const managesProject = (record: Project, { team, member }: Visitor) =>
-  !!member && isMember({ team, member }) && (record.ownerUserId === member.userId || isSupervisor({ team, member }))
+  !!member && isTeamMember({ team, member }) && (record.ownerUserId === member.userId || isSupervisor({ team, member }))
 
 export const projectManager = stricterGuard(
   projectReaderInTeam,
@@ -112,7 +112,7 @@ export const findProject = async (db: Database, projectId: string) =>
 
 export async function mayEditTask(db: Database, visitor: Visitor, task: Task) {
   const { member } = visitor
-  if (!member || !isMember(visitor) || !(await maySeeProject(db, visitor, task.projectId))) return false
+  if (!member || !isTeamMember(visitor) || !(await maySeeProject(db, visitor, task.projectId))) return false
   const found = (await findProject(db, task.projectId))!
   return (
     managesProject(found, visitor) || [...found.memberUserIds, task.ownerUserId, task.creatorId].includes(member.userId)
@@ -125,7 +125,7 @@ export const taskEditor = stricterGuard(
   ({ record, ...membership }, db) => mayEditTask(db, membership, record),
 )
 
-export const billEditor = stricterGuard(
+export const checklistEditor = stricterGuard(
   recordGuard(projectBill, 'billId'),
   'editor of the task',
   async ({ record, ...membership }, db) => {
@@ -140,14 +140,22 @@ export async function requireMembers(db: Database, teamId: string, userIds: read
 }
 
 /** Refuses the call unless all these people are in the team and may open the project. */
-export async function requireAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
+export async function requireProjectAccess(
+  db: Database,
+  { projectId, teamId }: Task | Project,
+  userIds: readonly string[],
+) {
   await requireMembers(db, teamId, userIds)
   const found = (await findProject(db, projectId))!
   if (!userIds.every((userId) => mayOpenProject(found, userId))) refuse('这是私有项目，请先将该成员加入项目')
 }
 
 /** Returns the ids of those people who are in the team and may open the project. */
-export async function findAdmitted(db: Database, { projectId, teamId }: Task | Project, userIds: readonly string[]) {
+export async function userIdsWithAccess(
+  db: Database,
+  { projectId, teamId }: Task | Project,
+  userIds: readonly string[],
+) {
   const found = (await findProject(db, projectId))!
   const people = await currentMembersAmong(db, teamId, userIds)
   return people.map(({ userId }) => userId).filter((userId) => mayOpenProject(found, userId))

@@ -24,8 +24,8 @@ type Charge = typeof charge.$inferSelect
  * Fields of the form for a prepayment (`charge`): a customer pays money onto a card, or pays for services in advance.
  */
 export const chargeContent = {
-  chargeAmt: fields.amountOrNone('充值金额'),
-  recAmt: fields.amountOrNone('实收金额'),
+  chargeAmt: fields.amountOrZero('充值金额'),
+  recAmt: fields.amountOrZero('实收金额'),
   remark: fields.text('备注', 2000),
   /** The services that are prepaid. If money is paid onto a card (type "amt"), there are none. */
   itemList: v.optional(

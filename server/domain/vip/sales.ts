@@ -17,7 +17,7 @@ import { customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
 import { changeCards, requireWholeTimes, servicesLeft } from './cards'
 import { withPicture } from '../goods/goods'
-import { levelPriceFields } from '../goods/levelPrices'
+import { toLevelPriceFields } from '../goods/levelPrices'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { nextDocumentNumber } from '../numbering'
 import { changeStock, refuseDisabled, refuseHuge } from '../goods/stock'
@@ -32,10 +32,10 @@ export const saleContent = {
   recManName: v.optional(fields.text('收件人姓名', 50)),
   recMobile: v.optional(fields.phone('收件人电话')),
   recAddress: v.optional(fields.text('收件地址', 500)),
-  freightAmt: fields.amountOrNone('运费'),
-  disAmt: fields.amountOrNone('折扣金额'),
-  lessChargeAmt: fields.amountOrNone('储值卡金额'),
-  recAmt: fields.amountOrNone('收款金额'),
+  freightAmt: fields.amountOrZero('运费'),
+  disAmt: fields.amountOrZero('折扣金额'),
+  lessChargeAmt: fields.amountOrZero('储值卡金额'),
+  recAmt: fields.amountOrZero('收款金额'),
   itemList: v.pipe(
     v.array(
       v.object({
@@ -249,7 +249,7 @@ export async function readSales(
       ...line,
       // The price from this sale replaces today's price. So goods keep it if they are removed from the sale and picked
       // again.
-      ...levelPriceFields(each.levelId ? [[each.levelId, line.stdPrice]] : []),
+      ...toLevelPriceFields(each.levelId ? [[each.levelId, line.stdPrice]] : []),
     })),
   }))
 }

@@ -73,7 +73,11 @@ export const selectReports = (db: Database) =>
     .$dynamic()
 
 /** Adds to each report its files, likes and comments. */
-export async function withReactions<Row extends { recId: string }>(db: Database, rows: readonly Row[], userId: string) {
+export async function withFilesAndReactions<Row extends { recId: string }>(
+  db: Database,
+  rows: readonly Row[],
+  userId: string,
+) {
   const whole = await withLikes(
     db,
     await withComments(db, await withFiles(db, rows, 'recId'), 'recId'),
@@ -97,7 +101,7 @@ export async function reportsByPeriod(
   )
   const written = await db.select({ reptDate: workReport.reptDate }).from(workReport).where(ofPeriods)
   const readable = await selectReports(db).where(and(ofPeriods, readableBy(membership)))
-  const reports = await withReactions(db, readable, membership.member.userId)
+  const reports = await withFilesAndReactions(db, readable, membership.member.userId)
   const blank = { recId: '0', createDate: '', tempFiles: [], replyList: [], zanList: [], ifZan: 'N' as const }
   return periods.map(({ reptDate, endDate }) => {
     const isWritten = written.some((report) => report.reptDate === reptDate)
@@ -115,7 +119,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
     .from(teamMember)
     .where(and(eq(teamMember.teamId, teamId), inArray(teamMember.userId, [...copyToIds, toUserId ?? '0'])))
   const found = await selectReports(db).where(eq(workReport.recId, recId))
-  const [whole] = await withReactions(db, found, userId)
+  const [whole] = await withFilesAndReactions(db, found, userId)
   const isCreator = report.creatorId === userId
   return {
     ...whole!,
@@ -141,7 +145,7 @@ async function withFieldNames(db: Database, values: WorkReport['dataList']) {
 }
 
 /** How many reports were written on a day, and how many members owe that day's daily report. */
-export async function countReports(db: Database, teamId: string, day: string) {
+export async function reportCountsOfDay(db: Database, teamId: string, day: string) {
   const ofTeam = eq(workReport.teamId, teamId)
   const { reptDate } = reportPeriod('日报', day)
   const isOfDay = and(ofTeam, eq(workReport.reptType, '日报'), eq(workReport.reptDate, reptDate))
@@ -165,7 +169,7 @@ export const teamReportItems = (db: Database, teamId: string) =>
     .orderBy(asc(workReportItem.position))
 
 /** The active members who are notified of a report, as its author has chosen. */
-export async function recipientsOf(db: Database, { teamId, creatorId, toUserId, copyToUserIds, push }: WorkReport) {
+export async function userIdsToNotify(db: Database, { teamId, creatorId, toUserId, copyToUserIds, push }: WorkReport) {
   if (push === 'NONE') return []
   const copyTo = push === 'TO_COPYTO' ? copyToUserIds.split(',') : []
   const told = copyTo.includes('all')

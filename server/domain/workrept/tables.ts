@@ -50,7 +50,7 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
 }
 
 /** Shows for which periods each member has reported. Members with the most reports come first. */
-export async function tableOfReports(db: Database, membership: Membership, asked: Asked): Promise<Table> {
+export async function tableOfReportedPeriods(db: Database, membership: Membership, asked: Asked): Promise<Table> {
   const { members, columns } = await readReports(db, membership, asked)
   const list = members.map(({ userName, reports }) => {
     const cells = columns.map(({ reptDate, title }) => [title, reptDate in reports ? 'Y' : 'N'])

@@ -7,4 +7,4 @@ export type Account = ObjOf<'/acct/ac/getList'>['list'][number]
 export const loadChart = (teamId: string) => loadAll((paging) => request('/acct/ac/getList', { teamId, ...paging }))
 
 /** How far an account is below the first level. */
-export const levelOf = ({ path }: { path: string }) => path.split('-').length - 2
+export const depthOf = ({ path }: { path: string }) => path.split('-').length - 2

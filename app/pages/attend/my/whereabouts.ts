@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { findPosition, mayLocate, openLocationSettings, type Position } from '@/app/phone/location'
-import { findWifi, type WifiObstacle } from '@/app/phone/wifi'
+import { findWifiOrObstacle, type WifiObstacle } from '@/app/phone/wifi'
 import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
@@ -64,7 +64,7 @@ export function useClockingLocation() {
   }
 
   async function findNetwork(names: string): Promise<void> {
-    const wifi = await findWifi()
+    const wifi = await findWifiOrObstacle()
     if (!isHere()) return
     if (typeof wifi === 'string') return overcome(wifi, names)
     if (!names.split(',').includes(wifi.ssid)) return tellAndLeave(`当前WIFI(${wifi.ssid})不是打卡点`)

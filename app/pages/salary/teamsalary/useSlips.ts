@@ -1,5 +1,12 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
-import { columnsOfTable, matchNames, readPayLines, type PayColumns, type PayLine, type PaySheet } from '@/rules/salary'
+import {
+  titlesInsideTable,
+  matchNames,
+  readPayLines,
+  type PayColumns,
+  type PayLine,
+  type PaySheet,
+} from '@/rules/salary'
 
 /** Slips made from a pay sheet: whose they are, and which rows and columns the office leaves out. */
 export function useSlips(
@@ -50,7 +57,7 @@ export function useSlips(
   })
   const ticked = computed(() => {
     const { userNameField, payAmtField } = named()
-    const certain = columnsOfTable(sheet(), named())
+    const certain = titlesInsideTable(sheet(), named())
     const isTicked = (title: string) =>
       title === userNameField || title === payAmtField || (chosenColumns.get(title) ?? certain.has(title))
     return new Set([...columns.value.keys()].filter(isTicked))
