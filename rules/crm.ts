@@ -66,7 +66,7 @@ export const builtInFieldSettings = {
 export const actTypes = ['打电话', '发微信', '拜访', '发邮件', '其它'] as const
 export type ActType = (typeof actTypes)[number]
 /**
- * Types in the menu for quick follow-ups, which says "其他" instead of "其它". `actTypeOf` returns the type to store.
+ * Types in the menu for quick follow-ups, which says "其他" instead of "其它". `toActType` returns the type to store.
  */
 export const quickActTypes = ['打电话', '发微信', '拜访', '发邮件', '其他'] as const
 export const toActType = (name: string) => (name === '其他' ? '其它' : name)

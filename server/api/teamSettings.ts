@@ -11,7 +11,7 @@ import { team as teams } from '../tables/teams'
 
 /**
  * Endpoints that change a team's settings, by path. Each product's settings are defined in products/, and
- * `settingChanges` lists the paths.
+ * `settingChangesByPath` lists the paths.
  */
 export const byPath: Record<string, Endpoint> = Object.fromEntries(
   Object.values(products).flatMap((product) =>

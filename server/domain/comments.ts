@@ -29,12 +29,12 @@ const maxLookedAt = 20_000
 /** For endpoints that return the comments on one document: `beforeReplyId` asks for those older than this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
 
-/** SQL for a comment's text, shortened to 200 characters once `maxCommentBytes` are used up (`isFull`). */
+/** SQL for a comment's text, shortened to 200 characters once `maxCommentBytesPerCall` are used up (`isFull`). */
 export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
- * The newest comments on each of these documents, oldest first. All documents together get at most `maxCommentBytes` of
+ * The newest comments on each of these documents, oldest first. All documents together get at most `maxCommentBytesPerCall` of
  * comments. Once these are used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
@@ -72,7 +72,7 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
 
 /**
  * Chooses the comments without reading their texts. Every document gets its newest comment before any gets a second,
- * until `maxCommentBytes` are used up.
+ * until `maxCommentBytesPerCall` are used up.
  */
 function newestOn(docIds: readonly string[], beforeReplyId?: string) {
   const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))

@@ -1,5 +1,5 @@
 /**
- * Reads the state of applications. Join `flows(db)` to the product's own table of applications, filter lists by
+ * Reads the state of applications. Join `flowSubquery(db)` to the product's own table of applications, filter lists by
  * `isFlowOf`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
  */
 

@@ -2,7 +2,7 @@
  * Takes an application through its approvers, in whatever product. The product saves the application in a table of its
  * own and passes its id to these functions, each within a command:
  *
- * - `saveFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
+ * - `saveOrSubmitFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
  * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open, or the administrator when that
  *   approver has left the team;
  * - `removeFlow` when the record is deleted.
