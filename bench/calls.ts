@@ -82,6 +82,7 @@ const bookCalls = [
   },
 ]
 
+/** Calls that `compareWithBareSql` measures, in a company with three years of records. */
 export const measuredCalls: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
   { name: 'home, 500 teams', path: '/center/userTeam/getJoinedTeamListByCo2' },

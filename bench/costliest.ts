@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { refuseOversized } from '../server/calls/defaultLimits'
 import { sampleBody, sampleValue, type SampleTeam } from '../server/testing/sampleCalls'
 
-/** Largest size of one value, in bytes: the server refuses request bodies over 1 MB. */
+/** Size up to which request bodies are filled, in bytes: the server refuses those over 1 MB. */
 export const maxBodyBytes = 950_000
 
 /**

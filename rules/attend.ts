@@ -1,6 +1,10 @@
 import { previousDay } from './dates'
 
 export const leaveTypes = ['年假', '事假', '病假', '调休', '婚假', '产假', '陪产假', '其它'] as const
+/**
+ * Types of attendance applications. In names, "buka" stands for all of them, not only for a forgotten clock-in or
+ * clock-out ("补卡").
+ */
 export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
 export type BukaType = (typeof bukaTypes)[number]
 const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
@@ -8,6 +12,10 @@ const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(wor
 /** Stored instead of a time such as "09:00" if members may clock in or out whenever they like. */
 export const noFixedTime = '无'
 
+/**
+ * Codes in requests and replies for where an application starts or ends. Teams that clock twice a day use "am" and "pm"
+ * for the halves of the day. The others use all four, one for each clock-in and clock-out.
+ */
 export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
 export type SlotCode = (typeof slotCodes)[number]
 

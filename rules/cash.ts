@@ -18,7 +18,10 @@ export function mayChangeCashRecord(
 
 export const mayAddCashRecords = (role?: string) => role === '管理员' || role === '操作员'
 
-/** Merges all rows beyond the tenth into one, "其他". Its amount is the total less the first ten. */
+/**
+ * Merges all rows beyond the tenth into one, "其他". Its amount is the total less the first ten. The rows must be
+ * sorted already, the largest first.
+ */
 export function topTenAndOthers<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
   if (rows.length <= 10) return rows
   const largest = rows.slice(0, 10)

@@ -37,10 +37,12 @@ export function weekdayName(date: string) {
   return weekdayNames[dayjs(date).day()]
 }
 
+/** First day of the month that is `offset` months after that of `day`; by default, of this month. */
 export function monthStart(offset = 0, day = today()) {
   return dayjs(day).startOf('month').add(offset, 'month').format(dateFormat)
 }
 
+/** Last day of the month that is `offset` months after that of `day`; by default, of this month. */
 export function monthEnd(offset = 0, day = today()) {
   return dayjs(monthStart(offset, day)).endOf('month').format(dateFormat)
 }

@@ -9,8 +9,8 @@ export const withPlainDigits = (text: string) =>
     .replace(fullWidthDigits, (digit) => String.fromCharCode(digit.charCodeAt(0) - '０'.charCodeAt(0) + 48))
 
 /**
- * Parses a typed or copied phone number; a mobile number becomes its eleven digits. Other texts, such as a landline
- * number with an extension, keep their blanks and hyphens.
+ * Tidies a typed or copied phone number; a mobile number becomes its eleven digits. Refuses nothing: other texts, such
+ * as a landline number with an extension, keep their blanks and hyphens.
  */
 export function parsePhone(typed: string) {
   const text = withPlainDigits(typed).trim()

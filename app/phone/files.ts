@@ -109,6 +109,7 @@ async function download(address: string, name?: string) {
   Object.assign(document.createElement('a'), { href: address, target: '_blank', rel: 'noopener' }).click()
 }
 
+/** Copies a text to the clipboard. Returns whether that succeeded; `copyAndTell` also tells the person. */
 export async function copyText(text: string) {
   try {
     if (isPhoneApp) {

@@ -222,8 +222,8 @@ export function refreshIfOutcomeUnknown(error: unknown) {
 
 let isQuiet = false
 /**
- * True while `refreshQuietly` sends requests. If they fail for lack of a connection, the page stays as it is and no
- * message appears.
+ * True only while `refreshQuietly` starts the page's requests: read it before the first `await`. If these requests fail
+ * for lack of a connection, the page stays as it is and no message appears.
  */
 export const isRefreshingQuietly = () => isQuiet
 

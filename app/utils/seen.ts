@@ -42,6 +42,7 @@ export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
   if (ownChanges.length > 100) ownChanges.shift()
 }
 
+/** Newest state of the database that a reply has named; undefined before the first reply. */
 export const newestState = () => newest
 
 /**

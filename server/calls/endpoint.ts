@@ -176,7 +176,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
 
 /**
  * A command that is safe to repeat because it only sets values: if the form was changed after a lost reply, the app
- * saves it again without a question.
+ * saves it again without a question. Like every command, it refuses to overwrite changes of others that the caller
+ * hasn't seen.
  */
 export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { writesOver: true })
 

@@ -77,6 +77,7 @@ export const mobile = v.pipe(
 export const richText = (label: string) =>
   v.optional(v.pipe(v.string(`${label}不正确`), v.maxLength(100_000, `${label}太长`), v.transform(cleanHtml)), '')
 
+/** "Y" or "N", as the database holds it. */
 export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
 /** For filters by a yes/no column: "" finds both. */
 export const yesNoOrBoth = v.optional(v.picklist(['Y', 'N', ''], '请选择是或否'), '')
@@ -161,7 +162,10 @@ export const decimalFromZero = (label: string, decimals = 4, example?: string) =
     v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
   )
 
-/** A number that a phone or another program has computed: digits beyond `decimals` are rounded, not refused. */
+/**
+ * Rounds a number that a phone or another program has computed, so that digits beyond `decimals` aren't refused. Text
+ * that isn't a number passes unchanged: put `decimal` after it.
+ */
 export const rounded = (label: string, decimals = 4) =>
   v.pipe(
     v.union([v.string(), v.number()], `请输入${label}`),

@@ -107,6 +107,7 @@ export interface TeamGuard extends Guard<{ teamId: typeof id }, Membership> {
 }
 
 export const isAdministrator = ({ team, member }: Membership) => team.adminId === member.userId
+/** True for the administrator, and for members with the role "主管". */
 export const isSupervisor = (membership: Membership) => isAdministrator(membership) || membership.member.role === '主管'
 
 export const anyMember = membersWho('member', () => true)

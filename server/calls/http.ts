@@ -37,6 +37,7 @@ const phoneOrigins = ['https://localhost', 'capacitor://localhost']
 
 export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
 
+/** Creates the Hono application that answers all requests. It doesn't listen on a port itself. */
 export function createServer({ db, secret }: ServerData) {
   setOwnSecret(secret)
   const server: Server = new Hono()
@@ -231,6 +232,7 @@ const isEndless = (value: object, levels = 50): boolean =>
 const asStorable = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value
 
+/** Returns the function that answers the requests of Node's HTTP server. */
 export const serverListener = (data: ServerData) => getRequestListener(createServer(data).fetch)
 
 /** For `npm run dev`: true for requests to this server, false for those that Vite answers. */

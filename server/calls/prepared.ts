@@ -1,8 +1,8 @@
 import type { Database } from '../database'
 
 /**
- * Builds the SQL of a frequent query only once for each database handle. A transaction has a handle of its own, and
- * builds it again.
+ * Returns a function that gives the query for a database handle; the caller executes it. The SQL of a frequent query is
+ * built only once for each handle. A transaction has a handle of its own, and builds it again.
  */
 export function preparedQuery<Query>(build: (db: Database) => Query) {
   const ready = new WeakMap<Database, Query>()

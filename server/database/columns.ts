@@ -5,7 +5,7 @@ import { settings } from '../settings'
 /** One sequence for all tables: an id that is sent to the wrong endpoint finds no record there. */
 export const recordIdSequence = pgSequence('record_ids', { startWith: 100100 })
 
-/** Ids are texts in code and on the wire, so that 7 and "7" are never two things. */
+/** A column for an id. Ids are texts in code and on the wire, so that 7 and "7" are never two things. */
 export const id = customType<{ data: string; driverData: string | number }>({
   dataType: () => 'bigint',
   fromDriver: String,
@@ -64,4 +64,5 @@ export const writtenAt = () =>
 export const day = () => date({ mode: 'string' })
 
 export type YesNo = 'Y' | 'N'
+/** A column for "Y" or "N", as text. */
 export const yesNo = (initially: YesNo) => text().$type<YesNo>().notNull().default(initially)

@@ -15,6 +15,7 @@ export interface DatabaseLocation {
   mayBegin?: boolean
 }
 
+/** Opens the database at `location`, by default the one in the settings, and applies missing migrations. */
 export async function openDatabase(location: DatabaseLocation = {}) {
   const { url = settings.databaseUrl, folder = settings.dataFolder, mayBegin = true } = location
   const nothingThere = () =>

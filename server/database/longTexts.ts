@@ -11,8 +11,8 @@ const rowsAtOnce = 20_000
 const [atFirst, later] = [80, 20]
 
 /**
- * Searches long texts in several short queries, so that other calls needn't wait. `among` selects the rows to search,
- * and `key` is their primary key. Returns a condition for those that match.
+ * Returns a condition for the rows whose long texts match. Searches them in several short queries, so that other calls
+ * needn't wait. `among` selects the rows to search, and `key` is their primary key.
  */
 export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
   /**

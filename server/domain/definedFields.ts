@@ -30,6 +30,7 @@ export const fieldDefinitionsSchema = <const Type extends string, Rest extends v
     v.maxLength(100, '内容项不能超过100个'),
   )
 
+/** Gives a new field an id. Refuses a field that offers a choice but has no options. */
 export function withId<Field extends DefinedField>(field: Field): Field {
   if (hasOptions(field) && !field.fieldData) refuse(`请设置“${field.fieldName}”的选项`)
   return { ...field, fieldId: field.fieldId || randomSecretId() }

@@ -127,6 +127,7 @@ export async function refuseSamplePeople(db: Database, team: Team, userIds: read
   }
 }
 
+/** Column values for a member's name: the name itself, and the initials by which lists are sorted. */
 export const withInitials = (userName: string) => ({ userName, yjm: initialsOf(userName) })
 
 /** Adds today, in the team's time zone, to the days on which the member left or came back. */

@@ -74,6 +74,7 @@ export async function tryCode(db: Database, userId: string, mobile: string, code
 export const recordProof = (db: Database, userId: string, mobile: string) =>
   db.insert(smsCode).values({ userId, mobile, codeHash: '', provenAt: sql`localtimestamp` })
 
+/** Whether this person has proved that this phone number is theirs. */
 export async function hasVerifiedMobile(db: Database, userId: string, mobile: string) {
   const [proof] = await db
     .select({ codeId: smsCode.codeId })

@@ -21,6 +21,7 @@ import { logFailure } from '../log'
 
 export const maxFileSize = 200_000_000
 
+/** True if uploaded files are on this server's own disk, not in object storage. */
 export const isStoredHere = () => !settings.storage.host
 
 /**

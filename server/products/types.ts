@@ -35,6 +35,7 @@ export interface DocumentKind<Row = any> {
   groups?: Record<string, (db: Database, document: Row) => Promise<string[]>>
 }
 
+/** Creates a `DocumentKind`. TypeScript checks that its id and functions fit the table. */
 export const documentKind = <T extends PgTable>(
   table: T,
   id: string & keyof InferSelectModel<T>,

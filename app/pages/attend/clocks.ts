@@ -28,6 +28,7 @@ export type Slot = (typeof clockSlots)[number]
 export const clockLabels = { in: '上班', out: '下班' } as const
 export const capitalizedWays = { in: 'In', out: 'Out' } as const
 
+/** A team's slots for clocking in, or for clocking out: one, or two if members clock four times a day. */
 export const clockSlotsOf = (way: Slot['way'], isFourTimes: boolean) =>
   clockSlots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
 

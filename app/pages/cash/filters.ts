@@ -36,6 +36,7 @@ export const cashFilters: readonly Filter<typeof noFilters>[] = [
   },
 ]
 
+/** Month of a date, such as "2024-03"; the current month if the date is empty. */
 export const monthOf = (date: string) => (date || today()).slice(0, 7)
 
 /** A whole month as a period, named "本月" or "上月" if it is that. */

@@ -26,6 +26,7 @@ export async function lockBooks(db: Database, teamId: string) {
 export const setOpenPeriod = (db: Database, teamId: string, nowPeriod: string) =>
   changeSettings(db, { teamId }, { nowPeriod, nowPeriodDateYM: formatDate(firstDayOf(nowPeriod), 'YYYY年M月') })
 
+/** Sets the first month of a team's books, and opens it. `addFirstAccounts` adds the accounts. */
 export async function startBooks(db: Database, teamId: string, startPeriod: string) {
   await changeSettings(db, { teamId }, { startPeriod })
   await setOpenPeriod(db, teamId, startPeriod)
@@ -71,7 +72,7 @@ export const isWithinAccount = (number: SQLWrapper, teamId: string, acId: string
   sql`${number} in (select ac_id from acct_account account
     where account.team_id = ${teamId} and ${acId} = any(string_to_array(account.path, '-')))`
 
-/** "N" for an account that has sub-accounts: vouchers can only use the sub-accounts. */
+/** SQL for "Y" if vouchers can use the account, or "N" if it has sub-accounts: vouchers can only use those. */
 export const ifCanVoucher = sql<'Y' | 'N'>`case when exists (
   select from acct_account below where below.team_id = acct_account.team_id and below.p_id = acct_account.ac_id
 ) then 'N' else 'Y' end`

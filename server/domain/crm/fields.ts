@@ -86,6 +86,10 @@ export const fieldChoice = {
 }
 type FieldChoice = { [Name in keyof typeof fieldChoice]: v.InferOutput<(typeof fieldChoice)[Name]> }
 
+/**
+ * Saves which fields leads or customers have. If the person must first say whether options were renamed or replaced,
+ * saves nothing and returns that question.
+ */
 export async function saveFields(
   db: Database,
   { teamId }: Team,

@@ -218,6 +218,10 @@ type Outcome = Identity & { cusId?: string }
 const repeated = (repeat: Identity, kind: RecordKind) =>
   new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
 
+/**
+ * Returns a question with the sent values that another lead (or customer) already has, or an empty answer if there are
+ * none.
+ */
 export async function askAboutDuplicate(db: Database, team: Team, kind: RecordKind, sent: Identity) {
   const repeat = await findDuplicateValues(db, team, kind, sent)
   return repeat ? repeated(repeat, kind) : new Answer<Outcome>({})
@@ -230,6 +234,10 @@ interface Origin {
   agentId?: string
 }
 
+/**
+ * Saves a new lead or customer and returns its id. If another one has the same number, name or phone, saves nothing and
+ * returns a question, unless the form has `ifCheckRepeat` "N".
+ */
 export async function createRecord(db: Database, team: Team, kind: RecordKind, form: Form, origin: Origin) {
   if (!form.cusName) refuse('请输入名称', 'cusName')
   if (kind === 'cus' && !form.cusNo) refuse('请输入编号', 'cusNo')
@@ -249,6 +257,7 @@ export async function createRecord(db: Database, team: Team, kind: RecordKind, f
   return saved<Outcome>(created!)
 }
 
+/** Saves changes of a lead or customer. Like `createRecord`, it may return a question instead. */
 export async function updateRecord(db: Database, team: Team, record: CrmRecord, form: Form) {
   const kind = recordKindOf(record)
   const changed = Object.fromEntries(

@@ -192,8 +192,10 @@ async function byMonth(db: Database, membership: Membership, figures: readonly F
   }))
 }
 
+/** How many leads and customers each member has entered in each month of a year. */
 export const entriesByMonth = async (db: Database, membership: Membership, year: number) =>
   byMonth(db, membership, await countEntries(db, membership, daysOf(year), true))
+/** Amount of each member's deals in each month of a year. */
 export const dealsByMonth = async (db: Database, membership: Membership, year: number) =>
   byMonth(db, membership, await sumDeals(db, membership, daysOf(year), monthOf(crmDeal.recDate)))
 

@@ -38,7 +38,10 @@ function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: bo
 export const rootsWithRight = (right: CabinetRight, { team, member }: Membership) =>
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
-/** Finds who is notified of an upload: the root's owner or all who may open the file, but never the uploader. */
+/**
+ * Finds who is notified of an upload: the root's owner or all who may open the file, but never the uploader. Also
+ * returns the root's name for the notice.
+ */
 export async function uploadNoticeRecipients(db: Database, { team, member }: Membership, rootId: string) {
   const { userId, role, teamId } = teamMember
   const { noticeAfterUpload, ownerId } = cabinetRoot

@@ -16,6 +16,7 @@ import { flow, flowCopy, flowStep } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { team as teams, teamMember } from '../../tables/teams'
 
+/** Condition for the steps of an application's current round. Saving or recalling it starts a new round. */
 export const isInCurrentRound = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
 /** A forwarded step and its successor share a position; the forwarded one has the lower id. */
 export const stepOrder = [asc(flowStep.position), asc(flowStep.stepId)]

@@ -27,7 +27,10 @@ export function usePoints(team: Team) {
 }
 export type ClockPlace = NonNullable<Team['team']['gpsList']>[number]
 
-/** Returns the points without one of them. Refuses to remove the last one, since nobody could clock any more. */
+/**
+ * Returns the points without one of them. If it is the last one, says that it must stay, since nobody could clock any
+ * more, and returns undefined.
+ */
 export function withoutPointUnlessLast<Point>(points: readonly Point[], index: number, kind: 'WIFI' | 'GPS') {
   if (points.length > 1) return points.toSpliced(index, 1)
   tell(`至少需要保留一个${kind}打卡点`)

@@ -8,7 +8,7 @@ import {
   type PaySheet,
 } from '@/rules/salary'
 
-/** Slips made from a pay sheet: whose they are, and which rows and columns the office leaves out. */
+/** Payslips to be uploaded from a pay sheet: whose they are, and which rows and columns the office leaves out. */
 export function useSlips(
   sheet: () => PaySheet,
   named: () => PayColumns,
