@@ -4,11 +4,11 @@ import Components from 'unplugin-vue-components/vite'
 import { defineConfig } from 'vite'
 import VueRouter from 'vue-router/vite'
 import { existsSync, readdirSync } from 'node:fs'
-import { limitToProducts } from './scripts/family-routes.ts'
+import { limitRouteToProducts } from './scripts/family-routes.ts'
 import { polyfills } from './scripts/polyfills.ts'
 import { completeLicenses, licenseFile } from './scripts/licenses.ts'
 import { oldestBrowsers } from './scripts/oldestPhones.mjs'
-import { pagesByFolder } from './scripts/pages-by-folder.ts'
+import { bundlePagesByFolder } from './scripts/pages-by-folder.ts'
 import { serveApi } from './scripts/serve-api.ts'
 import { usedIcons } from './scripts/used-icons.ts'
 
@@ -26,9 +26,9 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
       exclude: ['**/[A-Z]*.vue', ...(command === 'build' ? ['app/pages/components/**'] : [])],
       dts: false,
       caseSensitive: true,
-      extendRoute: limitToProducts,
+      extendRoute: limitRouteToProducts,
     }),
-    pagesByFolder(),
+    bundlePagesByFolder(),
     // Pictures with addresses such as /lanhe/… come from the server and aren't bundled.
     // Removes comments from templates: a comment beside a component's only element would keep the element from getting
     // the class that the parent sets on the component.

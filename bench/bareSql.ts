@@ -2,7 +2,7 @@ import type { PGlite } from '@electric-sql/pglite'
 import { randomBytes } from 'node:crypto'
 import { measuredCalls, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany, type Statement } from './company'
-import { printMeasurements } from './progress'
+import { measureAndPrint } from './progress'
 
 const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
 
@@ -15,7 +15,7 @@ export async function compareWithBareSql(wanted: string) {
   const company = await openCompany({ documents, days: 1000, standing: documents })
   const measured = measuredCalls.filter(({ name }) => name.includes(wanted))
   const columns = ['requests/s', 'bare SQL/s', 'ratio', 'statements']
-  await printMeasurements('', columns, measured, (call) => measure(company, call))
+  await measureAndPrint('', columns, measured, (call) => measure(company, call))
   await company.close()
 }
 

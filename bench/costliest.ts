@@ -36,7 +36,7 @@ export const sizeOf = (value: unknown) => Buffer.byteLength(JSON.stringify(value
 const fewBytes = 1000
 
 /** Yields the usual request body, then one with the widest range: the earliest start date, the latest end date… */
-export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unknown>) {
+export function* usualAndWidestBodies(fields: v.ObjectEntries, usual: Record<string, unknown>) {
   yield { body: usual, what: 'usual' }
   const widest = Object.entries(fields).flatMap(([name, field]) => {
     const limit = (/^start/.test(name) ? earliest : latest).find((value) => v.is(field, value))
@@ -48,9 +48,9 @@ export function* usualBodies(fields: v.ObjectEntries, usual: Record<string, unkn
   if ('page' in fields) yield { body: { ...body, page: 1 }, what: 'widest, first page' }
 }
 
-/** Yields the bodies of `usualBodies`, then bodies in which one field is as large as possible. */
+/** Yields the bodies of `usualAndWidestBodies`, then bodies in which one field is as large as possible. */
 export function* costliestBodies(fields: v.ObjectEntries, usual: Record<string, unknown>, team: SampleTeam) {
-  yield* usualBodies(fields, usual)
+  yield* usualAndWidestBodies(fields, usual)
   for (const [name, field] of Object.entries(fields)) {
     for (const accepts of [isTaken, isRead]) {
       for (const { value, what } of largest(name, field, team, accepts)) {

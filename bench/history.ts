@@ -2,7 +2,7 @@ import { startPostgres, createDatabase } from '../scripts/postgres.mjs'
 import { findPostgres } from '../scripts/findPostgres.mjs'
 import { dailyCalls, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany } from './company'
-import { printMeasurements } from './progress'
+import { measureAndPrint } from './progress'
 
 /** Number of documents that the company writes in a year, and of records that it has from the start, such as goods. */
 const [documents, standing] = isTrial ? [100, 100] : [10_000, 100_000]
@@ -29,7 +29,7 @@ async function compareOn(database: string, calls: readonly MeasuredCall[], make:
     return openCompany(filling, await make(`years_${years}`))
   }
   const [young, old] = [await open(1), await open(10)]
-  await printMeasurements(database, ['ms after 1 year', 'after 10 years', 'ratio', ''], calls, async (call) => {
+  await measureAndPrint(database, ['ms after 1 year', 'after 10 years', 'ratio', ''], calls, async (call) => {
     const times = { young: [] as number[], old: [] as number[] }
     // Measures both companies alternately, so that a busy moment of the machine affects both.
     for (const _ of Array(isTrial ? 1 : 15)) {

@@ -18,7 +18,7 @@ const limits = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
  * Returns a function that repeats a call with large records up to these limits: about what one person can store in an
  * hour.
  */
-export function recordFiller(client: PGlite) {
+export function createDatabaseFiller(client: PGlite) {
   let stored = 0
   const logger = {
     logQuery(_text: string, values: unknown[]) {

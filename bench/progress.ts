@@ -4,7 +4,7 @@ type Figures = readonly (string | number)[]
  * Measures one item after the other and prints a table: each item's name when it begins, its figures when they are
  * known.
  */
-export async function printMeasurements<Item extends { name: string }>(
+export async function measureAndPrint<Item extends { name: string }>(
   title: string,
   columns: readonly string[],
   items: readonly Item[],

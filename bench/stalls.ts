@@ -28,9 +28,9 @@ import { apprFormVersion } from '../server/tables/appr'
 import { crmField } from '../server/tables/crm'
 import { customForm } from '../server/tables/form'
 import { isTrial } from './company'
-import { costliestBodies, usualBodies } from './costliest'
-import { recordFiller } from './largestRecords'
-import { printMeasurements } from './progress'
+import { costliestBodies, usualAndWidestBodies } from './costliest'
+import { createDatabaseFiller } from './largestRecords'
+import { measureAndPrint } from './progress'
 
 const shown = 30
 
@@ -71,7 +71,7 @@ type Measured = FoundEndpoint & { name: string }
 /** Measures calls with the largest bodies that the server reads. */
 async function findHostileBodies(server: Server, measured: readonly Measured[]) {
   const results = new Results()
-  await printMeasurements('sent', ['ms waited', 'MB'], measured, async (one) => {
+  await measureAndPrint('sent', ['ms waited', 'MB'], measured, async (one) => {
     const { guard, fields } = one.endpoint
     const team = teamOf(one)
     const usual = await prepareCall(server.db, one, team)
@@ -107,14 +107,16 @@ async function findLargeRecords(server: Server, measured: readonly Measured[]) {
     }
     if (!readers.length) continue
     await setFieldType(server.db, '单行框')
-    await printMeasurements(`${projectId} stored`, ['MB'], calls, async (one) => [
+    await measureAndPrint(`${projectId} stored`, ['MB'], calls, async (one) => [
       ((await server.fill(one, team)) / 1_000_000).toFixed(1),
     ])
     await server.vacuum()
-    await printMeasurements(`${projectId} read`, ['ms waited', 'MB'], readers, async (one) => {
+    await measureAndPrint(`${projectId} read`, ['ms waited', 'MB'], readers, async (one) => {
       const { guard, fields } = one.endpoint
       const usual = await prepareCall(server.db, one, team)
-      return results.add(one, usualBodies({ ...guard.fields, ...fields }, usual), (body) => server.measure(one, body))
+      return results.add(one, usualAndWidestBodies({ ...guard.fields, ...fields }, usual), (body) =>
+        server.measure(one, body),
+      )
     })
     await server.restore()
     await server.vacuum()
@@ -194,7 +196,7 @@ async function openServer() {
 
   return {
     db,
-    fill: recordFiller(client),
+    fill: createDatabaseFiller(client),
     restore,
     /** Updates the database's statistics, as the server does regularly. */
     vacuum: () => client.exec('vacuum analyze'),

@@ -7,9 +7,9 @@ import { afterAll } from 'vitest'
 import { findChromium } from '../scripts/findProgram.mjs'
 import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
-import { launchServer } from './launch'
+import { startServerProcess } from './launch'
 import { stepTimeout } from './stepTimeout'
-import { findUnknownFields } from './unknownFields'
+import { findIgnoredFields } from './unknownFields'
 
 const started: (() => unknown)[] = []
 const faults: string[] = []
@@ -26,7 +26,7 @@ export async function startServer(settings: Record<string, string> = {}) {
   const port = await freePort()
   const address = `http://127.0.0.1:${port}`
   started.push(() => rmSync(folder, { recursive: true }))
-  let running = await launchServer(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
+  let running = await startServerProcess(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
   async function stop(signal: NodeJS.Signals = 'SIGTERM') {
     if (running.exitCode !== null || running.signalCode) return
     running.kill(signal)
@@ -38,7 +38,7 @@ export async function startServer(settings: Record<string, string> = {}) {
     address,
     folder,
     async start() {
-      running = await launchServer(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
+      running = await startServerProcess(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
     },
     stop,
     /** Sends a POST request without a browser, and returns the parsed reply. */
@@ -66,7 +66,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   })
   context.setDefaultTimeout(stepTimeout)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
-  context.on('response', (reply) => faults.push(...findUnknownFields(reply)))
+  context.on('response', (reply) => faults.push(...findIgnoredFields(reply)))
   // The app ignores the second of two quick taps unless there was input in between. Tests click faster than people, so
   // each mouse click also sends an `input` event. Touches don't: `doubleTap` needs the app's normal behaviour.
   await context.addInitScript(() =>

@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { beforeAll, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startServer } from './app'
-import { launchServer } from './launch'
+import { startServerProcess } from './launch'
 
 let server: Awaited<ReturnType<typeof startServer>>
 beforeAll(async () => {
@@ -29,7 +29,7 @@ test('a server that is killed while it writes loses nothing that it had confirme
 
 test('a second server refuses to open the data folder of the first, and says why', async () => {
   const elsewhere = { TMPDIR: server.folder }
-  await expect(launchServer(server.folder, await freePort(), elsewhere)).rejects.toThrow(
+  await expect(startServerProcess(server.folder, await freePort(), elsewhere)).rejects.toThrow(
     '另一个服务进程正在使用数据目录',
   )
   expect((await server.post('/center/login/loginByDemo')).state).toBe('success')
@@ -37,7 +37,7 @@ test('a second server refuses to open the data folder of the first, and says why
 
 test('stopping npm stops the server, which closes its data folder first', async () => {
   await server.stop()
-  const npm = await launchServer(server.folder, await freePort(), {}, ['npm', 'start'])
+  const npm = await startServerProcess(server.folder, await freePort(), {}, ['npm', 'start'])
   npm.kill('SIGTERM')
   await once(npm, 'exit')
   await server.start()

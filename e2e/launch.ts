@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 
 /** Starts the built server and returns its process once it accepts requests. If it ends before, throws its output. */
-export async function launchServer(
+export async function startServerProcess(
   folder: string,
   port: number,
   settings: Record<string, string> = {},

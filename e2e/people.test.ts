@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
-import { joinedTeams } from './samples'
+import { findJoinedTeams } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let owner: Phone
@@ -60,7 +60,7 @@ test.each([
   'somebody who joins $projectId, admitted $way, can be disabled, comes back with the same rights and leaves',
   async (product) => {
     const { projectId, name, isTrustedAtOnce } = product
-    const teams = await joinedTeams((path) => ask(owner, path, {}))
+    const teams = await findJoinedTeams((path) => ask(owner, path, {}))
     const { teamId, teamName } = teams.find((team) => team.projectId === projectId)!
 
     const roster = `/${projectId}/user/main?teamId=${teamId}`

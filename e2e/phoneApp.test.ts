@@ -5,12 +5,12 @@ import { promisify } from 'node:util'
 import { beforeAll, expect, test } from 'vitest'
 import { packUpdate, findOrCreatePublicKey } from '../scripts/signUpdate.mjs'
 import { startServer } from './app'
-import { installApp } from './installedApp'
-import { joinedTeams } from './samples'
+import { startInstalledApp } from './installedApp'
+import { findJoinedTeams } from './samples'
 
 const site = 'https://dizi.example.com'
 let server: Awaited<ReturnType<typeof startServer>>
-let phone: Awaited<ReturnType<typeof installApp>>
+let phone: Awaited<ReturnType<typeof startInstalledApp>>
 let key: string
 
 beforeAll(async () => {
@@ -25,7 +25,7 @@ beforeAll(async () => {
   await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
     env: { ...process.env, DATA_DIR: server.folder, PUBLIC_URL: site, UPDATE_KEY: key },
   })
-  phone = await installApp({
+  phone = await startInstalledApp({
     folder: 'dist/phone',
     version: '20200618',
     publicKey: known,
@@ -166,7 +166,7 @@ test('an update without a valid version isn’t offered, and a missing package i
 /** Returns the demo account's team of a product, and a session. */
 async function findTeam(product: string) {
   const { sessionId } = await server.post('/center/login/loginByDemo')
-  const teams = await joinedTeams((path) => server.post(path, {}, sessionId))
+  const teams = await findJoinedTeams((path) => server.post(path, {}, sessionId))
   return { sessionId, ...teams.find(({ projectId }) => projectId === product)! }
 }
 

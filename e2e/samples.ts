@@ -5,7 +5,7 @@ type Team = Record<'projectId' | 'teamId' | 'teamName', string>
 type Ask = (path: string) => Promise<{ obj: { teamList: Team[] }[] }>
 
 /** Returns the teams of the person whose session `ask` uses. */
-export async function joinedTeams(ask: Ask) {
+export async function findJoinedTeams(ask: Ask) {
   const { obj: companies } = await ask('/center/userTeam/getJoinedTeamListByCo2')
   return companies.flatMap(({ teamList }) => teamList)
 }
@@ -32,7 +32,7 @@ export async function openSamples({ page }: Phone) {
     const reply = await page.request.post(path, { data, maxRetries: 10 })
     return reply.ok() ? reply.json() : {}
   }
-  const teams = await joinedTeams(ask)
+  const teams = await findJoinedTeams(ask)
   const teamOf = (product: string) => teams.find(({ projectId }) => projectId === product)?.teamId ?? ''
 
   async function findIn(product: string, list: string, isWanted: (row: Row) => boolean, asked = {}) {

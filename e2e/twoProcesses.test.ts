@@ -10,8 +10,8 @@ import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { freePort } from '../scripts/freePort.mjs'
 import { startPostgres } from '../scripts/postgres.mjs'
 import { findPostgres } from '../scripts/findPostgres.mjs'
-import { launchServer } from './launch'
-import { joinedTeams } from './samples'
+import { startServerProcess } from './launch'
+import { findJoinedTeams } from './samples'
 
 /** Speeds up the servers' timers: work that is due every ten minutes is done every half second. */
 const inAHurry = `const { setInterval } = globalThis
@@ -40,7 +40,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
     }
     const ports = [await freePort(), await freePort()]
     addresses = ports.map((port) => `http://127.0.0.1:${port}`)
-    processes = ports.map((port) => launchServer(folder, port, settings))
+    processes = ports.map((port) => startServerProcess(folder, port, settings))
     await Promise.all(processes)
     session = (await post('/center/login/loginByDemo')).sessionId
   })
@@ -64,7 +64,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
     return (await ask(path, { method: 'POST', headers, body: JSON.stringify(body) })).json()
   }
   const teamsOf = async (product: string) =>
-    (await joinedTeams(post)).filter(({ projectId }) => projectId === product).map(({ teamId }) => teamId)
+    (await findJoinedTeams(post)).filter(({ projectId }) => projectId === product).map(({ teamId }) => teamId)
 
   test('an upload permitted by one process is accepted by the other, and both serve the file', async () => {
     const [teamId] = await teamsOf('cash')

@@ -87,7 +87,7 @@ export const permitCatalogue = (product: Product) =>
     actList: Object.entries(permits).map(([id, name]) => ({ id, name })),
   }))
 
-export const allPermits = (product: Product) =>
+export const allPermitsOf = (product: Product) =>
   Object.values(product.permits?.catalogue ?? {}).flatMap((permits) => Object.keys(permits))
 
 /**
@@ -96,7 +96,7 @@ export const allPermits = (product: Product) =>
  * become one later.
  */
 export const newMemberPermits = (product: Product, role: string): readonly string[] =>
-  product.permits?.bindSupervisors && role === '主管' ? allPermits(product) : (product.permits?.initially ?? [])
+  product.permits?.bindSupervisors && role === '主管' ? allPermitsOf(product) : (product.permits?.initially ?? [])
 
 const commonTour: readonly TourPage[] = [
   { page: 'home/main', leadsOn: '下面将进入设置' },

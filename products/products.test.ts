@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { describe, expect, it } from 'vitest'
 import { families } from './families'
 import {
-  allPermits,
+  allPermitsOf,
   dependentFlags,
   isProduct,
   newMemberPermits,
@@ -55,7 +55,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
     for (const { field } of shown) expect(newTeamSettings(product)).toHaveProperty(field)
 
     const asked = product.tabs.flatMap(({ needs }) => (typeof needs === 'object' ? [needs.permit] : []))
-    const permits = allPermits(product)
+    const permits = allPermitsOf(product)
     unique(permits)
     expect(permits).toEqual(expect.arrayContaining([...asked, ...(product.permits?.initially ?? [])]))
   })
@@ -90,6 +90,6 @@ it('finds every switch that depends on another one, directly or indirectly', () 
 
 it('grants supervisors every permission only if they can’t do everything anyway', () => {
   const { acct, stock } = products
-  expect(newMemberPermits(acct!, '主管')).toEqual(allPermits(acct!))
+  expect(newMemberPermits(acct!, '主管')).toEqual(allPermitsOf(acct!))
   expect(newMemberPermits(stock!, '主管')).not.toContain('prod_del')
 })

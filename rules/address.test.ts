@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitAddress } from './address'
+import { parseReceiver } from './address'
 
 test.each([
   ['张三 13800138000 杭州市西湖区文三路1号', '张三', '13800138000', '杭州市西湖区文三路1号'],
@@ -11,4 +11,4 @@ test.each([
   ['杭州市文三路1号', '', '', '杭州市文三路1号'],
   ['13800138000', '', '13800138000', ''],
   ['', '', '', ''],
-])('%s', (pasted, name, mobile, address) => expect(splitAddress(pasted)).toEqual({ name, mobile, address }))
+])('%s', (pasted, name, mobile, address) => expect(parseReceiver(pasted)).toEqual({ name, mobile, address }))

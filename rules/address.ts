@@ -5,7 +5,7 @@ const telephoneNumber = /\d{3,4}-\d{7,8}|\d{7,12}/
 const labelsAndSeparators = /收货地址|地址|收货人|收件人|收货|邮编|电话|手机|号码|[：:；;，,。\s]/g
 
 /** Splits a text copied from a chat or an order into name, phone number and address. */
-export function splitAddress(pasted: string) {
+export function parseReceiver(pasted: string) {
   let rest = withPlainDigits(pasted)
     .replace(/\+86[- ]?/g, '')
     .replace(/(\d{3})([- \u3000])(\d{4})\2(\d{4})/g, '$1$3$4')

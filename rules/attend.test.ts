@@ -10,7 +10,7 @@ import {
   attendanceTotals,
   momentInWorkingDay,
   type AttendanceApplication,
-  type BukaType,
+  type AttendanceApplicationType,
 } from './attend'
 
 /** Parses "09:00 18:00", or the four times of a day with a break. */
@@ -22,11 +22,11 @@ const slots = (written: string) => slotsOf(timesOf(written))
 const now = { day: '2024-03-06', minute: minutesOf('10:00') }
 
 /** Parses an application such as "事假 2024-03-05 am ~ 2024-03-06 pm". */
-function applied(written: string, isTwice: boolean, index: number): AttendanceApplication {
-  const [bukaType, startDate, start, , endDate, end] = written.split(' ') as [BukaType, ...string[]]
+function applied(written: string, hasOnlyTwoSlots: boolean, index: number): AttendanceApplication {
+  const [bukaType, startDate, start, , endDate, end] = written.split(' ') as [AttendanceApplicationType, ...string[]]
   const [startPlace, endPlace] = [
-    slotPlaceOf(start as 'am', 'start', isTwice),
-    slotPlaceOf(end as 'pm', 'end', isTwice),
+    slotPlaceOf(start as 'am', 'start', hasOnlyTwoSlots),
+    slotPlaceOf(end as 'pm', 'end', hasOnlyTwoSlots),
   ]
   return { bukaId: `${index + 1}`, bukaType, startDate: startDate!, startPlace, endDate: endDate!, endPlace }
 }

@@ -5,8 +5,8 @@ export const leaveTypes = ['年假', '事假', '病假', '调休', '婚假', '�
  * Types of attendance applications. In names, "buka" stands for all of them, not only for a forgotten clock-in or
  * clock-out ("补卡").
  */
-export const bukaTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
-export type BukaType = (typeof bukaTypes)[number]
+export const attendanceApplicationTypes = ['补卡', '外出', '加班', ...leaveTypes] as const
+export type AttendanceApplicationType = (typeof attendanceApplicationTypes)[number]
 const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(word)
 
 /** Stored instead of a time such as "09:00" if members may clock in or out whenever they like. */
@@ -88,13 +88,13 @@ export function momentInWorkingDay(slots: readonly Slot[], { day, minute }: Mome
 }
 
 /** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `slotCodeAt` does the reverse. */
-export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', isTwice: boolean) {
+export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', hasOnlyTwoSlots: boolean) {
   const place = slotCodes.indexOf(code)
-  if (!isTwice || place > 1) return place
+  if (!hasOnlyTwoSlots || place > 1) return place
   return place * 2 + (edge === 'end' ? 1 : 0)
 }
-export const slotCodeAt = (place: number, isTwice: boolean): SlotCode =>
-  isTwice ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
+export const slotCodeAt = (place: number, hasOnlyTwoSlots: boolean): SlotCode =>
+  hasOnlyTwoSlots ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
 
 /** A time at which a member clocked in or out. Comments call both a "clock". */
 export interface Clock {
@@ -107,7 +107,7 @@ export interface Clock {
 /** An approved application: for leave, overtime, work elsewhere, or a forgotten clock-in or clock-out ("补卡"). */
 export interface AttendanceApplication extends Span {
   bukaId: string
-  bukaType: BukaType
+  bukaType: AttendanceApplicationType
 }
 
 export interface Span {
@@ -206,7 +206,7 @@ function covers({ startDate, startPlace, endDate, endPlace }: AttendanceApplicat
 }
 
 /** Returns the status of a clock-in or clock-out after an application of this type was approved. */
-function explain(status: string, bukaType: BukaType, isDayOff: boolean) {
+function explain(status: string, bukaType: AttendanceApplicationType, isDayOff: boolean) {
   switch (bukaType) {
     case '补卡':
       return ['', '缺卡', '迟到', '早退'].includes(status) ? '补卡' : status

@@ -57,7 +57,7 @@ export const builtInFieldsOf = (kind: RecordKind) =>
     .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as SystemFieldId, name, isFixed }))
 
 /** Team settings that list, joined by commas, the built-in fields that are shown and those that are required. */
-export const builtInFieldSettings = {
+export const builtInFieldSettingNames = {
   cus: { shown: 'showCusSysField', required: 'requireCusSysField' },
   lead: { shown: 'showLeadSysField', required: 'requireLeadSysField' },
 } as const

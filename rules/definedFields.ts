@@ -27,13 +27,15 @@ export interface RenamedOptions {
 }
 
 /** Returns an option's current name. `renamed` begins with the earliest change. */
-export const newNameOf = (option: string, ofField: string, renamed: readonly RenamedOptions[]) =>
+export const newOptionName = (option: string, ofField: string, renamed: readonly RenamedOptions[]) =>
   renamed
     .filter(({ fieldId }) => fieldId === ofField)
     .reduce((name, { renamings }) => renamings.find(([former]) => former === name)?.[1] ?? name, option)
 
-export const withNewNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>
-  Object.fromEntries(Object.entries(values).map(([fieldId, value]) => [fieldId, newNameOf(value, fieldId, renamed)]))
+export const withNewOptionNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>
+  Object.fromEntries(
+    Object.entries(values).map(([fieldId, value]) => [fieldId, newOptionName(value, fieldId, renamed)]),
+  )
 
 /**
  * Finds renamed entries by comparing two versions of a list. New names count as renamings only if exactly as many old

@@ -4,7 +4,7 @@ import {
   problemWithFields,
   revealingFormulas,
   withFormulas,
-  withShownResults,
+  withFormulasForViewer,
   type FormField,
 } from './form'
 
@@ -35,8 +35,8 @@ test('a formula with a hidden number keeps its stored result until another of it
   const fields = [number('qty', '数量'), number('price', '单价'), formula('sum', '金额', '数量*单价')]
   const more = [...fields, formula('double', '双倍', '数量*2'), formula('total', '合计', '金额+1')]
   const told = { qty: '3', sum: '30', double: '6', total: '31' }
-  expect(withShownResults(more, { qty: '3', price: '' }, told)).toMatchObject(told)
-  expect(withShownResults(more, { qty: '4' }, told)).toEqual({ qty: '4', sum: '', double: '8', total: '' })
+  expect(withFormulasForViewer(more, { qty: '3', price: '' }, told)).toMatchObject(told)
+  expect(withFormulasForViewer(more, { qty: '4' }, told)).toEqual({ qty: '4', sum: '', double: '8', total: '' })
 })
 
 test.each([

@@ -108,7 +108,7 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
  * A formula with a hidden number can't be calculated for them: it keeps its result from `told`, or becomes empty if
  * they change one of its other numbers.
  */
-export function withShownResults(
+export function withFormulasForViewer(
   fields: readonly DefinedField[],
   typed: Readonly<Record<string, string>>,
   told: Readonly<Record<string, string>>,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { titlesInsideTable, guessColumns, matchNames, parsePay, readPayLines, readPaySheet } from './salary'
+import { findCertainTitles, guessColumns, findMemberIds, parsePay, readPayLines, readPaySheet } from './salary'
 
 test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
@@ -44,7 +44,7 @@ test.each([
   ['no column of net amounts', [['姓名', '奖金']], []],
 ])('with %s, the table is only the columns around names and net amounts', (_, titles, belonging) => {
   const sheet = readPaySheet(titles.flatMap((row) => [row, row.map((title) => title && '1')]))
-  expect([...titlesInsideTable(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(belonging.sort())
+  expect([...findCertainTitles(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(belonging.sort())
 })
 
 test('names are found below the title that the person has chosen', () => {
@@ -213,5 +213,5 @@ test('a name is matched only if it is unique among the members and in the sheet'
     { userId: '3', userName: '李娜' },
     { userId: '4', userName: '王芳' },
   ]
-  expect(matchNames(['张伟', '李 娜', '王芳', '王芳', '赵六'], members)).toEqual(['', '3', '', '', ''])
+  expect(findMemberIds(['张伟', '李 娜', '王芳', '王芳', '赵六'], members)).toEqual(['', '3', '', '', ''])
 })

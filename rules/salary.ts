@@ -224,7 +224,7 @@ function joined(lists: List[]): PaySheet {
  * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
  * notes of whoever made the sheet.
  */
-export function titlesInsideTable({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+export function findCertainTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
   const outside = new Set<string>()
   for (const titles of lists) {
@@ -314,7 +314,7 @@ const isTotal = (name: string, before: string[]) =>
 const bare = (name: string) => name.normalize('NFKC').replace(/\s/g, '')
 
 /** Returns each name's member id, or "" if the name is unknown or occurs twice in `names` or `members`. */
-export function matchNames(names: readonly string[], members: readonly { userId: string; userName: string }[]) {
+export function findMemberIds(names: readonly string[], members: readonly { userId: string; userName: string }[]) {
   const times = countEach(names.map(bare))
   const bearers = countEach(members.map(({ userName }) => bare(userName)))
   const idOf = new Map(members.map(({ userId, userName }) => [bare(userName), userId]))

@@ -10,7 +10,7 @@ const productIds = readdirSync('products')
 const familyNames = Object.keys(families) as (keyof typeof families)[]
 
 /** Returns the products whose pages are in this folder of app/pages. */
-export const productsOf = (folder: string): readonly string[] =>
+export const productsOfFolder = (folder: string): readonly string[] =>
   folder === '[projectId]' ? productIds : (families[folder.slice(1, -1) as keyof typeof families] ?? [folder])
 
 /**
@@ -27,12 +27,12 @@ const hasFamilyPage = (projectId: string, below: string) =>
  * Limits the addresses of shared folders to their products, so that `[projectId]` matches neither /office/… nor a
  * mistyped address. Pages always get the product as `params.projectId`.
  */
-export function limitToProducts(route: EditableTreeNode) {
+export function limitRouteToProducts(route: EditableTreeNode) {
   // Names of routes are like "/[goods]/unit/pick", or "/[goods]" for the folder itself.
   const [, folder = '', ...rest] = String(route.name).split('/')
   const below = rest.join('/')
   if (!folder.startsWith('[')) return
-  if (!below) route.path = `/:projectId(${productsOf(folder).join('|')})`
+  if (!below) route.path = `/:projectId(${productsOfFolder(folder).join('|')})`
   const others = productIds.filter((projectId) => !hasFamilyPage(projectId, below))
   if (folder === '[projectId]' && others.length < productIds.length) {
     route.path = `/:projectId(${others.join('|')})/${below}`

@@ -1,5 +1,5 @@
 import type { Plugin, Rolldown } from 'vite'
-import { productsOf } from './family-routes.ts'
+import { productsOfFolder } from './family-routes.ts'
 
 const prefix = 'pages-of:'
 const importOfPage = /\(\) => import\('[^']*(\/app\/pages\/([^/']+)\/[^']+\.vue)'\)/g
@@ -11,7 +11,7 @@ const firstPages = ['/app/pages/office/home/main.vue', '/app/pages/office/login/
  * Each route gets an object `{ load }` instead of an import function: the router would wait for the import before it
  * changes the page.
  */
-export function pagesByFolder(): Plugin {
+export function bundlePagesByFolder(): Plugin {
   let isBuild = false
   const folders = new Map<string, string[]>()
   const partsOfPages = new Set<string>()
@@ -73,7 +73,9 @@ export function pagesByFolder(): Plugin {
       if (!this.environment.config.build.manifest) return
       // The server takes the first match, so the most specific folder comes first: the product's own, then its
       // family's, then the one of all products.
-      const inOrder = [...folders].sort(([one], [other]) => productsOf(one).length - productsOf(other).length)
+      const inOrder = [...folders].sort(
+        ([one], [other]) => productsOfFolder(one).length - productsOfFolder(other).length,
+      )
       const links = inOrder.flatMap(([folder, pages]) => {
         const files = filesOf(`${prefix}${folder}`, bundle)
         return pages.map((page) => ({ address: addressOf(page, folder), files }))
@@ -86,7 +88,7 @@ export function pagesByFolder(): Plugin {
 /** Returns a regular expression for the addresses of a page. */
 const addressOf = (page: string, folder: string) =>
   page
-    .replace(`/app/pages/${folder}`, `^/(${productsOf(folder).join('|')})`)
+    .replace(`/app/pages/${folder}`, `^/(${productsOfFolder(folder).join('|')})`)
     .replace(/\[\w+\]/g, '[^/]+')
     .replace(/\.vue$/, '$')
 

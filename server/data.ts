@@ -2,13 +2,13 @@ import { sql } from 'drizzle-orm'
 import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './domain/dailyReports'
 import { sendReminders } from './domain/crm/reminders'
-import { addDemoCompany } from './demo'
+import { addDemoCompanies } from './demo'
 import { forgetOldAllowances } from './calls/allowance'
 import { forgetOldPasswordTries } from './calls/passwordTries'
 import { forgetOldReplies } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { prepareFolders } from './dataFolder'
-import { findSecret } from './secret'
+import { findOrCreateSecret } from './secret'
 import { removeIncompleteUploads } from './external/storage'
 import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
@@ -27,8 +27,8 @@ export async function openServerData(location?: Parameters<typeof openDatabase>[
   const secret = await inTransaction(db, async (open) => {
     // If several servers start together, only one writes the first records.
     await open.execute(sql`select pg_advisory_xact_lock(hashtext('first start'))`)
-    await addDemoCompany(open)
-    return findSecret(open)
+    await addDemoCompanies(open)
+    return findOrCreateSecret(open)
   })
   return { db, secret, close }
 }

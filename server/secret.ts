@@ -3,7 +3,7 @@ import type { Database } from './database'
 import { serverSecret } from './tables/limits'
 
 /** The secret that all servers on this database share. The first start creates it. */
-export async function findSecret(db: Database) {
+export async function findOrCreateSecret(db: Database) {
   await db
     .insert(serverSecret)
     .values({ name: 'signatures', secret: randomBytes(32).toString('hex') })
@@ -13,5 +13,5 @@ export async function findSecret(db: Database) {
 }
 
 let current = ''
-export const ownSecret = () => current
-export const setOwnSecret = (secret: string) => void (current = secret)
+export const signingSecret = () => current
+export const setSigningSecret = (secret: string) => void (current = secret)

@@ -7,7 +7,7 @@ const lockPage = '/salary/common/soterauth'
 let isLocked = false
 
 /** Locks personal pages now, and again whenever the app leaves the screen. */
-export function lockPersonalPages() {
+export function autoLockPersonalPages() {
   isLocked = true
   router.beforeEach(({ meta, query }) =>
     isLocked && meta.isPersonal ? { path: lockPage, query: { teamId: query.teamId } } : true,

@@ -1,4 +1,4 @@
-import { invitationRoute, sharePath } from '@/rules/sharing'
+import { invitationRoute, deepLinkPath } from '@/rules/sharing'
 import { toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { copyText } from './files'
@@ -18,7 +18,7 @@ export interface SharedPage {
 
 /** Shares a page: in WeChat if possible, else with the system's share sheet, else by copying the link. */
 export async function share(card: SharedPage) {
-  const { title, route, address: url = siteAddress + sharePath(route) } = card
+  const { title, route, address: url = siteAddress + deepLinkPath(route) } = card
   // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {
     if (await shareMiniProgramCard(card, url)) return

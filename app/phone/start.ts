@@ -8,14 +8,14 @@ import { loginPath } from '../shell/failures'
 import { closeOverlay } from '../shell/overlays'
 import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
-import { lockPersonalPages } from './lock'
+import { autoLockPersonalPages } from './lock'
 import { isIphoneApp, siteAddress } from './platform'
 
 /** Starts the phone app, and does what browsers do by themselves, such as going back and opening links. */
 export async function startPhoneApp() {
   document.addEventListener('error', showFromServer, true)
   window.addEventListener('resize', keepFieldInSight)
-  lockPersonalPages()
+  autoLockPersonalPages()
   await start()
   // If no page has opened, the latest update is broken. Without `notifyAppReady`, the phone goes back to the previous
   // version.

@@ -1,4 +1,4 @@
-import { loaderOf, router } from './stack'
+import { pageLoaderOf, router } from './stack'
 import { isWaiting } from './waiting'
 
 const fetched = new Set<string>()
@@ -14,7 +14,7 @@ export function prefetchPages(routes: string[]) {
     fetched.add(route)
     fetching = fetching
       .then(untilQuiet)
-      .then(loaderOf(router.resolve(route)))
+      .then(pageLoaderOf(router.resolve(route)))
       .then(undefined, () => void fetched.delete(route))
   }
 }

@@ -64,7 +64,7 @@ type PageLoader = () => Promise<{ default: Component }>
  * Returns the function that loads a route's page. Routes hold `{ load }` instead of a component
  * (scripts/pages-by-folder.ts), so that a page's frame shows while its script loads.
  */
-export const loaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
+export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
   (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
 
 export const router = createRouter({
@@ -246,7 +246,7 @@ function pageAt(to: RouteLocationNormalized, key: string, position: number, titl
     params: to.params as Record<string, string>,
     meta: to.meta,
     title,
-    load: loaderOf(to),
+    load: pageLoaderOf(to),
     callbacks: {},
     onShow: [],
     shownData: new Set(),

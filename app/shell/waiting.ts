@@ -5,7 +5,7 @@ const requests = ref(0)
 /** Whether any request has been waiting for its reply for more than 300 ms. */
 export const isWaiting = computed(() => requests.value > 0)
 
-export async function showWaiting<T>(reply: Promise<T>) {
+export async function showWaitingFor<T>(reply: Promise<T>) {
   let isShown = false
   const timer = setTimeout(() => ((isShown = true), requests.value++), 300)
   try {

@@ -30,7 +30,7 @@ interface PeopleChange {
  * Saves a changed list of people, together with other people's changes to it. `shown` reads the current list on the
  * page.
  */
-export async function changePeople<Reply>(
+export async function saveChosenPeople<Reply>(
   shown: () => string,
   change: PeopleChange,
   send: (userIds: string) => Promise<Reply>,
@@ -40,7 +40,7 @@ export async function changePeople<Reply>(
     return await send(joinChanges(versions).joined.people.join())
   } catch (error) {
     await showWhatChanged(error)
-    return changePeople(shown, change, send)
+    return saveChosenPeople(shown, change, send)
   }
 }
 const listOf = (userIds: string) => ({ people: userIds.split(',').filter(Boolean) })

@@ -5,7 +5,7 @@ import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { handleFailure } from '../shell/failures'
 import { isRefreshingQuietly, stack } from '../shell/stack'
-import { showWaiting } from '../shell/waiting'
+import { showWaitingFor } from '../shell/waiting'
 import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
 
 /** Type of the endpoint `Name` in a file of server/api, or `never` if the file has no such endpoint. */
@@ -92,7 +92,7 @@ export async function requestUntyped(path: string, body: object, { silent = fals
   const isQuiet = isRefreshingQuietly()
   const state = (body as SeenState).asOf ?? stateShownBy(stack)
   const sent = { ...body, asOf: state && withOwnChanges(state) }
-  const reply = await (silent ? post(path, sent) : showWaiting(post(path, sent))).catch((error: Error) =>
+  const reply = await (silent ? post(path, sent) : showWaitingFor(post(path, sent))).catch((error: Error) =>
     error.message === 'HTTP 413' ? tooLong : undefined,
   )
   if (reply) trackReply(reply)

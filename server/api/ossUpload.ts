@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { callerAllowance } from '../calls/allowance'
+import { callerLimiter } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { findTeamAndOwnMember, signedIn } from '../calls/guards'
@@ -17,7 +17,7 @@ const fileSize = v.pipe(
 )
 
 const megabyte = 1_000_000
-const useAllowance = callerAllowance(
+const useAllowance = callerLimiter(
   'upload',
   { person: 5_000 * megabyte, visitor: 200 * megabyte },
   '您今天上传的文件太多了，请明天再试',

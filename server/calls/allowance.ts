@@ -10,7 +10,7 @@ import { refuse } from './refusal'
  * Returns a function that adds up how much of something, such as backups, a person or team uses in a day. It refuses
  * calls that would exceed `most`.
  */
-export const dailyAllowance =
+export const dailyLimiter =
   (kind: string, most: number, refusal: string) =>
   async (db: Database, who: string, amount = 1) => {
     const used = sql`${usedAllowance.used} + ${amount}`
@@ -30,7 +30,7 @@ export const dailyAllowance =
  * Returns a function that counts a caller's calls, and refuses those beyond `most` in a minute. It counts in this
  * process's memory, so that a flood of calls never reaches the database.
  */
-export function minuteAllowance(most: number, refusal: string) {
+export function minuteLimiter(most: number, refusal: string) {
   const used = new Map<string, number>()
   let countedMinute = 0
   return (who: string) => {
@@ -54,14 +54,11 @@ const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings
 export const allowanceKey = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
 
 /**
- * Returns a function that gives each caller a daily allowance; see `dailyAllowance`. Visitors of a public demo get a
+ * Returns a function that gives each caller a daily allowance; see `dailyLimiter`. Visitors of a public demo get a
  * smaller one.
  */
-export function callerAllowance(kind: string, most: { person: number; visitor: number }, refusal: string) {
-  const [ofPerson, ofVisitor] = [
-    dailyAllowance(kind, most.person, refusal),
-    dailyAllowance(kind, most.visitor, refusal),
-  ]
+export function callerLimiter(kind: string, most: { person: number; visitor: number }, refusal: string) {
+  const [ofPerson, ofVisitor] = [dailyLimiter(kind, most.person, refusal), dailyLimiter(kind, most.visitor, refusal)]
   return (db: Database, caller: Caller, amount: number) =>
     (isVisitor(caller) ? ofVisitor : ofPerson)(db, allowanceKey(caller), amount)
 }

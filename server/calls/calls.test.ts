@@ -2,7 +2,7 @@ import { eq, sql } from 'drizzle-orm'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { session } from '../tables/people'
-import { openTestServer, teamIdOf, type Caller } from '../testing/server'
+import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 import { sessionCookieName } from './sessionCookie'
 import { forgetOldSessions } from './sessions'
 
@@ -84,7 +84,7 @@ test('a person’s teams can be sorted by many calls at the same moment', async 
 })
 
 test('a team can only be reached by paths of its own product', async () => {
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   expect((await lin('/cash/team/getInfo', { teamId })).obj).toMatchObject({ ifAdmin: 'Y', role: '管理员' })
   expect((await lin('/CASH/Team/getinfo', { teamId })).obj.ifAdmin).toBe('Y')
   expect((await lin('/crm/team/getInfo', { teamId })).obj).toEqual({ teamId, ifValue: 'N' })
@@ -151,7 +151,7 @@ test('a request of more than a megabyte is refused, unless it uploads a file', a
 })
 
 test('characters that the database refuses are removed from texts', async () => {
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   const acName = '零钱\0\ud83d'
   expect((await lin('/cash/ac/create', { teamId, acName, formId: acName })).state).toBe('success')
   const { obj } = await lin('/cash/ac/getList', { teamId })
@@ -183,7 +183,7 @@ test('new requests are read while a crowd of calls is carried out', async () => 
 })
 
 test('other calls don’t wait until a long document is ready for the printer', async () => {
-  const teamId = await teamIdOf(lin, 'stock')
+  const teamId = await teamIdOfProduct(lin, 'stock')
   const { prodId } = (await lin('/stock/prod/create', { teamId, prodName: '螺丝', unit: '盒' })).obj
   const itemList = Array(1000).fill({ prodId, qty: '1', remark: '加急'.repeat(120) })
   const { inId } = (await lin('/stock/stockin/create', { teamId, itemList })).obj

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { allPermits, products } from '../../products'
+import { allPermitsOf, products } from '../../products'
 import { groupBy } from '../groupBy'
 import { allEndpoints, routePatternOf } from './endpoints'
 import { callersOf } from './guards'
@@ -25,7 +25,8 @@ test('every permission and role that a guard asks for exists in its product', ()
   const unknown = rows.filter(({ who, projectId }) => {
     const product = products[projectId]
     const [, permits] = /^permit (.*)/.exec(who) ?? []
-    if (permits) return !product || permits.split(/ or | and /).some((permit) => !allPermits(product).includes(permit))
+    if (permits)
+      return !product || permits.split(/ or | and /).some((permit) => !allPermitsOf(product).includes(permit))
     // Endpoints that all products share admit the role "主管", though some products don't have it.
     const roles = who.startsWith('管理员, ') ? who.split(', ').slice(1) : []
     return product && !roles.every((role) => role === '主管' || product.roles.includes(role))

@@ -198,7 +198,7 @@ export const degrees = (label: string, most: 90 | 180) =>
 export const inOut = v.picklist(['in', 'out'], '请选择收入或支出')
 export const inOutOrBoth = v.optional(v.picklist(['in', 'out', ''], '请选择收入或支出'), '')
 
-export const product = v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品'))
+export const productId = v.pipe(v.string('请选择产品'), v.check(isProduct, '没有这个产品'))
 
 /** Page number and rows per page of a list. */
 export const paging = {

@@ -20,14 +20,14 @@ import { findEndpoint } from './endpoints'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { diskStorage } from '../external/storage'
-import { phoneAppFiles } from '../web/phoneApp'
+import { phoneAppUpdatesAndLinks } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
 import { setSessionCookie, sessionCookieName } from './sessionCookie'
 import { findSession } from './sessions'
 import { readerOfSignedAddress } from './signedAddress'
 import { sharedFiles } from '../web/sharedFiles'
-import { setOwnSecret } from '../secret'
+import { setSigningSecret } from '../secret'
 import { settings } from '../settings'
 import { videos } from '../web/videos'
 import { logFailure } from '../log'
@@ -39,7 +39,7 @@ export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
 
 /** Creates the Hono application that answers all requests. It doesn't listen on a port itself. */
 export function createServer({ db, secret }: ServerData) {
-  setOwnSecret(secret)
+  setSigningSecret(secret)
   const server: Server = new Hono()
 
   // A NUL character in an address would make the database or the file system fail with HTTP 500.
@@ -114,7 +114,7 @@ export function createServer({ db, secret }: ServerData) {
   server.route('/', diskStorage(db))
   server.route('/', videos)
   server.route('/', pictures)
-  server.route('/', phoneAppFiles)
+  server.route('/', phoneAppUpdatesAndLinks)
   server.route('/', sharedFiles(db))
   server.route('/', customerServiceRoutes(db))
 

@@ -1,12 +1,12 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { rowsOf } from '../database/rowsOf'
-import { openSampleDatabase } from '../testing/server'
+import { openDatabaseWithSampleTeams } from '../testing/server'
 import { routePatternOf } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
 
-const db = await openSampleDatabase()
+const db = await openDatabaseWithSampleTeams()
 await recordRows()
 
 /** Creates triggers that add a copy of each written row, as text, to the table `noted`. */

@@ -15,9 +15,9 @@ import {
   runAndRollBack,
   type SampleTeam,
 } from '../testing/sampleCalls'
-import { openSampleDatabase } from '../testing/server'
+import { openDatabaseWithSampleTeams } from '../testing/server'
 
-const db = await openSampleDatabase()
+const db = await openDatabaseWithSampleTeams()
 await watchTeams()
 
 /**

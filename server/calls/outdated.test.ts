@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { beforeAll, expect, inject, test } from 'vitest'
 import { cashRecord } from '../tables/cash'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { setSeenState, rethrowAsOutdated } from './outdated'
 import { inTransaction } from '../database/inTransaction'
 
@@ -65,7 +65,7 @@ test('a form that was changed after a lost reply can be saved over its first try
 })
 
 test('a refusal that others’ changes have caused makes the page reload the record', async () => {
-  const teamId = await teamIdOf(lin, 'vip')
+  const teamId = await teamIdOfProduct(lin, 'vip')
   const { prodId } = (await lin('/vip/prod/create', { teamId, prodName: '面粉', unit: '袋', initQty: 9 })).obj
   const sale = { teamId, bizType: 'amt', itemList: [{ prodId, qty: 1, stdPrice: 100 }] }
   const { saleId } = (await lin('/vip/sale/create', sale)).obj
@@ -106,7 +106,11 @@ test.each([
 test('a change isn’t refused because colleagues have read the record or added something to it', async () => {
   const create = async (path: string, body: object) => (await lin(`/${path}/create`, body)).obj
   const look = async () => (await lin('/cash/rec/getInfo', { recId })).asOf
-  const [crm, notices, forms] = [await teamIdOf(lin, 'crm'), await teamIdOf(lin, 'notice'), await teamIdOf(lin, 'form')]
+  const [crm, notices, forms] = [
+    await teamIdOfProduct(lin, 'crm'),
+    await teamIdOfProduct(lin, 'notice'),
+    await teamIdOfProduct(lin, 'form'),
+  ]
 
   const { statusId } = await create('crm/cusstatus', { teamId: crm, status: '初谈', sysStatus: '阶段一' })
   const customer = { cusNo: 'K1', cusName: '茶馆', cusStatus: '初谈' }

@@ -4,9 +4,9 @@ import { rowsOf } from '../database/rowsOf'
 import { routePatternOf } from './endpoints'
 import { Refusal } from './refusal'
 import { forEachEndpoint, eachEndpointOnce, prepareCall, runAndRollBack } from '../testing/sampleCalls'
-import { openSampleDatabase } from '../testing/server'
+import { openDatabaseWithSampleTeams } from '../testing/server'
 
-const db = await openSampleDatabase()
+const db = await openDatabaseWithSampleTeams()
 await countOpenChanges()
 
 /**

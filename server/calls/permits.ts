@@ -1,4 +1,4 @@
-import { allPermits, products } from '../../products'
+import { allPermitsOf, products } from '../../products'
 import type { Membership } from './guards'
 
 /** True for members who have all permissions: the administrator and, in most products, those with the role "主管". */
@@ -9,4 +9,4 @@ export function mayDoEverything({ team, member }: Membership) {
 
 /** The ids of all permissions that the member has. */
 export const permitsOf = (membership: Membership): readonly string[] =>
-  mayDoEverything(membership) ? allPermits(products[membership.team.projectId]!) : membership.member.permitActs
+  mayDoEverything(membership) ? allPermitsOf(products[membership.team.projectId]!) : membership.member.permitActs

@@ -1,10 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 
 const { lin, sun, zhou } = await openSampleTeam('form')
 const teams: Record<string, string> = {}
 beforeAll(async () => {
-  for (const product of ['form', 'vip', 'workrept', 'crm']) teams[product] = await teamIdOf(lin, product)
+  for (const product of ['form', 'vip', 'workrept', 'crm']) teams[product] = await teamIdOfProduct(lin, product)
 })
 
 const design = {

@@ -1,7 +1,7 @@
 import { and, eq, getTableName } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import * as v from 'valibot'
-import { allPermits, ordinaryRole, products } from '../../products'
+import { allPermitsOf, ordinaryRole, products } from '../../products'
 import type { ProjectId } from '../../products/types'
 import type { Database } from '../database'
 import { productWork } from '../products'
@@ -12,11 +12,11 @@ import { routePatternOf, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
 import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from '../testing/sampleCalls'
-import { openSampleDatabase } from '../testing/server'
+import { openDatabaseWithSampleTeams } from '../testing/server'
 
 const staffId = '8'
 
-const db = await openSampleDatabase()
+const db = await openDatabaseWithSampleTeams()
 settings.staffUserIds = [staffId]
 
 interface Person {
@@ -38,7 +38,7 @@ interface Person {
 function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] {
   const product = products[projectId]!
   const other = Object.keys(products).find((each) => each !== projectId)
-  const others = allPermits(product).filter((permit) => !asked.includes(permit))
+  const others = allPermitsOf(product).filter((permit) => !asked.includes(permit))
   const ordinary = { role: ordinaryRole(product), permitActs: [] as string[] }
   return [
     { name: 'stranger', isStranger: true },

@@ -3,11 +3,11 @@ import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { changeSettings } from '../domain/teamRecord'
 import { accountLogin } from '../tables/people'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { demoAccountRefusal } from './samplePeople'
 
 const { testServer, lin, zhao, sun, outsider, teamId } = await openSampleTeam('cash')
-const formTeamId = await teamIdOf(lin, 'form')
+const formTeamId = await teamIdOfProduct(lin, 'form')
 const [form] = (await lin('/form/form/getList', { teamId: formTeamId })).obj.list
 // From now on 赵立春 is a real person, and has two teams in which sample people were members before.
 await testServer.db.delete(accountLogin).where(eq(accountLogin.userId, zhao.userId))
@@ -21,13 +21,18 @@ test.each([
   ['who were its administrator', lin, '/cash/team/getInfo', { teamId }],
   ['who are members and list its records', sun, '/cash/rec/getList', { teamId }],
   ['who are members and upload a file', sun, '/ossUpload/getSignature', { teamId, fileName: 'a.jpg', fileSize: 1 }],
-  ['who list its members', lin, '/crm/user/getUserList', { teamId: await teamIdOf(lin, 'crm'), fromTeamId: teamId }],
+  [
+    'who list its members',
+    lin,
+    '/crm/user/getUserList',
+    { teamId: await teamIdOfProduct(lin, 'crm'), fromTeamId: teamId },
+  ],
 ])('a real person’s team refuses sample people %s', async (_name, caller, path, body) => {
   expect(await caller(path, body)).toMatchObject({ state: 'error', msg: demoAccountRefusal, isNotForDemo: true })
 })
 
 test('an address that a sample person has signed opens nothing of a real person’s team', async () => {
-  const stock = await teamIdOf(lin, 'stock')
+  const stock = await teamIdOfProduct(lin, 'stock')
   const [note] = (await lin('/stock/stockin/getListWithItem', { teamId: stock, page: 1, rows: 1 })).obj.list
   const { obj: address } = await lin('/common/signLink', { address: `/stock/stockin/printNote?inId=${note.inId}` })
   const open = async () => (await testServer.server.request(address)).text()
@@ -37,7 +42,7 @@ test('an address that a sample person has signed opens nothing of a real person�
 })
 
 test('a sample company’s CRM reads nothing of an inventory team that a real person has taken over', async () => {
-  const [crm, jxcTeamId] = [await teamIdOf(lin, 'crm'), await teamIdOf(lin, 'jxc')]
+  const [crm, jxcTeamId] = [await teamIdOfProduct(lin, 'crm'), await teamIdOfProduct(lin, 'jxc')]
   await changeSettings(testServer.db, { teamId: crm }, { jxcTeamId })
   const read = async () => (await lin('/crm/cus/getJxcCusList', { teamId: crm })).state
   expect(await read()).toBe('success')
@@ -49,7 +54,7 @@ test('the home page of sample people leaves out the teams of real people', async
   const joined = async (caller: typeof lin) =>
     (await caller('/center/userTeam/getJoinedTeamList')).obj.map((team: { teamId: string }) => team.teamId)
   expect(await joined(sun)).not.toContain(teamId)
-  expect(await joined(sun)).toContain(await teamIdOf(lin, 'crm'))
+  expect(await joined(sun)).toContain(await teamIdOfProduct(lin, 'crm'))
   expect(await joined(zhao)).toContain(teamId)
   expect((await sun('/form/team/getList')).obj).toEqual([])
 })

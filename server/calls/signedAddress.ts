@@ -1,5 +1,5 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
-import { ownSecret } from '../secret'
+import { signingSecret } from '../secret'
 
 /** Signs an address: for some minutes, anybody who opens it can read there what `userId` may read. */
 export function signAddress(address: string, userId: string, minutes = 10) {
@@ -22,4 +22,4 @@ export function readerOfSignedAddress(address: string) {
   return isGenuine && Number(searchParams.get('until')) > Date.now() ? searchParams.get('reader')! : undefined
 }
 
-const signatureOf = (signed: string) => createHmac('sha256', ownSecret()).update(signed).digest('hex')
+const signatureOf = (signed: string) => createHmac('sha256', signingSecret()).update(signed).digest('hex')

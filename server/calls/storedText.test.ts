@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { projectTask } from '../tables/proj'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { sessionCookieName } from './sessionCookie'
 
 const { testServer, lin, teamId } = await openSampleTeam('proj')
@@ -26,7 +26,7 @@ test('all visitors of a public demo at the same IP address share one small allow
   const [{ divisionId }] = (await lin('/proj/project/getFullInfo', { projectId })).obj.divisionList
   const task = { teamId, projectId, divisionId, taskName: '任务', creatorId: lin.userId, ownerUserId: lin.userId }
   await testServer.db.insert(projectTask).values(Array(130).fill({ ...task, detail: '长'.repeat(5000) }))
-  const ofNotices = { teamId: await teamIdOf(lin, 'notice'), subject: '停电', detail: '周五' }
+  const ofNotices = { teamId: await teamIdOfProduct(lin, 'notice'), subject: '停电', detail: '周五' }
   const { noticeId } = (await lin('/notice/notice/create', ofNotices)).obj
   // Each copy of the project writes two megabytes, though the request is tiny.
   const copy = (address: string) =>

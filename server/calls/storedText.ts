@@ -1,7 +1,7 @@
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
-import { callerAllowance, allowanceKey } from './allowance'
+import { callerLimiter, allowanceKey } from './allowance'
 import type { Call } from './endpoint'
 import { Refusal } from './refusal'
 
@@ -13,7 +13,7 @@ const megabyte = 1_000_000
  * people from filling the disk on purpose.
  */
 const most = { person: 300 * megabyte, visitor: 20 * megabyte }
-const allowance = (kind: string) => callerAllowance(kind, most, '您今天保存的内容太多了，请明天再试')
+const allowance = (kind: string) => callerLimiter(kind, most, '您今天保存的内容太多了，请明天再试')
 const useAllowance = {
   text: allowance('text'),
   /**

@@ -1,5 +1,5 @@
 import { exitWithReason } from '../exitWithReason'
-import { copyRecords } from './copyRecords'
+import { copyAllRecords } from './copyRecords'
 import { openForScript } from './openForScript'
 
 const [from, to] = process.argv.slice(2)
@@ -17,7 +17,7 @@ async function copy(from: string, to: string) {
   const source = await openForScript({ ...at(from), mayBegin: false })
   const target = await openForScript({ ...at(to), mayBegin: true })
   try {
-    await copyRecords(source.db, target.db)
+    await copyAllRecords(source.db, target.db)
     // Without statistics on the new tables, the first calls would be slow.
     await target.db.execute('vacuum analyze')
   } finally {

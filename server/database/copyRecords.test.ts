@@ -8,10 +8,10 @@ import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
 import { addSampleTeams } from '../testing/sampleCalls'
 import { createServer } from '../calls/http'
 import { sessionCookieName } from '../calls/sessionCookie'
-import { ownSecret } from '../secret'
+import { signingSecret } from '../secret'
 import { settings } from '../settings'
-import { openTestServer, teamIdOf } from '../testing/server'
-import { copyRecords } from './copyRecords'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
+import { copyAllRecords } from './copyRecords'
 import { recount } from './keptTotals'
 import { rowsOf } from './rowsOf'
 
@@ -39,11 +39,11 @@ async function contentOf(db: Database) {
 test('copying to another database and back changes no record, and a server works with the copy', async () => {
   const { db } = testServer
   await addSampleTeams(db)
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   const embedded = await openDatabase({ url: '', folder: 'memory' })
   afterAll(embedded.close)
-  await copyRecords(db, embedded.db)
-  await expect(copyRecords(db, embedded.db)).rejects.toThrow('already holds records')
+  await copyAllRecords(db, embedded.db)
+  await expect(copyAllRecords(db, embedded.db)).rejects.toThrow('already holds records')
 
   const { postgres } = inject('samples')
   const name = `test_${randomBytes(6).toString('hex')}`
@@ -52,10 +52,10 @@ test('copying to another database and back changes no record, and a server works
     await back.close()
     if (postgres) await dropDatabase(postgres, name)
   })
-  await copyRecords(embedded.db, back.db)
+  await copyAllRecords(embedded.db, back.db)
   expect(await contentOf(back.db)).toEqual(await contentOf(db))
 
-  const server = createServer({ ...back, secret: ownSecret() })
+  const server = createServer({ ...back, secret: signingSecret() })
   const response = await server.request('/cash/ac/create', {
     method: 'POST',
     headers: { 'content-type': 'application/json', cookie: `${sessionCookieName}=${lin.session}` },

@@ -8,7 +8,7 @@ const bytesAtOnce = 4_000_000
  * Copies all records to a new database, in the state of a single moment. Triggers and foreign keys are off meanwhile,
  * so that totals are copied as they are and the order of the tables doesn't matter.
  */
-export const copyRecords = (source: Database, target: Database) =>
+export const copyAllRecords = (source: Database, target: Database) =>
   source.transaction((from) => target.transaction((to) => copy(from as Database, to as Database)), {
     isolationLevel: 'repeatable read',
   })

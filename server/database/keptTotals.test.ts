@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { previousDay, monthStart, today } from '../../rules/dates'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { recount } from './keptTotals'
 import { rowsOf } from './rowsOf'
 
@@ -86,7 +86,7 @@ async function openBooks() {
 }
 
 async function openCustomers() {
-  const teamId = await teamIdOf(lin, 'crm')
+  const teamId = await teamIdOfProduct(lin, 'crm')
   const people = (await lin('/crm/user/getList', { teamId })).obj as { userId: string }[]
   const statuses = (await lin('/crm/cusstatus/getList', { teamId })).obj as { status: string }[]
   return () => {

@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { afterEach, expect, inject, test, vi } from 'vitest'
 import { account } from '../tables/people'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -9,7 +9,7 @@ afterEach(() => void vi.restoreAllMocks())
 
 test.skipIf(!inject('samples').postgres)('a lost connection only fails the call that was using it', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   const write = (acName: string) => lin('/cash/ac/create', { teamId, acName }).then(({ state }) => state)
   const states: string[] = []
   for (let round = 0; round < 10; round++) {

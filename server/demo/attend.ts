@@ -1,10 +1,10 @@
 import { eq } from 'drizzle-orm'
-import { minutesOf, timeOf, type BukaType } from '../../rules/attend'
+import { minutesOf, timeOf, type AttendanceApplicationType } from '../../rules/attend'
 import { addDays, datesBetween, today } from '../../rules/dates'
 import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { scheduleOf } from '../domain/attend/attendance'
-import { daysOffIn } from '../domain/attend/daysOff'
+import { daysOffInYears } from '../domain/attend/daysOff'
 import { decide, saveOrSubmitFlow } from '../domain/flow/steps'
 import { changeSettings } from '../domain/teamRecord'
 import { attendBuka, attendClock } from '../tables/attend'
@@ -18,7 +18,7 @@ const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
 
 interface SampleApplication {
   who: SamplePerson
-  bukaType: BukaType
+  bukaType: AttendanceApplicationType
   /** Day of the leave, overtime or the like, as a number of working days ago: -1 is the next working day. */
   workdaysAgo: number
   /** Half of that day; the whole day if left out. */
@@ -62,7 +62,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 
   const { now } = scheduleOf((await membershipOf('lin')).team)
   const dates = datesBetween(first, addDays(now.day, 20))
-  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
+  const daysOff = await daysOffInYears(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
   const workdays = dates.filter((date) => !daysOff.has(date))
   const current = workdays.findIndex((date) => date >= now.day)
 

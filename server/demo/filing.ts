@@ -1,7 +1,7 @@
 import { sql, type SQL } from 'drizzle-orm'
 import sharp from 'sharp'
 import type { Database } from '../database'
-import { isStoredHere, storeFile } from '../external/storage'
+import { usesDiskStorage, storeFile } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'
@@ -113,7 +113,7 @@ async function addFiles(
   files: Record<string, Content>,
 ) {
   // Leaves the files out if they would go to external storage: uploading them would delay the first start.
-  if (!isStoredHere()) return
+  if (!usesDiskStorage()) return
   const { teamId, creatorId, createDate } = location
   for (const [itemName, content] of Object.entries(files)) {
     const bytes = typeof content === 'string' ? Buffer.from(content) : await draw(content.picture)

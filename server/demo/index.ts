@@ -39,7 +39,7 @@ type Company = typeof company.$inferSelect
  * Adds the sample people and their two companies when the server first starts with the demo switched on. One company
  * uses every product, the other has just begun.
  */
-export async function addDemoCompany(db: Database) {
+export async function addDemoCompanies(db: Database) {
   if (!settings.demo.isOpen) return
   const isThere = or(eq(accountLogin.userId, settings.demo.userId), eq(accountLogin.subject, 'lin'))
   if (await db.$count(accountLogin, isThere)) return

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { tableNamesWithoutTeam } from '../database/teamTables'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 
 const { testServer, lin, teamId } = await openSampleTeam('cash')
 
@@ -13,7 +13,7 @@ const listed = async () => (await lin('/center/backup/getList', { teamId, page: 
 
 test('a backup holds every row of the team, and none of another', async () => {
   const detail = '面粉, "高筋"\n两袋'
-  const other = await teamIdOf(lin, 'crm')
+  const other = await teamIdOfProduct(lin, 'crm')
   const ours = { teamId, isInOut: 'out' as const, amount: '0.10', recDate: '2026-01-31', detail, creatorId: lin.userId }
   await testServer.db
     .insert(cashRecord)
@@ -42,7 +42,7 @@ test('other calls are answered while backups are written one at a time, and only
   const folder = join(settings.dataFolder, 'backups', teamId)
   for (let day = 1; day <= 30; day++) writeFileSync(join(folder, `2025-01-${day + 10}_120000_早.zip`), '')
   let underWay = 2
-  const backups = [teamId, await teamIdOf(lin, 'crm')].map(async (team) => {
+  const backups = [teamId, await teamIdOfProduct(lin, 'crm')].map(async (team) => {
     const { state } = await lin('/center/backup/create', { teamId: team })
     underWay--
     return state

@@ -13,7 +13,7 @@ import { formRecord } from '../tables/form'
 import { notice as noticeTable } from '../tables/notice'
 import { projectTask } from '../tables/proj'
 import { workReport } from '../tables/workrept'
-import { openTestServer, teamIdOf, type Caller } from '../testing/server'
+import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 
 const server = await openTestServer()
 const [lin, sun, zhou, stranger] = await Promise.all([
@@ -22,7 +22,7 @@ const [lin, sun, zhou, stranger] = await Promise.all([
   server.signIn('zhou'),
   server.signIn('new'),
 ])
-const teamId = await teamIdOf(lin, 'notice')
+const teamId = await teamIdOfProduct(lin, 'notice')
 const { obj } = await lin('/notice/notice/create', { teamId, subject: '盘点', detail: '<p onclick="x()">周五</p>' })
 const notice = { teamId, docType: 'notice', docId: obj.noticeId }
 beforeEach(() => void (sentMessages.length = 0))
@@ -115,7 +115,7 @@ test.each([
 ])(
   '%s returns the newest comments on a document, or those before a given comment',
   async (path, table, key, sentAs) => {
-    const ofTeam = eq(table.teamId, await teamIdOf(lin, path.split('/')[1]!))
+    const ofTeam = eq(table.teamId, await teamIdOfProduct(lin, path.split('/')[1]!))
     const [document] = (await server.db.select().from(table).where(ofTeam).limit(1)) as Record<string, any>[]
     const docId = document![key]
     await server.db.delete(comment).where(eq(comment.docId, docId))
@@ -139,7 +139,7 @@ test.each([
 )
 
 test('documents whose requests send only a recId can be commented on, liked and hidden from members', async () => {
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   const rec = documentKind(cashRecord, 'recId', {
     page: () => '/cash/rec/info_in',
     maySee: (_db, { member }, record) => member.userId === record.creatorId,

@@ -4,7 +4,7 @@ import { sentMessages } from '../external/standIns'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { reportReader } from '../tables/teams'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { sendDailyReports } from './dailyReports'
 
 const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
@@ -59,7 +59,7 @@ test('a report that could not be sent is sent later', async () => {
 })
 
 test('attendance teams get their reports in the evening of their own time zone; later clockings are in the next one', async () => {
-  const ofAttendance = await teamIdOf(lin, 'attend')
+  const ofAttendance = await teamIdOfProduct(lin, 'attend')
   const call = (name: string, body: object) => lin(`/attend/${name}`, { teamId: ofAttendance, ...body })
   await call('team/updateInOutTime', { inTime: '09:00', outTime: '22:00' })
   await call('team/updatePointTypeToNone', {})

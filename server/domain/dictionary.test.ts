@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { id } from '../database/columns'
 import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { removeFromRecords, renameInRecords } from './keptNames'
 
 const testServer = await openTestServer()
@@ -18,7 +18,7 @@ const namesIn = async (path: string, body: object) => {
 
 test('renaming a unit changes the goods of its team only; goods keep the name of a deleted unit', async () => {
   const { db } = testServer
-  const [stock, vip] = [await teamIdOf(owner, 'stock'), await teamIdOf(owner, 'vip')]
+  const [stock, vip] = [await teamIdOfProduct(owner, 'stock'), await teamIdOfProduct(owner, 'vip')]
   await db.insert(goods).values([
     { teamId: stock, prodName: '桂花酱', unit: '坛' },
     { teamId: stock, prodName: '糯米', unit: '块' },
@@ -40,7 +40,7 @@ test('renaming a unit changes the goods of its team only; goods keep the name of
 })
 
 test('if several people add the same name at once, it is added once', async () => {
-  const teamId = await teamIdOf(owner, 'stock')
+  const teamId = await teamIdOfProduct(owner, 'stock')
   // In the first round, connections to the database are still being opened, so the calls arrive one by one. Only the
   // later rounds test simultaneous calls.
   for (const unit of ['箩', '筐', '篓']) {
@@ -66,7 +66,7 @@ test('in records with several names, one of them can be renamed or removed', asy
 })
 
 test('statuses are sorted by their stages, and can be read by page or by a part of their name', async () => {
-  const teamId = await teamIdOf(owner, 'crm')
+  const teamId = await teamIdOfProduct(owner, 'crm')
   const path = '/crm/cusstatus/getList'
   const { statusId } = (await member('/crm/cusstatus/create', { teamId, status: '电话沟通' })).obj
   expect((await namesIn(path, { teamId })).slice(0, 3)).toEqual(['初步接触', '电话沟通', '需求确认'])
@@ -84,7 +84,7 @@ test('statuses are sorted by their stages, and can be read by page or by a part 
 })
 
 test('a call without a number of rows returns the whole list, however long; a call with an id only that entry', async () => {
-  const teamId = await teamIdOf(owner, 'cash')
+  const teamId = await teamIdOfProduct(owner, 'cash')
   const rows = Array.from({ length: 1001 }, (_, index) => ({ teamId, list: 'cash/ac', name: `账户${index}` }))
   const added = await testServer.db.insert(dictionaryEntry).values(rows).returning()
   const { entryId: acId, name: acName } = added.at(-1)!

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { compare } from '../../rules/decimals'
 import { totalQuantity } from '../../rules/goods'
 import { stockNote, stockNoteLine } from '../tables/goods'
-import { openSampleTeam, teamIdOf } from '../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 
 const { testServer, lin, teamId } = await openSampleTeam('stock')
 
@@ -15,7 +15,7 @@ test.each([
   ['crm', 'bizrecord/getListWithItem'],
 ])('lists with the first lines of documents also count all lines and goods: /%s/%s', async (product, path) => {
   const ask = async (more = {}) =>
-    (await lin(`/${product}/${path}`, { teamId: await teamIdOf(lin, product), rows: 1000, ...more })).obj.list
+    (await lin(`/${product}/${path}`, { teamId: await teamIdOfProduct(lin, product), rows: 1000, ...more })).obj.list
   const whole = await ask()
   const most = Math.max(...whole.map(({ itemList }: { itemList: object[] }) => itemList.length))
   expect(most).toBeGreaterThan(0)

@@ -9,14 +9,14 @@ import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { removeIncompleteUploads } from '../external/storage'
 import { deleteUnusedFiles } from './files'
 import { recount } from '../database/keptTotals'
 
 const server = await openTestServer()
 const lin = await server.signIn('lin')
-const cashTeam = await teamIdOf(lin, 'cash')
+const cashTeam = await teamIdOfProduct(lin, 'cash')
 
 const sign = (fileName: string, content: Uint8Array | string, teamId = cashTeam) =>
   lin('/ossUpload/getSignature', { teamId, fileName, fileSize: Buffer.byteLength(content) })
@@ -219,7 +219,7 @@ test('a record accepts only files of its own team, and keeps their order', async
       fileName: `文件${fileType}`,
     })),
   )
-  const foreign = await sign('c.txt', 'c', await teamIdOf(lin, 'notice'))
+  const foreign = await sign('c.txt', 'c', await teamIdOfProduct(lin, 'notice'))
   const neverSent = await sign('d.txt', 'd')
   for (const { fileId } of [foreign.obj, neverSent.obj]) {
     const reply = await lin('/cash/rec/create', { ...record, fileList: [{ fileId, fileName: 'x' }] })
@@ -281,7 +281,7 @@ describe('a file whose last record was deleted', () => {
   })
 
   test('is served again for a notice whose text was copied from a deleted one', async () => {
-    const teamId = await teamIdOf(lin, 'notice')
+    const teamId = await teamIdOfProduct(lin, 'notice')
     const { obj } = await sign('a.png', 'a', teamId)
     expect(await post(formOf(obj, 'a', { key: `${teamId}/${obj.fileId}` }))).toBe(200)
     const notice = { teamId, subject: '通知', detail: `<p><img src="${obj.fileUrl}"></p>` }

@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { Database } from '../database'
 import { groupBy } from '../groupBy'
-import { fileAddress, isStoredHere, removeFileFromDisk } from '../external/storage'
+import { fileAddress, usesDiskStorage, removeFileFromDisk } from '../external/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
 
@@ -59,7 +59,7 @@ export async function requireFiles(db: Database, teamId: string, fileIds: readon
       and(
         inArray(storedFile.fileId, wanted),
         eq(storedFile.teamId, teamId),
-        isStoredHere() ? isNotNull(storedFile.storedAt) : undefined,
+        usesDiskStorage() ? isNotNull(storedFile.storedAt) : undefined,
       ),
     )
     .orderBy(asc(storedFile.fileId))
@@ -123,7 +123,7 @@ const daysToWait = 30
 
 /** Deletes files that no record has used for `daysToWait`. */
 export async function deleteUnusedFiles(db: Database) {
-  if (!isStoredHere()) return
+  if (!usesDiskStorage()) return
   const { teamId, fileId, timesNamed, droppedAt, signedAt } = storedFile
   const isLongUnnamed = sql`coalesce(${droppedAt}, ${signedAt}) < localtimestamp - ${daysToWait} * interval '1 day'`
   const gone = await db

@@ -1,12 +1,12 @@
 import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { team, teamMember } from '../tables/teams'
-import { openTestServer, teamIdOf, type Caller } from '../testing/server'
+import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 
 const testServer = await openTestServer()
 const [lin, sun] = [await testServer.signIn('lin'), await testServer.signIn('sun')]
 /** People are imported into the team `cash` from the team `appr`. */
-const [cash, appr] = [await teamIdOf(lin, 'cash'), await teamIdOf(lin, 'appr')]
+const [cash, appr] = [await teamIdOfProduct(lin, 'cash'), await teamIdOfProduct(lin, 'appr')]
 
 const setMembership = (teamId: string, { userId }: Caller, ifValue: 'Y' | 'N') =>
   testServer.db
@@ -53,10 +53,10 @@ test('a colleague from another team can be imported', async () => {
 })
 
 test('a CRM team can choose salespeople from the inventory team to which it is bound', async () => {
-  const crm = await teamIdOf(lin, 'crm')
+  const crm = await teamIdOfProduct(lin, 'crm')
   const salespeople = async () => (await lin('/crm/cus/getJxcSalesList', { teamId: crm })).obj
   expect(await salespeople()).toEqual([])
-  const stock = await teamIdOf(lin, 'stock')
+  const stock = await teamIdOfProduct(lin, 'stock')
   await testServer.db
     .update(team)
     .set({ settings: { jxcTeamId: stock } })

@@ -27,7 +27,7 @@ export async function renameInRecords(
  * Splits a column's text, which joins several names by commas. With a `fieldId`, the column is a JSON object, and the
  * text is that field's value.
  */
-export const namesIn = (column: PgColumn, fieldId?: string) =>
+export const namesInColumn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
 /** Returns those old names from `renamings` that records matching `isWanted` still contain. */
@@ -59,7 +59,7 @@ export async function renameInJoinedNames(
   fieldId?: string,
 ) {
   if (!renamings.length) return
-  const names = namesIn(column, fieldId)
+  const names = namesInColumn(column, fieldId)
   const newNames = sql`${JSON.stringify(Object.fromEntries(renamings))}::jsonb`
   const renamed = sql`(select string_agg(coalesce(${newNames} ->> name, name), ',' order by index)
     from unnest(${names}) with ordinality as each(name, index))`

@@ -8,7 +8,7 @@ import { Refusal } from '../calls/refusal'
 import { sentMessages } from '../external/standIns'
 import { account } from '../tables/people'
 import { teamApply, teamMember } from '../tables/teams'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -53,7 +53,7 @@ test('endpoints about teams and members admit only people who may call them', as
     if (endpoint.guard.records) continue
     // An endpoint that all products share is tested once.
     seen.add(endpoint)
-    const teamId = await teamIdOf(lin, projectId)
+    const teamId = await teamIdOfProduct(lin, projectId)
     const isAmong = (list: string[]) => list.includes(`${section}/${name}`) || list.includes(path.slice(1))
     expected[path] = {
       stranger: 'sessionTimeout',
@@ -115,7 +115,7 @@ async function outcome(run: (db: Database, body: Record<string, unknown>) => Pro
 }
 
 test('if an application is approved and rejected at the same time, only one decision counts', async () => {
-  const teamId = await teamIdOf(lin, 'crm')
+  const teamId = await teamIdOfProduct(lin, 'crm')
   const apply = (userName: string) => newcomer('/crm/user/apply', { teamId, userName, remark: '小店的' })
   expect((await apply('新来')).obj).toMatchObject({ ifJoined: 'N' })
   await apply('郑新来')
@@ -142,7 +142,7 @@ test('if an application is approved and rejected at the same time, only one deci
 })
 
 test('there is always exactly one administrator', async () => {
-  const teamId = await teamIdOf(lin, 'proj')
+  const teamId = await teamIdOfProduct(lin, 'proj')
   const rolesNow = async () => {
     const { obj } = await sun('/proj/user/getList', { teamId })
     return Object.fromEntries(obj.map((member: { userName: string; role: string }) => [member.userName, member.role]))
@@ -163,7 +163,7 @@ test('there is always exactly one administrator', async () => {
 })
 
 test('a member who left can rejoin a team that is open to all; a disabled one must be approved', async () => {
-  const teamId = await teamIdOf(lin, 'workrept')
+  const teamId = await teamIdOfProduct(lin, 'workrept')
   const apply = async () => (await zhao('/workrept/user/apply', { teamId, userName: '赵立春' })).obj
   await testServer.db.update(account).set({ mobile: '13900000002' }).where(eq(account.userId, zhao.userId))
   await lin('/workrept/team/updateIfEnableApply', { teamId, ifEnableApply: 'N' })
@@ -183,7 +183,7 @@ test('a member who left can rejoin a team that is open to all; a disabled one mu
 })
 
 test('a member who leaves and joins again has the rights of a new one', async () => {
-  const teamId = await teamIdOf(lin, 'workrept')
+  const teamId = await teamIdOfProduct(lin, 'workrept')
   await lin('/workrept/team/updateIfEnableApply', { teamId, ifEnableApply: 'N' })
   const membership = and(eq(teamMember.teamId, teamId), eq(teamMember.userId, newcomer.userId))
   const join = async () => {
@@ -204,9 +204,9 @@ test('a member who leaves and joins again has the rights of a new one', async ()
 test('former members get no notices or flowers, and no patrols or reports are expected of them', async () => {
   const zhou = await testServer.signIn('zhou')
   const [notice, star, check] = [
-    await teamIdOf(lin, 'notice'),
-    await teamIdOf(lin, 'star'),
-    await teamIdOf(lin, 'check'),
+    await teamIdOfProduct(lin, 'notice'),
+    await teamIdOfProduct(lin, 'star'),
+    await teamIdOfProduct(lin, 'check'),
   ]
   const { obj: reporting } = await lin('/workrept/team/create', { teamName: '新团队' })
   await lin('/workrept/user/importFromOtherTeam', { ...reporting, userId: zhou.userId, userName: '周白露' })
@@ -233,7 +233,7 @@ test('former members get no notices or flowers, and no patrols or reports are ex
 })
 
 test('newly granted permissions count at once; in accounting teams, supervisors have only those that they were granted', async () => {
-  const stock = await teamIdOf(lin, 'stock')
+  const stock = await teamIdOfProduct(lin, 'stock')
   const permitActIdList = 'prod_read,prod_add,drop_table'
   await lin('/stock/user/updatePermitActIdList', { teamId: stock, userId: sun.userId, permitActIdList })
   const ofSun = async () => (await sun('/stock/my/getInfo', { teamId: stock })).obj.permitActIdListObj
@@ -243,13 +243,13 @@ test('newly granted permissions count at once; in accounting teams, supervisors 
   await lin('/stock/team/changeNormal', { teamId: stock, userId: sun.userId })
   expect(await ofSun()).toEqual({ prod_read: true, prod_add: true })
 
-  const acct = await teamIdOf(lin, 'acct')
+  const acct = await teamIdOfProduct(lin, 'acct')
   await lin('/acct/user/updatePermitAct', { teamId: acct, userId: zhao.userId, permitAct: 'settle' })
   expect((await zhao('/acct/my/getPermitAct', { teamId: acct })).obj).toEqual({ settle: true })
 })
 
 test('an administrator who hands over an accounting team becomes a supervisor with all permissions', async () => {
-  const teamId = await teamIdOf(lin, 'acct')
+  const teamId = await teamIdOfProduct(lin, 'acct')
   const rights = async () => (await lin('/acct/my/getPermitAct', { teamId })).obj
   const before = await rights()
   expect((await lin('/acct/team/changeAdmin', { teamId, adminId: sun.userId })).state).toBe('success')
@@ -257,7 +257,7 @@ test('an administrator who hands over an accounting team becomes a supervisor wi
 })
 
 test('members are sorted by the initials of their name in the team', async () => {
-  const teamId = await teamIdOf(lin, 'notice')
+  const teamId = await teamIdOfProduct(lin, 'notice')
   await lin('/notice/user/updateUserName', { teamId, userId: sun.userId, userName: '😀曾阿姨 Amy' })
   const { obj } = await lin('/notice/user/getInfo', { teamId, userId: sun.userId })
   expect(obj).toMatchObject({ userName: '😀曾阿姨 Amy', yjm: 'ZAYA' })

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChangesByPath, type SettingChange } from '../../products'
 import { sentMessages } from '../external/standIns'
 import { newCode } from './mobileProof'
-import { openTestServer, teamIdOf, type Caller } from '../testing/server'
+import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'
 
 const testServer = await openTestServer()
@@ -48,7 +48,7 @@ test.each(offeredProducts)('a team of $title is created, set up and dissolved', 
 })
 
 test('the online shop can’t be switched on without sales orders, and is switched off with them', async () => {
-  const teamId = await teamIdOf(lin, 'vip')
+  const teamId = await teamIdOfProduct(lin, 'vip')
   const turn = (name: string) => lin(`/vip/team/${name}`, { teamId })
   await turn('setUnEnableSo')
   expect((await turn('setEnableOnlineSo')).msg).toBe('请先开启销售订单功能')
@@ -64,14 +64,14 @@ test.each([
   ['a limit that is not offered', 'workrept', 'updateAllowDelayDay', { day: 5 }, '请选择报告时限'],
   ['neither yes nor no', 'lend', 'updateIfEnableShowStock', { ifEnableShowStock: 'x' }, '请选择是或否'],
 ])('%s changes nothing', async (_, projectId, name, sent, msg) => {
-  const teamId = await teamIdOf(lin, projectId)
+  const teamId = await teamIdOfProduct(lin, projectId)
   const { obj: before } = await lin(`/${projectId}/team/getInfo`, { teamId })
   expect(await lin(`/${projectId}/team/${name}`, { teamId, ...sent })).toMatchObject({ state: 'error', msg })
   expect((await lin(`/${projectId}/team/getInfo`, { teamId })).obj).toEqual(before)
 })
 
 test('each on/off setting has its own rule for who may change it, and exists only in its own product', async () => {
-  const teamId = await teamIdOf(lin, 'stock')
+  const teamId = await teamIdOfProduct(lin, 'stock')
   expect((await zhao('/stock/team/setEnablePrice', { teamId })).state).toBe('noPermit')
   expect((await zhao('/stock/team/updateIfEnablePushDailyReport', { teamId, ifEnable: 'Y' })).state).toBe('success')
   expect((await lin('/cash/team/setEnablePrice', { teamId })).state).toBe('HTTP 404')
@@ -124,7 +124,7 @@ describe('a phone number', () => {
 })
 
 test('only people who have signed in can open a team’s QR code', async () => {
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   const look = (session: string) =>
     testServer.server.request(`/center/wxapp/getWxaCode?projectId=cash&teamId=${teamId}&type=.jpg`, {
       headers: { cookie: `ASP.NET_SessionId=${session}` },

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Renaming } from '../../rules/definedFields'
 import { Question } from '../calls/endpoint'
 import type { Database } from '../database'
-import { oldNamesInUse, namesIn, renameInJoinedNames } from './keptNames'
+import { oldNamesInUse, namesInColumn, renameInJoinedNames } from './keptNames'
 
 /**
  * Answers of the person who has changed names in lists, such as a field's options: were they renamed, or replaced by
@@ -53,7 +53,7 @@ export async function applyRenamings(
   const held = []
   for (const list of answers ? lists : []) {
     const { column, fieldId, renamings } = list
-    const names = await oldNamesInUse(db, column.table, namesIn(column, fieldId), isWanted, renamings)
+    const names = await oldNamesInUse(db, column.table, namesInColumn(column, fieldId), isWanted, renamings)
     held.push({ ...list, renamings: renamings.filter(([name]) => names.has(name)) })
   }
   const renamed = askWhichRenamed(held, answers)

@@ -1,13 +1,13 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 
 const testServer = await openTestServer()
 
 test('a team gets the code that opens its shop in WeChat, or a message that says why there is none', async () => {
   const lin = await testServer.signIn('lin')
-  const teamId = await teamIdOf(lin, 'vip')
+  const teamId = await teamIdOfProduct(lin, 'vip')
   const ask = () => lin('/vip/team/getShopCode', { teamId })
   expect((await ask()).msg).toContain('还没有接入')
 

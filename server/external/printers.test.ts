@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { text } from 'node:stream/consumers'
 import { afterAll, beforeEach, expect, test } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 
 /** The messages with a valid signature that have reached the gateway, and the HTTP status with which it replies. */
 let received: Record<string, string>[]
@@ -20,7 +20,7 @@ await new Promise<void>((listening) => gateway.listen(0, '127.0.0.1', listening)
 settings.printers = { address: `http://127.0.0.1:${(gateway.address() as AddressInfo).port}`, secret: 'key' }
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
-const teamId = await teamIdOf(lin, 'vip')
+const teamId = await teamIdOfProduct(lin, 'vip')
 afterAll(() => void gateway.close())
 beforeEach(() => {
   received = []

@@ -12,7 +12,7 @@ import { pipeline } from 'node:stream/promises'
 import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files'
 import type { Database } from '../database'
 import { processPicture } from '../pictures/redraw'
-import { ownSecret } from '../secret'
+import { signingSecret } from '../secret'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
 import { storedFile } from '../tables/files'
@@ -22,7 +22,7 @@ import { logFailure } from '../log'
 export const maxFileSize = 200_000_000
 
 /** True if uploaded files are on this server's own disk, not in object storage. */
-export const isStoredHere = () => !settings.storage.host
+export const usesDiskStorage = () => !settings.storage.host
 
 /**
  * Phones upload files directly to the storage, with a form that this server signs for one file of a given size. The
@@ -80,7 +80,7 @@ function signVersion4(conditions: object[]) {
 
 /** Stores a file that this server has made itself, and returns its address. */
 export async function storeFile(teamId: string, fileId: string, content: Buffer) {
-  if (isStoredHere()) {
+  if (usesDiskStorage()) {
     await mkdir(join(folder(), teamId), { recursive: true })
     await writeFile(join(folder(), teamId, fileId), content)
   } else {
@@ -96,14 +96,14 @@ export async function storeFile(teamId: string, fileId: string, content: Buffer)
 
 /** Reads a file from the disk or from object storage. */
 export async function readStoredFile(teamId: string, fileId: string) {
-  if (isStoredHere()) return readFile(join(folder(), teamId, fileId))
+  if (usesDiskStorage()) return readFile(join(folder(), teamId, fileId))
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}`)
   return Buffer.from(await response.arrayBuffer())
 }
 
 const signatureOf = (policy: string) =>
-  createHmac('sha1', settings.storage.accessSecret || ownSecret())
+  createHmac('sha1', settings.storage.accessSecret || signingSecret())
     .update(policy)
     .digest('base64')
 
@@ -136,7 +136,7 @@ export function diskStorage(db: Database) {
     const { teamId, name } = context.req.param()
     const [fileId = '', isSmall] = name.split('@!')
     // Pages that only know a file's id ask this server, even if the file is in object storage.
-    if (!isStoredHere()) {
+    if (!usesDiskStorage()) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : thumbnailAddress(address))
     }
@@ -184,7 +184,7 @@ function safeHeaders(fileId: string, fileName?: string) {
 
 /** Sends a file under the name that people gave it, without revealing its permanent address. */
 export async function sendStoredFile(context: Context, teamId: string, fileId: string, fileName: string) {
-  if (isStoredHere()) {
+  if (usesDiskStorage()) {
     const sent = await fromDisk(join(folder(), teamId, fileId), fileId, fileName)(context, async () => {})
     return sent ?? context.notFound()
   }
@@ -282,7 +282,7 @@ const isArriving = (name: string) => /[0-9a-f]{32}.*\.[0-9a-f]{12,}$/.test(name)
  * server.
  */
 export async function removeIncompleteUploads() {
-  if (!isStoredHere() || !existsSync(folder())) return
+  if (!usesDiskStorage() || !existsSync(folder())) return
   for (const name of (await readdir(folder(), { recursive: true })).filter(isArriving)) {
     const path = join(folder(), name)
     const written = await stat(path).catch(() => undefined)

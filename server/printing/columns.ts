@@ -9,7 +9,7 @@ const sideways = 77
 /** A table is printed in landscape format if its text would have to be smaller than this in portrait format. */
 const smallestScale = 0.8
 
-export const padding = 0.4
+export const cellPadding = 0.4
 /**
  * The width that a column gets at least, unless its content is narrower. Numbers must fit into one line: the longest
  * has 20 digits and signs.
@@ -29,7 +29,7 @@ const widestLine = (text = '') => Math.min(upright, Math.max(...text.slice(0, 10
  * How a table fits on paper: in portrait or landscape format, how much smaller than the other text it is written, and
  * which part of the width each column takes.
  */
-export function fitColumns({ titles, lines, numbers }: Pick<FilledNote, 'titles' | 'lines' | 'numbers'>) {
+export function fitTable({ titles, lines, numbers }: Pick<FilledNote, 'titles' | 'lines' | 'numbers'>) {
   const columns = titles.map((title) => {
     const isNumber = numbers.includes(title)
     const longest = lines.reduce((width, line) => Math.max(width, widestLine(line[title])), 0)
@@ -38,7 +38,7 @@ export function fitColumns({ titles, lines, numbers }: Pick<FilledNote, 'titles'
       Math.min(longest, isNumber ? unbroken.number : unbroken.text),
     )
     // Longer texts get more of the width that is left.
-    return { least: least + 0.1 + 2 * padding, share: isNumber ? 0 : longest }
+    return { least: least + 0.1 + 2 * cellPadding, share: isNumber ? 0 : longest }
   })
   const needed = sum(columns.map(({ least }) => least))
   const isSideways = upright / needed < smallestScale

@@ -1,6 +1,6 @@
 import PDFDocument from 'pdfkit'
 import { afterEach, expect, test, vi } from 'vitest'
-import { openTestServer, teamIdOf } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { notePdf } from './pdf'
 
 const testServer = await openTestServer()
@@ -15,7 +15,7 @@ const open = (address: string) => testServer.server.request(address, { headers: 
 
 /** Creates a stock note for 3 pieces at 0.075 each. Returns the address that prints it. */
 async function writeNote(projectId: string, remark = '') {
-  const teamId = await teamIdOf(lin, projectId)
+  const teamId = await teamIdOfProduct(lin, projectId)
   const { prodId } = (await lin(`/${projectId}/prod/create`, { teamId, prodName: '<b>螺丝</b>', unit: '盒' })).obj
   const itemList = [{ prodId, qty: '3', price: '0.075' }]
   const { inId } = (await lin(`/${projectId}/stockin/create`, { teamId, itemList, remark })).obj

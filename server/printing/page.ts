@@ -1,5 +1,5 @@
 import { html, raw } from 'hono/html'
-import { fitColumns } from './columns'
+import { fitTable } from './columns'
 import type { Facts, FilledNote } from './note'
 
 /** The document as HTML, for screens and for paper of any width. */
@@ -61,7 +61,7 @@ const list = (facts: Facts) =>
  * each browser has other fonts.
  */
 function fitted(note: FilledNote) {
-  const { isSideways, scale, widths } = fitColumns(note)
+  const { isSideways, scale, widths } = fitTable(note)
   if (scale === 1 && !isSideways) return ''
   const columns = widths.map((part, index) => `th:nth-child(${index + 1}) { width: ${part * 100}% }`)
   return `

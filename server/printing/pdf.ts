@@ -3,7 +3,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
-import { fitColumns, padding } from './columns'
+import { fitTable, cellPadding } from './columns'
 import { createPause } from './slices'
 import type { Facts, FilledNote, PrintedPicture } from './note'
 
@@ -25,7 +25,7 @@ const textSize = 10
 /** The document as a PDF on A4 paper. A long one takes seconds. */
 export async function notePdf(note: FilledNote) {
   const { default: PDFDocument } = await import('pdfkit')
-  const columns = fitColumns(note)
+  const columns = fitTable(note)
   const paper = new PDFDocument({
     size: 'A4',
     layout: columns.isSideways ? 'landscape' : 'portrait',
@@ -97,13 +97,13 @@ function halve(text: string) {
 async function drawTable(
   paper: PDFKit.PDFDocument,
   { titles, lines, numbers }: FilledNote,
-  columns: ReturnType<typeof fitColumns>,
+  columns: ReturnType<typeof fitTable>,
   pause: Pause,
 ) {
   if (!lines.length) return
   const widths = columns.widths.map((part) => part * (paper.page.width - 2 * margin))
   const size = textSize * columns.scale
-  const space = padding * size
+  const space = cellPadding * size
   // Cells can't continue on the next page: a text that is too high for one row goes on in another.
   const highestRow = (paper.page.height - 2 * margin) / 2
 

@@ -1,11 +1,11 @@
 import type { RecordKind } from '../../rules/crm'
 import { addFirstEntries } from '../domain/firstEntries'
 import { crmRecord } from '../tables/crm'
-import { seesAct } from '../domain/crm/acts'
-import { seesDeal } from '../domain/crm/deals'
-import { seesOppt } from '../domain/crm/opportunities'
+import { maySeeAct } from '../domain/crm/acts'
+import { maySeeDeal } from '../domain/crm/deals'
+import { maySeeOppt } from '../domain/crm/opportunities'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/crmDeals'
-import { seesRecord, type CrmRecord } from '../domain/crm/records'
+import { maySeeRecord, type CrmRecord } from '../domain/crm/records'
 import { countNewWork } from '../domain/crm/reports'
 import { settingsOf } from '../domain/teamRecord'
 import { documentKind, type ProductWork } from './types'
@@ -27,7 +27,7 @@ const firstEntries = [
 
 const record = (kind: RecordKind) =>
   documentKind(crmRecord, 'cusId', {
-    maySee: seesRecord,
+    maySee: maySeeRecord,
     page: ({ cusId, teamId }: CrmRecord) => `/crm/${kind}/info?cusId=${cusId}&teamId=${teamId}`,
   })
 
@@ -36,15 +36,15 @@ export default {
     cus: record('cus'),
     lead: record('lead'),
     act: documentKind(crmAct, 'actId', {
-      maySee: seesAct,
+      maySee: maySeeAct,
       page: ({ actId, teamId }) => `/crm/act/info?actId=${actId}&teamId=${teamId}`,
     }),
     oppt: documentKind(crmOppt, 'opptId', {
-      maySee: seesOppt,
+      maySee: maySeeOppt,
       page: ({ opptId, teamId }) => `/crm/oppt/info?opptId=${opptId}&teamId=${teamId}`,
     }),
     bizrecord: documentKind(crmDeal, 'recId', {
-      maySee: seesDeal,
+      maySee: maySeeDeal,
       page: ({ recId, teamId }) => `/crm/bizrecord/info?recId=${recId}&teamId=${teamId}`,
     }),
     agent: documentKind(crmAgent, 'agentId', {

@@ -1,5 +1,5 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import type { BukaType } from '../../rules/attend'
+import type { AttendanceApplicationType } from '../../rules/attend'
 import { day, degrees, id, primaryId, writtenAt } from '../database/columns'
 
 /** Clock-ins and clock-outs; rules/attend.ts explains `place`, `minute` and `due`. */
@@ -34,7 +34,7 @@ export const attendBuka = pgTable(
   {
     bukaId: primaryId(),
     teamId: id().notNull(),
-    bukaType: text().$type<BukaType>().notNull(),
+    bukaType: text().$type<AttendanceApplicationType>().notNull(),
     startDate: day().notNull(),
     startPlace: integer().notNull(),
     endDate: day().notNull(),

@@ -1,7 +1,7 @@
 import { eq, getTableColumns, sql, TransactionRollbackError } from 'drizzle-orm'
 import { getTableConfig, type PgColumn, type PgTable, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { allPermits, newTeamSettings, products } from '../../products'
+import { allPermitsOf, newTeamSettings, products } from '../../products'
 import type { ProjectId } from '../../products/types'
 import { articles, helpPosts } from '../content'
 import type { Database } from '../database'
@@ -230,7 +230,7 @@ const settingsOf = ({ projectId, id }: SampleTeam) => ({
 
 holds(account, ({ id }) => ({ mobile: id.startsWith(foreignIdPrefix) ? '13900000009' : '13900000001' }))
 holds(teams, (team) => ({ projectId: team.projectId, adminId: team.id, settings: settingsOf(team) }))
-holds(teamMember, ({ projectId }) => ({ role: '主管', permitActs: [...allPermits(products[projectId]!)] }))
+holds(teamMember, ({ projectId }) => ({ role: '主管', permitActs: [...allPermitsOf(products[projectId]!)] }))
 holds(teamApply, (_, ownId) => ({ userId: ownId }))
 holds(storedFile, () => ({ storedAt: time }))
 holds(flow, ({ id }) => ({ applyStatus: '审批中' as const, stepId: id }))

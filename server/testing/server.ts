@@ -65,7 +65,7 @@ export async function openTestServer() {
 }
 
 /** The sample company's team of a product. */
-export async function teamIdOf(caller: Caller, projectId: string): Promise<string> {
+export async function teamIdOfProduct(caller: Caller, projectId: string): Promise<string> {
   const { obj } = await caller('/center/userTeam/getJoinedTeamListByCo2')
   const teams = obj.flatMap((company: { teamList: object[] }) => company.teamList)
   return teams.find((team: { projectId: string }) => team.projectId === projectId).teamId
@@ -85,11 +85,20 @@ export async function openSampleTeam(projectId: string) {
     await signIn('zhou'),
     await signIn('wu'),
   ]
-  return { testServer, lin, zhao, sun, zhou, wu, outsider: await signIn('new'), teamId: await teamIdOf(lin, projectId) }
+  return {
+    testServer,
+    lin,
+    zhao,
+    sun,
+    zhou,
+    wu,
+    outsider: await signIn('new'),
+    teamId: await teamIdOfProduct(lin, projectId),
+  }
 }
 
 /** Opens a server with a sample team of every product, sets the clock to `sampleTime`, and returns the database. */
-export async function openSampleDatabase() {
+export async function openDatabaseWithSampleTeams() {
   const testServer = await openTestServer()
   vi.useFakeTimers({ toFake: ['Date'], now: sampleTime })
   afterAll(() => void vi.useRealTimers())

@@ -8,7 +8,7 @@ import { settings } from '../settings'
  * Files for the phone app, such as its updates, and for the phones' operating systems: lists of links that open in the
  * app.
  */
-export const phoneAppFiles = new Hono()
+export const phoneAppUpdatesAndLinks = new Hono()
 
 // A file of the app's newest update, which `npm run publish-update` has put there.
 const published = (name: string) =>
@@ -16,21 +16,21 @@ const published = (name: string) =>
     path: join(settings.dataFolder, 'appUpgrade', name),
     onFound: (_path, context) => context.header('cache-control', 'no-cache'),
   })
-phoneAppFiles.get(`/appUpgrade/${appPackage.id}.wgt`, published('package.wgt'))
-phoneAppFiles.get('/appUpgrade/appVersion.txt', published('appVersion.txt'), (context) => context.json({}))
+phoneAppUpdatesAndLinks.get(`/appUpgrade/${appPackage.id}.wgt`, published('package.wgt'))
+phoneAppUpdatesAndLinks.get('/appUpgrade/appVersion.txt', published('appVersion.txt'), (context) => context.json({}))
 
 const { id, appleTeamId, androidCertificates } = settings.phoneApp
 
 /**
  * Tells iPhones which links open in the app: those to shared pages, and those under /app/, which lead back from WeChat.
  */
-phoneAppFiles.get('/.well-known/apple-app-site-association', (context) => {
+phoneAppUpdatesAndLinks.get('/.well-known/apple-app-site-association', (context) => {
   if (!appleTeamId) return context.notFound()
   const components = [{ '/': '/office/home/main' }, { '/': '/app/*' }]
   return context.json({ applinks: { details: [{ appIDs: [`${appleTeamId}.${id}`], components }] } })
 })
 
-phoneAppFiles.get('/.well-known/assetlinks.json', (context) => {
+phoneAppUpdatesAndLinks.get('/.well-known/assetlinks.json', (context) => {
   if (!androidCertificates.length) return context.notFound()
   const target = { namespace: 'android_app', package_name: id, sha256_cert_fingerprints: androidCertificates }
   return context.json([{ relation: ['delegate_permission/common.handle_all_urls'], target }])

@@ -99,7 +99,7 @@ export async function loadEntries(
 }
 
 /** Returns the entry whose fields equal `like`, or undefined if there is none any more. */
-export async function findEntry(
+export async function loadMatchingEntry(
   dictionary: Dictionary,
   { like, ...wanted }: Wanted & { like: Entry },
   options?: RequestOptions,
@@ -113,7 +113,7 @@ export async function findEntry(
 export async function loadEntry(dictionary: Dictionary, query: Entry) {
   const { id, parts } = dictionary
   const part = parts && query[parts.word]
-  const obj = await findEntry(dictionary, { teamId: query.teamId!, part, like: { [id]: query[id]! } })
+  const obj = await loadMatchingEntry(dictionary, { teamId: query.teamId!, part, like: { [id]: query[id]! } })
   if (!obj) throw new HandledError('gone', '记录不存在或已被删除')
   return { obj }
 }

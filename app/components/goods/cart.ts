@@ -11,7 +11,7 @@ export interface CartLine {
 }
 
 /** Parses a typed number. Returns "0" if it isn't one. */
-export const numberOrZero = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
+export const decimalOrZero = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
 
 /**
  * Returns what is wrong with a typed quantity: it is no number, too large, or rounds to 0. An empty text is valid and
@@ -33,18 +33,18 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
 
   return reactive({
     lines,
-    total: computed(() => sum(lines.map(({ qty }) => numberOrZero(qty)))),
+    total: computed(() => sum(lines.map(({ qty }) => decimalOrZero(qty)))),
     find,
     faultOf: ({ qty }: Pick<Line, 'qty'>) => quantityFault(qty, decimals),
     /** Adds one piece of these goods. */
     addOne(goods: Omit<Line, 'qty'>) {
       const line = find(goods.prodId)
-      if (line) line.qty = add(numberOrZero(line.qty), '1')
+      if (line) line.qty = add(decimalOrZero(line.qty), '1')
       else lines.push({ ...goods, qty: '1' } as Line)
     },
     /** Removes one piece. A line with none left stays in the cart, in case the person changes their mind. */
     takeOne(line: Line) {
-      const qty = numberOrZero(line.qty)
+      const qty = decimalOrZero(line.qty)
       line.qty = compare(qty, '1') <= 0 ? '0' : add(qty, '-1')
     },
     /** Puts a line into the cart. It replaces the line with the same goods, if there is one. */
@@ -56,7 +56,7 @@ export function useCart<Line extends CartLine>(first: readonly Line[], decimals:
     /** Returns the lines for the document, without those whose quantity is 0. */
     takeOver: () =>
       lines
-        .map((line) => ({ ...line, qty: add(round(numberOrZero(line.qty), decimals), '0') }))
+        .map((line) => ({ ...line, qty: add(round(decimalOrZero(line.qty), decimals), '0') }))
         .filter(({ qty }) => qty !== '0'),
   })
 }

@@ -3,7 +3,7 @@ import type { ObjOf } from '@/app/utils/request'
 import { formatStock } from '@/rules/numbers'
 import { priceLine } from '@/rules/vip'
 import { goodsRights, lineAmount } from '@/rules/goods'
-import { numberOrZero, type CartLine } from './cart'
+import { decimalOrZero, type CartLine } from './cart'
 
 /** Goods as lists show them. */
 export type Goods = ObjOf<'/stock/prod/getList'>['list'][number]
@@ -42,7 +42,7 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
 export const amountFactorNames = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
-export const goodsMergeSettings = (showsPrice: () => boolean) => ({
+export const goodsEditMergeSettings = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
   together: [amountFactorNames],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
@@ -50,17 +50,17 @@ export const goodsMergeSettings = (showsPrice: () => boolean) => ({
 
 /** Returns a line's unit price and amount, after the discount if there is one. */
 export function priceAndAmount({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
-  if (!hasDiscount) return { price, amt: lineAmount(numberOrZero(price), numberOrZero(qty)) }
-  return priceLine({ qty: numberOrZero(qty), stdPrice: numberOrZero(price), disRate: numberOrZero(disRate) })
+  if (!hasDiscount) return { price, amt: lineAmount(decimalOrZero(price), decimalOrZero(qty)) }
+  return priceLine({ qty: decimalOrZero(qty), stdPrice: decimalOrZero(price), disRate: decimalOrZero(disRate) })
 }
 
 /** Returns a message if a service's number of uses isn't whole. */
 export const fractionalUseError = ({ prodName, qty }: GoodsLine) =>
-  numberOrZero(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
+  decimalOrZero(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
 
 /** Returns the price of goods for customers of a level: the level's own, or else the list price. */
-export const levelPrice = (goods: GoodsRow, levelId?: string) =>
+export const priceForLevel = (goods: GoodsRow, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
 /** Returns the rights that members need to add, change, delete or pin goods. They differ between the app's products. */
-export const goodsRightsOf = (projectId: string) => goodsRights[projectId as MemberOf<'goods'>]
+export const requiredGoodsRights = (projectId: string) => goodsRights[projectId as MemberOf<'goods'>]

@@ -21,7 +21,7 @@ export const noBuyer: Buyer = {
 }
 
 /** Changes the customer of a sale and removes its goods, because prices and prepaid services depend on the customer. */
-export const changeBuyer = (sale: Buyer & { itemList: unknown[] }, customer: Customer) =>
+export const changeBuyerAndClearGoods = (sale: Buyer & { itemList: unknown[] }, customer: Customer) =>
   Object.assign(sale, asBuyer(customer), { itemList: [] })
 
 /**

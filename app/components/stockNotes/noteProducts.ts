@@ -61,4 +61,4 @@ const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
   },
 }
 
-export const noteSettings = (projectId: string) => noteProducts[projectId as MemberOf<'goods'>]
+export const noteFeatures = (projectId: string) => noteProducts[projectId as MemberOf<'goods'>]

@@ -4,7 +4,7 @@ import type { firstLines, PageRequest } from '@/app/utils/paging'
 import type { useTeam } from '@/app/utils/useTeam'
 import type { MemberOf } from '@/products/families'
 import { stockNoteRights, stockNoteTypes, type Direction } from '@/rules/goods'
-import { noteSettings } from './noteProducts'
+import { noteFeatures } from './noteProducts'
 
 interface Content {
   noteDate: string
@@ -79,7 +79,7 @@ export function noteRequests(projectId: string, direction: Direction) {
 /** What the member may do with notes, and whether they see prices. */
 export function notePermissions(team: ReturnType<typeof useTeam>, direction: Direction) {
   const { add, edit, remove } = stockNoteRights(direction)[team.projectId as MemberOf<'goods'>]
-  const { showsPrice, isPrinted, onlyEditorsAct } = noteSettings(team.projectId)
+  const { showsPrice, isPrinted, onlyEditorsAct } = noteFeatures(team.projectId)
   const mayAct = !onlyEditorsAct || team.has(edit)
   return {
     showsPrice: showsPrice(team),

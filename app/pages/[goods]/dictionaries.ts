@@ -1,5 +1,5 @@
 import { dictionary, type Dictionary } from '@/app/components/dictionary/dictionary'
-import { goodsRightsOf } from '@/app/components/goods/goods'
+import { requiredGoodsRights } from '@/app/components/goods/goods'
 
 /** Units of measure. Goods store the unit's name, not its id. */
 export const goodsUnits = (projectId: string) =>
@@ -9,7 +9,7 @@ export const goodsUnits = (projectId: string) =>
     noun: '单位',
     title: projectId === 'lend' ? '物品单位' : '单位',
     placeholder: '请输入单位',
-    mayChange: (team) => team.has(goodsRightsOf(projectId).edit),
+    mayChange: (team) => team.has(requiredGoodsRights(projectId).edit),
     deletedOn: projectId === 'lend' ? ['form'] : ['row', 'form'],
     goesOn: projectId === 'vip',
     remembers: ['unit'],
@@ -22,7 +22,7 @@ export const goodsCategories = (projectId: string): Dictionary => ({
   name: 'catName',
   noun: '分类',
   list: 'getListByTeamId',
-  mayChange: (team) => team.has(goodsRightsOf(projectId).edit),
+  mayChange: (team) => team.has(requiredGoodsRights(projectId).edit),
   deletedOn: ['row', 'form'],
   remembers: ['catId', 'catName'],
 })

@@ -25,17 +25,17 @@ export const clockSlots = [
 ] as const
 export type Slot = (typeof clockSlots)[number]
 
-export const clockLabels = { in: '上班', out: '下班' } as const
-export const capitalizedWays = { in: 'In', out: 'Out' } as const
+export const inOutLabels = { in: '上班', out: '下班' } as const
+export const capitalizedInOut = { in: 'In', out: 'Out' } as const
 
 /** A team's slots for clocking in, or for clocking out: one, or two if members clock four times a day. */
-export const clockSlotsOf = (way: Slot['way'], isFourTimes: boolean) =>
+export const slotsForInOrOut = (way: Slot['way'], isFourTimes: boolean) =>
   clockSlots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
 
 export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   way,
   status: day[`${way}Status${pair}` as const],
-  time: day[`temp${capitalizedWays[way]}Time${pair}` as const],
+  time: day[`temp${capitalizedInOut[way]}Time${pair}` as const],
   diff: day[`${way}Diff${pair}` as const],
 })
 

@@ -4,11 +4,11 @@ import { currentPage, refreshQuietly } from '@/app/shell/stack'
 import { currentTime } from '@/app/utils/currentDay'
 import { request } from '@/app/utils/request'
 import { today } from '@/rules/dates'
-import { capitalizedWays, type Slot } from './clocks'
+import { capitalizedInOut, type Slot } from './clocks'
 
 /** Loads one of today's clock times of the signed-in member, with what the team requires for it. */
 export async function loadTodaysClock(teamId: string, { way, pair }: Slot) {
-  const name = `${capitalizedWays[way]}${pair}` as const
+  const name = `${capitalizedInOut[way]}${pair}` as const
   const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })
   const { pointType, wifiSSID, ...fields } = obj
   const of = fields as Record<string, string | number | undefined>
@@ -18,7 +18,7 @@ export async function loadTodaysClock(teamId: string, { way, pair }: Slot) {
     pointType,
     wifiSSID,
     isDone: of[`ifAttend${name}`] === 'Y',
-    time: text(`my${capitalizedWays[way]}Time${pair}`),
+    time: text(`my${capitalizedInOut[way]}Time${pair}`),
     /** The required time; "无" if the member may clock at any time. */
     due: text(`${way}Time${pair}`),
     status: text(`${way}Status${pair}`),

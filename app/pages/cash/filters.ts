@@ -47,7 +47,15 @@ export function monthPeriod(month = monthOf(today())) {
 }
 
 /** Heading for a period: "2026年" over "12月". */
-export function periodTitle({ selName, startDate, endDate }: { selName: string; startDate: string; endDate: string }) {
+export function periodTitleParts({
+  selName,
+  startDate,
+  endDate,
+}: {
+  selName: string
+  startDate: string
+  endDate: string
+}) {
   if (!startDate && !endDate) return { year: '日期', month: '不限' }
   const year = `${startDate.slice(0, 4)}年`
   if (selName === '本年' || selName === '去年') return { year, month: '01-12月' }

@@ -13,7 +13,7 @@ import { restorePictures, requireFiles } from '../../domain/files'
 import {
   findByCode,
   goodsFilters,
-  goodsSortFields,
+  goodsSortParams,
   pageOfGoods,
   selectGoods,
   stockTotals,
@@ -28,7 +28,7 @@ import { chargeLine, saleLine } from '../../tables/vip'
 
 export const getList = query(
   anyMember,
-  { ...goodsFilters, ...goodsSortFields, ...fields.paging },
+  { ...goodsFilters, ...goodsSortParams, ...fields.paging },
   ({ db, ...membership }, body) => pageOfGoods(db, membership, body),
 )
 export { getList as getStockList }

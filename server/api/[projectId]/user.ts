@@ -1,7 +1,7 @@
 import { and, asc, eq, ne, sql } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { allPermits, permitCatalogue, products } from '../../../products'
+import { allPermitsOf, permitCatalogue, products } from '../../../products'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { Answer, command, overwrite, query, saved } from '../../calls/endpoint'
@@ -218,7 +218,7 @@ export const updatePermitAct = overwrite(
 
 async function grant(db: Database, team: Team, userId: string, permits: string) {
   const { member } = (await findTeamAndMember(db, team.teamId, userId))!
-  const known = new Set([...allPermits(products[team.projectId]!), ...(member?.permitActs ?? [])])
+  const known = new Set([...allPermitsOf(products[team.projectId]!), ...(member?.permitActs ?? [])])
   const permitActs = [...new Set(permits.split(','))].filter((permit) => known.has(permit))
   await updateMember(db, team, userId, { permitActs })
   return saved()

@@ -5,7 +5,13 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { accountBalances } from '../../domain/acct/balances'
-import { accountCondition, amountOrEmpty, isWithinAccount, optionalAccount, period } from '../../domain/acct/books'
+import {
+  accountCondition,
+  amountOrEmpty,
+  isWithinAccount,
+  optionalAccountNumber,
+  period,
+} from '../../domain/acct/books'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 
 const range = { startPeriod: period, endPeriod: period }
@@ -19,7 +25,7 @@ const sidesOf = (balance: Money) => ({
 /** Ledger of an account and its subaccounts: opening balance, lines and totals. */
 export const getAcDetail = query(
   anyMember,
-  { ...range, acId: optionalAccount, ...fields.paging },
+  { ...range, acId: optionalAccountNumber, ...fields.paging },
   async ({ db, team: { teamId } }, { startPeriod, endPeriod, acId, page, rows }) => {
     const [account] = acId
       ? await accountBalances(db, teamId, startPeriod, endPeriod, accountCondition(teamId, acId))
@@ -62,7 +68,7 @@ export const getAcDetail = query(
  */
 export const getAcMoveList = query(
   anyMember,
-  { ...range, pId: optionalAccount, ...fields.paging },
+  { ...range, pId: optionalAccountNumber, ...fields.paging },
   async ({ db, team }, { startPeriod, endPeriod, pId, page, rows }) => {
     const accounts = await accountBalances(db, team.teamId, startPeriod, endPeriod, eq(acctAccount.pId, pId))
     const list = accounts

@@ -4,8 +4,8 @@ import type { Money } from '../../../rules/money'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { accountBalances, balanceRows } from '../../domain/acct/balances'
-import { chartOrder, entryType, ifCanVoucher, optionalAccount, period } from '../../domain/acct/books'
+import { accountBalances, balanceSubquery } from '../../domain/acct/balances'
+import { chartOrder, entryType, ifCanVoucher, optionalAccountNumber, period } from '../../domain/acct/books'
 import { balanceSheet, profitStatement, returnOnEquityTree } from '../../domain/acct/statements'
 import { acctAccount } from '../../tables/acct'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -52,7 +52,7 @@ export const getExpense = query(
   anyMember,
   {
     year,
-    pId: optionalAccount,
+    pId: optionalAccountNumber,
     entryId: fields.optionalId,
     entryType: v.optional(v.union([v.literal(''), entryType], '请选择核算项目类别'), ''),
   },
@@ -68,7 +68,7 @@ export const getExpense = query(
         })
         .from(acctAccount)
         .leftJoin(
-          balanceRows(team.teamId, `${year}01`, `${year}12`, entryId ? entryType : ''),
+          balanceSubquery(team.teamId, `${year}01`, `${year}12`, entryId ? entryType : ''),
           sql`balance.ac_id = ${acctAccount.acId} ${isOfItem}`,
         )
         .where(and(eq(acctAccount.teamId, team.teamId), eq(acctAccount.type, '损益'), eq(acctAccount.pId, pId)))
@@ -88,7 +88,7 @@ export const getAssitExpense = query(anyMember, { year, entryType }, ({ db, team
     .select({ acId: entryId, acName: name, ...monthly() })
     .from(dictionaryEntry)
     .leftJoin(
-      balanceRows(team.teamId, `${year}01`, `${year}12`, entryType),
+      balanceSubquery(team.teamId, `${year}01`, `${year}12`, entryType),
       sql`balance.entry_id = ${entryId} and balance.ac_id in ${profitAccounts}`,
     )
     .where(and(eq(teamId, team.teamId), eq(list, 'acct/assit'), eq(details, { entryType })))

@@ -16,7 +16,7 @@ import {
   bookedAmount,
   isWithinAccount,
   lockBooks,
-  optionalAccount,
+  optionalAccountNumber,
   period,
   periodOf,
 } from '../../domain/acct/books'
@@ -70,7 +70,7 @@ const filters = {
   ifApprove: fields.yesNoOrBoth,
   /** Finds vouchers by a part of their number or of a line's summary. */
   detail: fields.text('关键字'),
-  acId: optionalAccount,
+  acId: optionalAccountNumber,
   projectId: fields.optionalId,
   deptId: fields.optionalId,
   clerkId: fields.optionalId,

@@ -41,7 +41,7 @@ export const getList = query(staff, fields.paging, async ({ db }, { page, rows }
 /** What one person wrote about one product. */
 export const getInfo = query(
   staff,
-  { userOpenId: fields.requiredText('用户'), projectId: fields.product },
+  { userOpenId: fields.requiredText('用户'), projectId: fields.productId },
   ({ db }, { userOpenId, projectId }) =>
     db
       .select({ messageId: serviceMessage.messageId, content: serviceMessage.content, at: serviceMessage.at })

@@ -6,14 +6,14 @@ import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
   applicationFilter,
-  changedPeople,
+  peopleIfChanged,
   valuesByField,
   saveCorrection,
   listApplications,
 } from '../../domain/appr/applications'
 import { findForm, withStepNames } from '../../domain/appr/approvals'
 import { noticeOfApplication } from '../../domain/appr/notices'
-import { changeFlow, decide, forwardStep } from '../../domain/flow/steps'
+import { changeApproversAndCopies, decide, forwardStep } from '../../domain/flow/steps'
 import { flowGuards } from '../../domain/flow/reading'
 import { apprApply } from '../../tables/appr'
 
@@ -63,13 +63,13 @@ export const update = overwrite(
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await findForm(db, record.formId)
-    const asked = await changedPeople(db, record, form, valuesByField(body.mainList))
+    const asked = await peopleIfChanged(db, record, form, valuesByField(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
       isFixed: form.ifFixApprover === 'Y',
       copyTo: form.ifFixCcer === 'Y' ? asked.copyTo : ccerIds,
     }
-    await changeFlow(db, membership, record.applyId, plan, stepId)
+    await changeApproversAndCopies(db, membership, record.applyId, plan, stepId)
     await saveCorrection(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
     afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved()

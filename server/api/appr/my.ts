@@ -3,10 +3,10 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
-import { countWaiting } from '../../domain/flow/reading'
+import { waitingFlowCounts } from '../../domain/flow/reading'
 import { apprFavorForm, apprForm } from '../../tables/appr'
 
-export const getMyQty = query(anyMember, {}, ({ db, ...membership }) => countWaiting(db, membership))
+export const getMyQty = query(anyMember, {}, ({ db, ...membership }) => waitingFlowCounts(db, membership))
 
 export const addFavorForm = command(anyMember, { formId: fields.id }, async ({ db, team, member }, { formId }) => {
   const { teamId } = team

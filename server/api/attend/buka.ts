@@ -1,34 +1,37 @@
 import { and, desc, eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { bukaTypes } from '../../../rules/attend'
+import { attendanceApplicationTypes } from '../../../rules/attend'
 import type { YesNo } from '../../database/columns'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import {
-  applicationFilter,
-  toSpanFields,
+  applicationFilterFields,
+  toSpanReply,
   listAttendanceApplications,
-  spanFields,
-  spanOf,
+  spanRequestFields,
+  parseSpan,
 } from '../../domain/attend/applications'
 import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
 import { commentsOn, olderComments } from '../../domain/comments'
 import { saveOrSubmitFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
-import { copiesOf, flowGuards, flowSubquery, isFlowOf, stepsOf } from '../../domain/flow/reading'
+import { copiesOf, flowGuards, flowSubquery, isFlowParticipant, stepsOf } from '../../domain/flow/reading'
 import { isInTeam } from '../../domain/members'
 import { attendBuka } from '../../tables/attend'
 import { flow as flowTable } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 
-export const getMylist = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listAttendanceApplications(db, team, userId, filter, isFlowOf.applicant(attendBuka.bukaId, userId)),
+export const getMylist = query(anyMember, applicationFilterFields, ({ db, team, member: { userId } }, filter) =>
+  listAttendanceApplications(db, team, userId, filter, isFlowParticipant.applicant(attendBuka.bukaId, userId)),
 )
-export const getMyListForCopyTo = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listAttendanceApplications(db, team, userId, filter, isFlowOf.copied(attendBuka.bukaId, userId)),
+export const getMyListForCopyTo = query(
+  anyMember,
+  applicationFilterFields,
+  ({ db, team, member: { userId } }, filter) =>
+    listAttendanceApplications(db, team, userId, filter, isFlowParticipant.copied(attendBuka.bukaId, userId)),
 )
-export const getList = query(supervisor, applicationFilter, ({ db, team, member }, filter) =>
+export const getList = query(supervisor, applicationFilterFields, ({ db, team, member }, filter) =>
   listAttendanceApplications(db, team, member.userId, filter),
 )
 
@@ -45,7 +48,7 @@ export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }
   return {
     buka: {
       ...{ bukaId, bukaType, remark, applyStatus, approverId, approverName },
-      ...toSpanFields(team, record),
+      ...toSpanReply(team, record),
       applyDate: appliedAt,
       applierId: applicantId,
       applierName: applicantName,
@@ -85,8 +88,8 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
 })
 
 const content = {
-  bukaType: v.pipe(v.string('请选择请假类型'), v.picklist(bukaTypes, '请选择请假类型')),
-  ...spanFields,
+  bukaType: v.pipe(v.string('请选择请假类型'), v.picklist(attendanceApplicationTypes, '请选择请假类型')),
+  ...spanRequestFields,
   remark: fields.text('备注', 5000),
   approverUserIds: v.optional(fields.idsAsSent, ''),
   copyToUserIds: v.optional(fields.ids, ''),
@@ -103,7 +106,7 @@ export const create = command(anyMember, content, async ({ db, afterwards, ...me
   const { team } = membership
   const [begun] = await db
     .insert(attendBuka)
-    .values({ teamId: team.teamId, bukaType, remark, ...spanOf(team, bukaType, body) })
+    .values({ teamId: team.teamId, bukaType, remark, ...parseSpan(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
   await saveOrSubmitFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
   afterwards(await noticeOfAttendanceApplication(db, membership, begun!.bukaId))
@@ -116,7 +119,7 @@ export const update = overwrite(applicant, content, async ({ db, afterwards, rec
   await saveOrSubmitFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
     .update(attendBuka)
-    .set({ bukaType, remark, ...spanOf(membership.team, bukaType, body) })
+    .set({ bukaType, remark, ...parseSpan(membership.team, bukaType, body) })
     .where(eq(attendBuka.bukaId, record.bukaId))
   afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
   return saved(null, messageOf(ifDraft))
@@ -125,14 +128,14 @@ export const update = overwrite(applicant, content, async ({ db, afterwards, rec
 /** Corrects the dates of an approved application. */
 export const updateTime = overwrite(
   recordGuard(attendBuka, 'bukaId', supervisor),
-  spanFields,
+  spanRequestFields,
   async ({ db, record, ...membership }, body) => {
     const { bukaId, bukaType } = record
     const isApproved = and(eq(flowTable.docId, bukaId), eq(flowTable.applyStatus, '已通过'))
     if (!(await db.$count(flowTable, isApproved))) refuse('只能修改已通过的申请')
     await db
       .update(attendBuka)
-      .set(spanOf(membership.team, bukaType, body))
+      .set(parseSpan(membership.team, bukaType, body))
       .where(eq(attendBuka.bukaId, bukaId))
     await addSystemComment(db, membership, bukaId, '修改了起止时间')
     return saved()

@@ -2,14 +2,14 @@ import { decisions, type Decision } from '../../../rules/flow'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
-import { applicationFilter, listAttendanceApplications } from '../../domain/attend/applications'
+import { applicationFilterFields, listAttendanceApplications } from '../../domain/attend/applications'
 import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
 import { decide } from '../../domain/flow/steps'
-import { flowGuards, isFlowOf } from '../../domain/flow/reading'
+import { flowGuards, isFlowParticipant } from '../../domain/flow/reading'
 import { attendBuka } from '../../tables/attend'
 
-export const getMyList = query(anyMember, applicationFilter, ({ db, team, member: { userId } }, filter) =>
-  listAttendanceApplications(db, team, userId, filter, isFlowOf.approver(attendBuka.bukaId, userId)),
+export const getMyList = query(anyMember, applicationFilterFields, ({ db, team, member: { userId } }, filter) =>
+  listAttendanceApplications(db, team, userId, filter, isFlowParticipant.approver(attendBuka.bukaId, userId)),
 )
 
 const { approver } = flowGuards(recordGuard(attendBuka, 'bukaId'), ({ bukaId }) => bukaId)

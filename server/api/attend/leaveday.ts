@@ -5,7 +5,7 @@ import { overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { usualDaysOff } from '../../domain/attend/daysOff'
+import { officialDaysOff } from '../../domain/attend/daysOff'
 import { attendLeaveDay } from '../../tables/attend'
 
 const year = fields.wholeNumber('年份', 2000, 2099)
@@ -13,7 +13,7 @@ const rowOf = (teamId: string, year: number) => and(eq(attendLeaveDay.teamId, te
 
 export const getInfo = query(anyMember, { year }, async ({ db }, { teamId, year }) => {
   const [changed] = await db.select({ day: attendLeaveDay.day }).from(attendLeaveDay).where(rowOf(teamId, year))
-  return { year, day: changed?.day ?? usualDaysOff(year) }
+  return { year, day: changed?.day ?? officialDaysOff(year) }
 })
 
 /**

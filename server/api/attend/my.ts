@@ -1,10 +1,10 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { countWaiting } from '../../domain/flow/reading'
+import { waitingFlowCounts } from '../../domain/flow/reading'
 
 /** The caller's name and role in the team. */
 export const getSysInfo = query(anyMember, {}, async ({ member: { userId, userName, role } }) => ({
   sysTeamUser: { userId, userName, role },
 }))
 
-export const getMyQty = query(anyMember, {}, ({ db, ...membership }) => countWaiting(db, membership))
+export const getMyQty = query(anyMember, {}, ({ db, ...membership }) => waitingFlowCounts(db, membership))

@@ -13,7 +13,13 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { memberAttendance, attendanceOn, scheduleOf, sumUpDays, type AttendedDay } from '../../domain/attend/attendance'
+import {
+  listMemberAttendance,
+  attendanceOn,
+  scheduleOf,
+  sumUpDays,
+  type AttendedDay,
+} from '../../domain/attend/attendance'
 import { clock, requireNear, requireWifi, findSlot, type Pair, type Way } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
@@ -43,7 +49,7 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedD
 const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
-    const [own] = await memberAttendance(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
+    const [own] = await listMemberAttendance(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
     const slot = findSlot(slots, way, pair)
     const record = own!.days[0]?.slots.find(({ place }) => place === slot?.place)
     const Way = way === 'in' ? 'In' : 'Out'
@@ -127,7 +133,7 @@ const month = {
 const inMonth = (ym: string) => ({ startDate: `${ym}-01`, endDate: monthEnd(0, `${ym}-01`) })
 
 async function monthOf(db: Database, team: Team, userId: string, ym: string) {
-  const [member] = await memberAttendance(db, team, { ...inMonth(ym), userId })
+  const [member] = await listMemberAttendance(db, team, { ...inMonth(ym), userId })
   return member?.days ?? []
 }
 /**

@@ -1,5 +1,5 @@
 import { listBackups, writeBackup } from '../../domain/backups'
-import { dailyAllowance } from '../../calls/allowance'
+import { dailyLimiter } from '../../calls/allowance'
 import { outsideTransaction, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator } from '../../calls/guards'
@@ -14,7 +14,7 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
  * How many backups of a team can be made in a day. This must be below the number of backups that are kept: otherwise
  * somebody could push out all older ones in a day.
  */
-const useAllowance = dailyAllowance('backup', 10, '今天备份的次数太多了，请明天再试')
+const useAllowance = dailyLimiter('backup', 10, '今天备份的次数太多了，请明天再试')
 
 export const create = outsideTransaction(administrator, {}, async ({ inDatabase, team }) => {
   await inDatabase((db) => useAllowance(db, team.teamId))

@@ -10,7 +10,7 @@ import { isInTeam } from '../../domain/members'
 import { examScore } from '../../tables/portal'
 import { teamMember } from '../../tables/teams'
 
-const project = fields.product
+const project = fields.productId
 
 /** Questions with their right answers: the device marks the exam itself, so that this works offline. */
 export const getQuestionList = query(signedIn, { project }, async (_, { project }) => exams[project] ?? [])

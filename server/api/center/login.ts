@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
 import { Answer, outsideTransaction, query, type Call, type InDatabase } from '../../calls/endpoint'
-import { minuteAllowance } from '../../calls/allowance'
+import { minuteLimiter } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
 import { identifyByWeChat, missingSettingsMessage, webLoginAddress } from '../../external/wechat'
@@ -20,7 +20,7 @@ export const getWays = query(anyone, { via }, async (_, { via }) => ({
   missing: missingSettingsMessage(via),
 }))
 
-const useDemoAllowance = minuteAllowance(60, '现在登录演示帐号的人太多了，请一分钟后再试')
+const useDemoAllowance = minuteLimiter(60, '现在登录演示帐号的人太多了，请一分钟后再试')
 
 /** Signs in to the demo account without a password, if this server offers the demo. */
 export const loginByDemo = outsideTransaction(anyone, {}, async ({ inDatabase, call }) => {

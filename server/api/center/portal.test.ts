@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import sharp from 'sharp'
 import { expect, test } from 'vitest'
 import { settings } from '../../settings'
-import { openTestServer, teamIdOf } from '../../testing/server'
+import { openTestServer, teamIdOfProduct } from '../../testing/server'
 
 Object.assign(settings.customerService, { token: 'token', miniPrograms: { gh_crm: 'crm' } })
 const testServer = await openTestServer()
@@ -14,7 +14,7 @@ test('only staff see all teams and make companies', async () => {
   for (const path of ['/admin/team/getList', '/admin/co/create', '/admin/co/getOwner', '/admin/userMessage/getList']) {
     expect((await lin(path, { ...company, userId: lin.userId })).state).toBe('noPermit')
   }
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   expect((await zhao('/admin/team/getList', { keyword: teamId })).obj.list).toMatchObject([
     { teamId, adminId: lin.userId, userQty: 5 },
   ])
@@ -28,9 +28,9 @@ test('only staff see all teams and make companies', async () => {
 test('a team disappears from the home page of members who leave it, and of everybody when it is dissolved', async () => {
   const sun = await testServer.signIn('sun')
   const [left, dissolved, kept] = [
-    await teamIdOf(lin, 'star'),
-    await teamIdOf(lin, 'notice'),
-    await teamIdOf(lin, 'lend'),
+    await teamIdOfProduct(lin, 'star'),
+    await teamIdOfProduct(lin, 'notice'),
+    await teamIdOfProduct(lin, 'lend'),
   ]
   const atHome = async (caller: typeof lin) => {
     const teams = (await caller('/center/userTeam/getJoinedTeamList')).obj.map(
@@ -55,7 +55,7 @@ test('exam scores stay between 0 and 100, and are shown to the team’s members 
   expect((await hand((2 / 3) * 100)).obj).toEqual({ level: '及格' })
   expect((await zhao('/center/exam/getUserProjectScore', { project: 'cash' })).obj.score).toBe((2 / 3) * 100)
 
-  const teamId = await teamIdOf(lin, 'cash')
+  const teamId = await teamIdOfProduct(lin, 'cash')
   const scores = (await lin('/center/exam/getTeamProjectScore', { teamId })).obj
   expect(scores).toHaveLength(5)
   expect(scores.filter(({ level }: { level: string }) => level)).toMatchObject([{ userId: zhao.userId, level: '及格' }])

@@ -20,7 +20,7 @@ export const getListByGroup = query(anyone, {}, async () =>
   })),
 )
 
-const ofProduct = { projectId: fields.product }
+const ofProduct = { projectId: fields.productId }
 
 export const getFeedbackList = query(anyone, ofProduct, async (_, { projectId }) => testimonials[projectId] ?? [])
 

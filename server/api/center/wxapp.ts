@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { invitationRoute, sharePath } from '../../../rules/sharing'
+import { invitationRoute, deepLinkPath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
@@ -27,7 +27,7 @@ export const getWxaCode = view(
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
     const route = type === 'url' && page ? `/${page}${url}` : invitationRoute(team)
-    return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + sharePath(route))
+    return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + deepLinkPath(route))
   },
 )
 

@@ -6,7 +6,7 @@ import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
-import { withPointsAndMembers } from '../../domain/check/inspections'
+import { groupsWithPointsAndMembers } from '../../domain/check/inspections'
 import { checkGroup, checkPoint } from '../../tables/check'
 import { teamMember } from '../../tables/teams'
 
@@ -42,12 +42,16 @@ async function findGroups(db: Database, { teamId, userId, keyword, page, rows }:
     .orderBy(asc(checkGroup.groupId))
     .limit(rows)
     .offset((page - 1) * rows)
-  return { list: await withPointsAndMembers(db, found) }
+  return { list: await groupsWithPointsAndMembers(db, found) }
 }
 
 const groupOfTeam = recordGuard(checkGroup, 'groupId')
 
-export const getInfo = query(groupOfTeam, {}, async ({ db, record }) => (await withPointsAndMembers(db, [record]))[0]!)
+export const getInfo = query(
+  groupOfTeam,
+  {},
+  async ({ db, record }) => (await groupsWithPointsAndMembers(db, [record]))[0]!,
+)
 
 const content = { groupName: fields.requiredText('巡检组名称'), pointIds: fields.ids, userIds: fields.ids }
 

@@ -9,8 +9,8 @@ import { anyMember, stricterGuard, recordGuard, supervisor } from '../../calls/g
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { actReader, pageOfActs, removeAct, selectActs } from '../../domain/crm/acts'
 import { isWriterOrSupervisor } from '../../domain/crm/marketing'
-import { seesOppt } from '../../domain/crm/opportunities'
-import { chosenRecordGuard, isAround, visibleTo, seesRecord } from '../../domain/crm/records'
+import { maySeeOppt } from '../../domain/crm/opportunities'
+import { chosenRecordGuard, isAround, visibleTo, maySeeRecord } from '../../domain/crm/records'
 import { attachFiles, fileList, withFiles } from '../../domain/files'
 import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
@@ -87,7 +87,7 @@ export const create = command(
     const isItsOppt = opptId && and(eq(crmOppt.opptId, opptId), eq(crmOppt.cusId, cusId))
     if (isItsOppt && !(await db.$count(crmOppt, isItsOppt))) refuse('商机不存在或已被删除')
     const maySee =
-      (opptId && (await seesOppt(db, membership, { opptId }))) || (await seesRecord(db, membership, { cusId }))
+      (opptId && (await maySeeOppt(db, membership, { opptId }))) || (await maySeeRecord(db, membership, { cusId }))
     if (!maySee) refuseAccess()
     const [created] = await db
       .insert(crmAct)

@@ -1,8 +1,8 @@
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, anyMember, signedIn } from '../../calls/guards'
-import { bindTeam, sendBindingCode } from '../../domain/crm/boundTeams'
-import { unlinkOtherInventories, pageOfSales } from '../../domain/jxc/customers'
+import { bindOtherTeam, sendBindingCode } from '../../domain/crm/boundTeams'
+import { unlinkOtherInventories, pageOfInventorySales } from '../../domain/jxc/customers'
 import { changeSettings } from '../../domain/teamRecord'
 
 const other = { jxcTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
@@ -19,7 +19,7 @@ export const updateJxc = outsideTransaction(
   { ...other, code: fields.requiredText('验证码', 10) },
   async ({ inDatabase, call, team }, { jxcTeamId: teamId, mobile, code }) => {
     const other = { setting: 'jxcTeamId', projectId: 'jxc', teamId, mobile, code } as const
-    const bound = await bindTeam(inDatabase, call, team, other)
+    const bound = await bindOtherTeam(inDatabase, call, team, other)
     await inDatabase((db) => unlinkOtherInventories(db, team, teamId))
     return bound
   },
@@ -34,7 +34,7 @@ const sold = { cusId: fields.id, ...fields.paging }
 
 /** Orders that the bound inventory team has for a customer. `cusId` is the customer's id in that team. */
 export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
-  const { sales, sum } = await pageOfSales(db, membership, 'so', asked)
+  const { sales, sum } = await pageOfInventorySales(db, membership, 'so', asked)
   return {
     list: sales.map(({ docNo, docDate, taxAmt }) => ({ soNo: docNo, soDate: docDate, soTaxAmt: taxAmt })),
     soTaxAmt: sum,
@@ -43,7 +43,7 @@ export const getSoListWithItem = query(anyMember, sold, async ({ db, ...membersh
 
 /** Deliveries that the bound inventory team has for a customer. `cusId` is the customer's id in that team. */
 export const getSdListWithItem = query(anyMember, sold, async ({ db, ...membership }, asked) => {
-  const { sales, sum } = await pageOfSales(db, membership, 'sd', asked)
+  const { sales, sum } = await pageOfInventorySales(db, membership, 'sd', asked)
   return {
     list: sales.map(({ docNo, docDate, taxAmt }) => ({ sdNo: docNo, sdDate: docDate, sdTaxAmt: taxAmt })),
     sdTaxAmt: sum,

@@ -1,7 +1,7 @@
 import { outsideTransaction, overwrite, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn } from '../../calls/guards'
-import { bindTeam, sendBindingCode } from '../../domain/crm/boundTeams'
+import { bindOtherTeam, sendBindingCode } from '../../domain/crm/boundTeams'
 import { changeSettings } from '../../domain/teamRecord'
 
 const other = { workreptTeamId: fields.chosenId('请输入团队ID'), mobile: fields.mobile }
@@ -17,7 +17,7 @@ export const updateWorkrept = outsideTransaction(
   administrator,
   { ...other, code: fields.requiredText('验证码', 10) },
   ({ inDatabase, call, team }, { workreptTeamId: teamId, mobile, code }) =>
-    bindTeam(inDatabase, call, team, { setting: 'workreptTeamId', projectId: 'workrept', teamId, mobile, code }),
+    bindOtherTeam(inDatabase, call, team, { setting: 'workreptTeamId', projectId: 'workrept', teamId, mobile, code }),
 )
 
 export const setUnBind = overwrite(administrator, {}, async ({ db, team }) => {

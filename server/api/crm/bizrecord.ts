@@ -5,7 +5,7 @@ import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import {
   dealEditor,
-  dealLines,
+  dealLinesSchema,
   dealReader,
   dealsMatching,
   dealTotals,
@@ -13,7 +13,7 @@ import {
   removeDeal,
   writeLines,
 } from '../../domain/crm/deals'
-import { chosenRecordGuard, seesRecord } from '../../domain/crm/records'
+import { chosenRecordGuard, maySeeRecord } from '../../domain/crm/records'
 import { documentPaging } from '../../domain/documentLines'
 import { requireMember } from '../../domain/members'
 import { crmDeal } from '../../tables/crmDeals'
@@ -46,14 +46,14 @@ const content = {
   recDate: fields.date('日期'),
   amount: fields.amount('签单金额'),
   detail: fields.text('业务详情', 5000),
-  itemList: dealLines,
+  itemList: dealLinesSchema,
 }
 
 export const create = command(
   chosenRecordGuard,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { salesId, recDate, amount, detail, itemList }) => {
-    if (!(await seesRecord(db, membership, { cusId }))) refuseAccess()
+    if (!(await maySeeRecord(db, membership, { cusId }))) refuseAccess()
     await requireMember(db, membership.team, salesId)
     const [created] = await db
       .insert(crmDeal)
@@ -68,7 +68,7 @@ export const update = overwrite(
   dealEditor,
   { ...content, cusId: chosenRecordGuard.fields.cusId },
   async ({ db, record, ...membership }, { cusId, salesId, recDate, amount, detail, itemList }) => {
-    if (cusId !== record.cusId && !(await seesRecord(db, membership, { cusId }))) refuseAccess()
+    if (cusId !== record.cusId && !(await maySeeRecord(db, membership, { cusId }))) refuseAccess()
     if (salesId !== record.salesId) await requireMember(db, membership.team, salesId)
     await db.update(crmDeal).set({ cusId, salesId, recDate, amount, detail }).where(eq(crmDeal.recId, record.recId))
     await writeLines(db, membership.team, record.recId, itemList)

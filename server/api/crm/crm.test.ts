@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { sentMessages } from '../../external/standIns'
 import { hasVerifiedMobile } from '../../domain/mobileProof'
-import { openSampleTeam, teamIdOf, type Caller } from '../../testing/server'
+import { openSampleTeam, teamIdOfProduct, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
 const { testServer, lin, zhao, sun, zhou, outsider, teamId } = await openSampleTeam('crm')
@@ -211,7 +211,7 @@ test('renaming a status updates the records, and doesn’t restart the count of 
 })
 
 test('binding another team needs the code that was sent to its administrator', async () => {
-  const jxcTeamId = await teamIdOf(lin, 'jxc')
+  const jxcTeamId = await teamIdOfProduct(lin, 'jxc')
   const { db } = testServer
   const mobile = '13800000000'
   const ask = (sent: object) => lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId, mobile, ...sent })

@@ -8,7 +8,7 @@ import { haveBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
 import { countRecordsBy } from '../../domain/crm/counts'
 import { askAboutDuplicate as findRepeated, checkListedValues, repeatFields } from '../../domain/crm/forms'
 import { assignRecords, releaseRecords } from '../../domain/crm/owners'
-import { recordCalls } from '../../domain/crm/recordCalls'
+import { sharedRecordEndpoints } from '../../domain/crm/recordCalls'
 import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../domain/crm/records'
 import {
   addInventoryCustomer,
@@ -24,7 +24,7 @@ import { crmFocus, crmRecord } from '../../tables/crm'
 import { inventoryCustomer } from '../../tables/jxc'
 import { teamMember } from '../../tables/teams'
 
-const { getList, getInfo, create, update, remove, claim } = recordCalls('cus')
+const { getList, getInfo, create, update, remove, claim } = sharedRecordEndpoints('cus')
 export { getList, getInfo, create, update, remove as delete, claim }
 
 export const getNewCusNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, crmRecord.cusNo))

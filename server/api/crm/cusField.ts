@@ -1,27 +1,27 @@
 import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, supervisor } from '../../calls/guards'
-import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
+import { customFields, fieldSettingSchemas, saveFields, builtInFieldsWithSettings } from '../../domain/crm/fields'
 
 /** All fields that customers can have, for the page on which supervisors choose which of them to show. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({
-  sysFieldList: systemFieldList(team, 'cus'),
+  sysFieldList: builtInFieldsWithSettings(team, 'cus'),
   cusFieldList: await customFields(db, team.teamId),
 }))
 
 /** Fields that the forms and details of customers show. */
 export const getCustom = query(anyMember, {}, async ({ db, team }) => ({
-  sysFieldList: systemFieldList(team, 'cus'),
+  sysFieldList: builtInFieldsWithSettings(team, 'cus'),
   cusFieldList: await customFields(db, team.teamId, 'cus'),
 }))
 
 export const save = overwrite(
   supervisor,
   {
-    showCusSysField: fieldChoice.shown,
-    requireCusSysField: fieldChoice.required,
-    cusFieldList: fieldChoice.definitions,
-    loadedFieldIds: fieldChoice.loaded,
-    nameAnswers: fieldChoice.nameAnswers,
+    showCusSysField: fieldSettingSchemas.shown,
+    requireCusSysField: fieldSettingSchemas.required,
+    cusFieldList: fieldSettingSchemas.definitions,
+    loadedFieldIds: fieldSettingSchemas.loaded,
+    nameAnswers: fieldSettingSchemas.nameAnswers,
   },
   ({ db, team }, { showCusSysField, requireCusSysField, cusFieldList, loadedFieldIds, nameAnswers }) =>
     saveFields(db, team, 'cus', {

@@ -6,7 +6,7 @@ import { anyMember, isSupervisor, recordGuard, type Membership } from '../../cal
 import { refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
-import { visibleTo, seesRecord } from '../../domain/crm/records'
+import { visibleTo, maySeeRecord } from '../../domain/crm/records'
 import { crmContact, crmRecord } from '../../tables/crm'
 
 type Contact = typeof crmContact.$inferSelect
@@ -19,7 +19,7 @@ const reader: typeof owned = {
   async admit(db, call, body) {
     const found = await owned.admit(db, call, body)
     const { cusId } = found.record
-    if (cusId && !(await seesRecord(db, found, { cusId }))) refuseAccess()
+    if (cusId && !(await maySeeRecord(db, found, { cusId }))) refuseAccess()
     return found
   },
 }
@@ -99,7 +99,7 @@ async function requireKnown(db: Database, membership: Membership, cusId: string)
     eq(crmRecord.teamId, team.teamId),
     eq(crmRecord.creatorId, member.userId),
   )
-  if (!(await seesRecord(db, membership, { cusId })) && !(await db.$count(crmRecord, isOwnEntry)))
+  if (!(await maySeeRecord(db, membership, { cusId })) && !(await db.$count(crmRecord, isOwnEntry)))
     refuseGone('客户或线索不存在，或已转给他人')
 }
 

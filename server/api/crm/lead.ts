@@ -14,14 +14,14 @@ import {
   updateRecord,
 } from '../../domain/crm/forms'
 import { releaseRecords } from '../../domain/crm/owners'
-import { recordCalls } from '../../domain/crm/recordCalls'
+import { sharedRecordEndpoints } from '../../domain/crm/recordCalls'
 import { recordEditor, recordReader } from '../../domain/crm/records'
 import { isInTeam } from '../../domain/members'
 import { crmClaim, crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 
-const { getList, getInfo, create, update, remove, claim } = recordCalls('lead')
+const { getList, getInfo, create, update, remove, claim } = sharedRecordEndpoints('lead')
 export { getList, getInfo, create, update, remove as delete, claim }
 
 /** Tells whether a similar lead exists. Open to people outside the team, too: members invite them to enter a lead. */

@@ -1,10 +1,10 @@
 import { overwrite, query } from '../../calls/endpoint'
 import { anyMember, anyoneWithTeamLink, supervisor } from '../../calls/guards'
-import { customFields, fieldChoice, saveFields, systemFieldList } from '../../domain/crm/fields'
+import { customFields, fieldSettingSchemas, saveFields, builtInFieldsWithSettings } from '../../domain/crm/fields'
 
 /** All fields that leads can have, for the page on which supervisors choose which of them to show. */
 export const getList = query(anyMember, {}, async ({ db, team }) => ({
-  sysFieldList: systemFieldList(team, 'lead'),
+  sysFieldList: builtInFieldsWithSettings(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId),
 }))
 
@@ -13,18 +13,18 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({
  * lead.
  */
 export const getCustom = query(anyoneWithTeamLink, {}, async ({ db, team }) => ({
-  sysFieldList: systemFieldList(team, 'lead'),
+  sysFieldList: builtInFieldsWithSettings(team, 'lead'),
   leadFieldList: await customFields(db, team.teamId, 'lead'),
 }))
 
 export const save = overwrite(
   supervisor,
   {
-    showLeadSysField: fieldChoice.shown,
-    requireLeadSysField: fieldChoice.required,
-    leadFieldList: fieldChoice.definitions,
-    loadedFieldIds: fieldChoice.loaded,
-    nameAnswers: fieldChoice.nameAnswers,
+    showLeadSysField: fieldSettingSchemas.shown,
+    requireLeadSysField: fieldSettingSchemas.required,
+    leadFieldList: fieldSettingSchemas.definitions,
+    loadedFieldIds: fieldSettingSchemas.loaded,
+    nameAnswers: fieldSettingSchemas.nameAnswers,
   },
   ({ db, team }, { showLeadSysField, requireLeadSysField, leadFieldList, loadedFieldIds, nameAnswers }) =>
     saveFields(db, team, 'lead', {

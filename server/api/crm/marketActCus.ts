@@ -5,7 +5,7 @@ import { anyMember, recordGuard, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { activityEditor, isWriterOrSupervisor } from '../../domain/crm/marketing'
-import { pageOfRecords, recordFilters, seesRecord } from '../../domain/crm/records'
+import { pageOfRecords, recordFilters, maySeeRecord } from '../../domain/crm/records'
 import { crmRecord } from '../../tables/crm'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
 
@@ -68,7 +68,7 @@ export const create = command(
   activityEditor,
   { cusId: fields.chosenId('请选择客户'), remark },
   async ({ db, record: _, ...membership }, { actId, cusId, remark }) => {
-    if (!(await seesRecord(db, membership, { cusId }))) refuseAccess()
+    if (!(await maySeeRecord(db, membership, { cusId }))) refuseAccess()
     const { team, member } = membership
     const added = await db
       .insert(crmMarketCus)

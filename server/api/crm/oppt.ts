@@ -8,7 +8,7 @@ import { anyMember, type Team } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { opptReader, pageOfOppts, readOppt, removeOppt } from '../../domain/crm/opportunities'
-import { chosenRecordGuard, seesRecord } from '../../domain/crm/records'
+import { chosenRecordGuard, maySeeRecord } from '../../domain/crm/records'
 import { requireMember } from '../../domain/members'
 import { crmOppt } from '../../tables/crmDeals'
 
@@ -58,7 +58,7 @@ export const create = command(
   chosenRecordGuard,
   content,
   async ({ db, record: { cusId, teamId }, ...membership }, { cusId: _, ...form }) => {
-    if (!(await seesRecord(db, membership, { cusId }))) refuseAccess()
+    if (!(await maySeeRecord(db, membership, { cusId }))) refuseAccess()
     const row = await asRow(db, membership.team, membership.member.userId, form)
     const [created] = await db
       .insert(crmOppt)
@@ -72,7 +72,7 @@ export const update = overwrite(
   opptReader,
   { ...content, cusId: fields.optionalId },
   async ({ db, record, ...membership }, { cusId = record.cusId, opptId, ...form }) => {
-    if (cusId !== record.cusId && !(await seesRecord(db, membership, { cusId }))) refuseAccess()
+    if (cusId !== record.cusId && !(await maySeeRecord(db, membership, { cusId }))) refuseAccess()
     const row = await asRow(db, membership.team, membership.member.userId, form, record)
     await db
       .update(crmOppt)

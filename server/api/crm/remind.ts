@@ -6,8 +6,8 @@ import * as fields from '../../calls/fields'
 import { anyMember, stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { seesOppt } from '../../domain/crm/opportunities'
-import { seesRecord, seesWorkOf } from '../../domain/crm/records'
+import { maySeeOppt } from '../../domain/crm/opportunities'
+import { maySeeRecord, maySeeWorkOf } from '../../domain/crm/records'
 import { countTodays, pageOfReminders, selectReminders, unsentState, type When } from '../../domain/crm/reminders'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
@@ -18,7 +18,7 @@ const listOf = (when: When) =>
     anyMember,
     { userId: fields.optionalId, ...fields.paging },
     async ({ db, ...membership }, { userId = membership.member.userId, page, rows }) => {
-      if (!seesWorkOf(membership, userId)) refuseAccess()
+      if (!maySeeWorkOf(membership, userId)) refuseAccess()
       return { list: await pageOfReminders(db, membership, when, { userId, page, rows }) }
     },
   )
@@ -31,7 +31,7 @@ export const getTodayQty = query(anyMember, {}, ({ db, ...membership }) => count
 const reader = stricterGuard(
   recordGuard(reminder, 'remindId'),
   'member who sees the reminder',
-  ({ record, ...membership }) => seesWorkOf(membership, record.userId),
+  ({ record, ...membership }) => maySeeWorkOf(membership, record.userId),
 )
 const owner = stricterGuard(
   recordGuard(reminder, 'remindId'),
@@ -67,11 +67,11 @@ async function requireDocument(db: Database, membership: Membership, docType: st
     docType === 'oppt'
       ? [
           await db.$count(crmOppt, and(eq(crmOppt.opptId, docId), eq(crmOppt.teamId, teamId))),
-          await seesOppt(db, membership, { opptId: docId }),
+          await maySeeOppt(db, membership, { opptId: docId }),
         ]
       : [
           await db.$count(crmRecord, and(eq(crmRecord.cusId, docId), eq(crmRecord.teamId, teamId))),
-          await seesRecord(db, membership, { cusId: docId }),
+          await maySeeRecord(db, membership, { cusId: docId }),
         ]
   if (!isThere) refuseGone()
   if (!isSeen) refuseAccess()

@@ -10,9 +10,9 @@ import {
   actsByType,
   countByStatus,
   dealsByMonth,
-  entriesByMonth,
+  createdRecordsByMonth,
   rankByDeals,
-  rankByEntries,
+  rankByCreatedRecords,
   rankByRecords,
   rankCustomers,
   countWork,
@@ -53,7 +53,7 @@ const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 const onPage = <Row>(ranking: readonly Row[], { page, rows }: Page) => ranking.slice((page - 1) * rows, page * rows)
 
 export const getCusQtyList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
-  onPage(await rankByEntries(db, membership, asked), asked),
+  onPage(await rankByCreatedRecords(db, membership, asked), asked),
 )
 export const getSalesCusQtyList = query(anyMember, fields.pagingOrAll, async ({ db, ...membership }, asked) =>
   onPage(await rankByRecords(db, membership, 'Y'), asked),
@@ -68,7 +68,7 @@ export const getCusAmtList = query(anyMember, ranked, ({ db, ...membership }, as
   rankCustomers(db, membership, asked),
 )
 export const getCusQtyListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
-  entriesByMonth(db, membership, year),
+  createdRecordsByMonth(db, membership, year),
 )
 export const getAmtListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
   dealsByMonth(db, membership, year),

@@ -6,7 +6,7 @@ import type { Database } from '../../database'
 import type { YesNo } from '../../database/columns'
 import { refuse } from '../../calls/refusal'
 import { canNotify } from '../../external/notices'
-import { switchReports } from '../../domain/dailyReports'
+import { switchDailyReports } from '../../domain/dailyReports'
 import { updateMember } from '../../domain/members'
 import { teamMember } from '../../tables/teams'
 
@@ -37,5 +37,5 @@ export const setUnSubscribe = overwrite(anyMember, {}, ({ db, team, member }) =>
 
 async function subscribe(db: Database, team: Team, userId: string, ifSubscribeReport: YesNo) {
   await updateMember(db, team, userId, { ifSubscribeReport })
-  await switchReports(db, team.teamId, userId, ifSubscribeReport)
+  await switchDailyReports(db, team.teamId, userId, ifSubscribeReport)
 }

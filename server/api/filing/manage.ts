@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { listItems, mayUseRoot, folderGuard, rootsWithRight } from '../../domain/filing/folders'
+import { listItems, mayUseRoot, folderGuard, isRootWithRight } from '../../domain/filing/folders'
 import { cabinetItem, cabinetRoot } from '../../tables/filing'
 
 /** Pages on which people pick a folder send no `page`, and get all top-level folders at once. */
@@ -15,7 +15,9 @@ const roots = (type: 'personal' | 'share') =>
     const found = db
       .select({ rootId, rootName, rootType, createDate })
       .from(cabinetRoot)
-      .where(and(eq(rootType, type), or(rootsWithRight('download', membership), rootsWithRight('upload', membership))))
+      .where(
+        and(eq(rootType, type), or(isRootWithRight('download', membership), isRootWithRight('upload', membership))),
+      )
       .orderBy(asc(rootName), asc(rootId))
     const list = page ? await found.limit(rows).offset((page - 1) * rows) : await found
     return { list: list.map((root) => ({ ...root, ifRoot: 'Y' as const })) }

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { randomSecretId } from '../../randomIds'
 import { formRecord } from '../../tables/form'
 import { storedFile } from '../../tables/files'
-import { openSampleTeam, teamIdOf, type Caller } from '../../testing/server'
+import { openSampleTeam, teamIdOfProduct, type Caller } from '../../testing/server'
 
 const { testServer, lin, sun, zhou, outsider, teamId } = await openSampleTeam('form')
 
@@ -123,7 +123,7 @@ test('wrong values are refused with a message that names the field', async () =>
   const { formId } = await design()
   const refusal = async (values: Record<string, string>) =>
     (await sun('/form/rec/create', { formId, ...filled({ title: '蛋糕', ...values }) })).msg
-  const cash = await teamIdOf(sun, 'cash')
+  const cash = await teamIdOfProduct(sun, 'cash')
   const foreign = await sun('/ossUpload/getSignature', { teamId: cash, fileName: 'a.jpg', fileSize: 3 })
   expect(await refusal({ title: '' })).toBe('请填写“品名”')
   expect(await refusal({ qty: '两个' })).toBe('“数量”必须是数字')

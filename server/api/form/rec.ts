@@ -14,9 +14,9 @@ import {
   countFound,
   readableFields,
   formManager,
-  formAndRightsOf,
+  formAndRecordRights,
   formVisitor,
-  recordFilter,
+  recordFilterFields,
   formRecordsMatching,
   recordVisitor,
   rightsOn,
@@ -34,7 +34,7 @@ import { teamMember } from '../../tables/teams'
 /** Records that match the filter. Callers without the right to read all records get only their own. */
 export const getList = query(
   formVisitor,
-  { ...recordFilter, ...fields.paging },
+  { ...recordFilterFields, ...fields.paging },
   async ({ db, record: form, ...visitor }, { page, rows, ...filter }) => {
     const found = await formRecordsMatching(db, form, visitor, filter)
     const parts = readRecords(db, found, rows, (page - 1) * rows)
@@ -74,7 +74,7 @@ export { getList as getPublicList }
 
 /** Without the right to read the record, the reply only names its form, so that the page can explain this. */
 export const getInfo = query(recordVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
-  const { form, rights } = await formAndRightsOf(db, record, visitor)
+  const { form, rights } = await formAndRecordRights(db, record, visitor)
   const { fieldValues, ...rest } = record
   if (!rights.mayRead) {
     const nothing = { recNo: 0, recStatus: '', creatorUserId: '', creatorUserName: '', createDate: '' }
@@ -132,7 +132,7 @@ export const update = overwrite(
     wxFormId: fields.text('表单编号'),
   },
   async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {
-    const { form, rights } = await formAndRightsOf(db, record, visitor)
+    const { form, rights } = await formAndRecordRights(db, record, visitor)
     const isOnlyStatus = !valueList && !creatorUserName
     if (isOnlyStatus ? !rights.manages : !rights.mayEdit) refuseAccess()
     const changed: Partial<FormRecord> = {}
@@ -184,7 +184,7 @@ async function valuesFrom(
 }
 
 /** Report on the records that match the filter, without private fields unless the caller may see them. */
-export const getReport = query(formVisitor, recordFilter, async ({ db, record: form, ...visitor }, filter) =>
+export const getReport = query(formVisitor, recordFilterFields, async ({ db, record: form, ...visitor }, filter) =>
   summarizeRecords(
     db,
     form,
@@ -194,19 +194,23 @@ export const getReport = query(formVisitor, recordFilter, async ({ db, record: f
 )
 
 /** Members who handed in the records that match the filter. */
-export const getCreateUserList = query(formManager, recordFilter, async ({ db, record: form, member }, filter) => {
-  const found = await formRecordsMatching(db, form, { userId: member.userId, member }, filter)
-  const creators = db.select({ userId: formRecord.creatorUserId }).from(formRecord).where(found)
-  const list = await db
-    .select({ userId: teamMember.userId, userName: teamMember.userName })
-    .from(teamMember)
-    .where(and(isInTeam(form.teamId), inArray(teamMember.userId, creators)))
-    .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
-  return { list }
-})
+export const getCreateUserList = query(
+  formManager,
+  recordFilterFields,
+  async ({ db, record: form, member }, filter) => {
+    const found = await formRecordsMatching(db, form, { userId: member.userId, member }, filter)
+    const creators = db.select({ userId: formRecord.creatorUserId }).from(formRecord).where(found)
+    const list = await db
+      .select({ userId: teamMember.userId, userName: teamMember.userName })
+      .from(teamMember)
+      .where(and(isInTeam(form.teamId), inArray(teamMember.userId, creators)))
+      .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+    return { list }
+  },
+)
 
 const remove = command(recordVisitor, {}, async ({ db, record, ...visitor }) => {
-  const { rights } = await formAndRightsOf(db, record, visitor)
+  const { rights } = await formAndRecordRights(db, record, visitor)
   if (!rights.manages) refuseAccess()
   await db.delete(formRecord).where(eq(formRecord.recId, record.recId))
   await removeReactions(db, record.recId)

@@ -3,14 +3,14 @@ import { command, deleted, saved } from '../../calls/endpoint'
 import { anyoneWithLinkTo } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import { addComment, callerAsAuthor, commentContent } from '../../domain/comments'
-import { formAndRightsOf, recordVisitor } from '../../domain/form/records'
+import { formAndRecordRights, recordVisitor } from '../../domain/form/records'
 import { documentKind } from '../../products/types'
 import { comment } from '../../tables/comments'
 import { formRecord } from '../../tables/form'
 
 const kind = documentKind(formRecord, 'recId', {
   maySee: async (db, { member }, record) =>
-    (await formAndRightsOf(db, record, { userId: member.userId, member })).rights.mayRead,
+    (await formAndRecordRights(db, record, { userId: member.userId, member })).rights.mayRead,
   page: ({ recId, teamId }) => `/form/rec/info?recId=${recId}&teamId=${teamId}`,
 })
 
@@ -19,7 +19,7 @@ export const create = command(
   recordVisitor,
   commentContent,
   async ({ db, afterwards, record, team, userId, member }, content) => {
-    const { rights } = await formAndRightsOf(db, record, { userId, member })
+    const { rights } = await formAndRecordRights(db, record, { userId, member })
     if (!rights.mayRead) refuseAccess()
     const author = await callerAsAuthor(db, { userId, member })
     const found = { team, member: author, kind, docType: 'rec', docId: record.recId, document: record }

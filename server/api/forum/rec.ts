@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 
-const projectId = fields.product
+const projectId = fields.productId
 
 export const getStatByProject = query(anyone, { projectId }, async (_, { projectId }) => ({
   project: { projectId, projectName: products[projectId]!.title },

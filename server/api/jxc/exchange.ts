@@ -1,6 +1,6 @@
 import { and, eq, inArray } from 'drizzle-orm'
 import * as v from 'valibot'
-import { allPermits, products } from '../../../products'
+import { allPermitsOf, products } from '../../../products'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { inventoryProgram } from '../../calls/guards'
@@ -54,7 +54,7 @@ export const saveTeam = command(
         '成员',
         v.object({
           userId: fields.id,
-          permitActs: v.array(v.picklist(allPermits(products.jxc!), '没有这项权限'), '请传入权限'),
+          permitActs: v.array(v.picklist(allPermitsOf(products.jxc!), '没有这项权限'), '请传入权限'),
         }),
       ),
       [],

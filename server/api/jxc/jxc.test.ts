@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { subtract } from '../../../rules/decimals'
 import { sentMessages } from '../../external/standIns'
 import { settings } from '../../settings'
-import { openSampleTeam, teamIdOf } from '../../testing/server'
+import { openSampleTeam, teamIdOfProduct } from '../../testing/server'
 
 const key = 'a long random key'
 const { testServer, lin, zhao, sun, teamId } = await openSampleTeam('jxc')
@@ -14,7 +14,7 @@ const quote = { quoNo: 'Q1', quoDate: '2026-03-01', cusNo: '100001', vatRate: '1
 const findQuote = async (keyword: string) => (await sun('/jxc/quo/getList', { teamId, keyword })).obj
 
 test('a customer copied from the CRM gets a quotation, which two people read, discuss and print', async () => {
-  const crm = await teamIdOf(lin, 'crm')
+  const crm = await teamIdOfProduct(lin, 'crm')
   const mobile = '13800000000'
   await lin('/crm/bindJxc/sendSmsForBind', { jxcTeamId: teamId, mobile })
   const code = /验证码是(\d+)/.exec(sentMessages.find(({ text }) => text.includes('进销存'))!.text)![1]

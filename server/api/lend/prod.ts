@@ -2,13 +2,13 @@ import { add } from '../../../rules/decimals'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
-import { goodsFilters, goodsSortFields, pageOfGoods } from '../../domain/goods/goods'
+import { goodsFilters, goodsSortParams, pageOfGoods } from '../../domain/goods/goods'
 import { lentQuantities } from '../../domain/goods/stock'
 
 /** Goods with the quantity in stock and the quantity lent out. */
 export const getStockList = query(
   anyMember,
-  { ...goodsFilters, ...goodsSortFields, ...fields.paging },
+  { ...goodsFilters, ...goodsSortParams, ...fields.paging },
   async ({ db, ...membership }, asked) => {
     const { list, total } = await pageOfGoods(db, membership, asked)
     const lent = await lentQuantities(db, membership.team.teamId)

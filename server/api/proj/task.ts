@@ -11,7 +11,7 @@ import { commentsOn, olderComments } from '../../domain/comments'
 import { withFiles } from '../../domain/files'
 import { deleteTasks } from '../../domain/proj/boards'
 import {
-  userIdsWithAccess,
+  userIdsWithAccessAmong,
   findProject,
   includesPerson,
   isTeamMember,
@@ -132,7 +132,7 @@ const finish = (ifFinish: 'Y' | 'N') =>
     const { ownerUserId } = (await findProject(db, record.projectId))!
     const { userId, userName } = membership.member
     afterwards(
-      await noticeTo(db, await userIdsWithAccess(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
+      await noticeTo(db, await userIdsWithAccessAmong(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
         text: `${userName}${what}任务“${record.taskName}”`,
         page: taskPage(record),
       }),

@@ -3,7 +3,7 @@ import { Answer, command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, findTeamAndMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { countSentThisMonth, findFlowers, maySeeSender, paging } from '../../domain/star/flowers'
+import { countSentThisMonth, findFlowers, isSenderVisibleTo, paging } from '../../domain/star/flowers'
 import { requireMember } from '../../domain/members'
 import { settingsOf } from '../../domain/teamRecord'
 import { flower } from '../../tables/star'
@@ -56,7 +56,7 @@ export const getSendStarListByMember = query(
   anyMember,
   ofMember,
   async ({ db, ...membership }, { userId, ...asked }) => {
-    const isWanted = and(eq(flower.senderId, userId), maySeeSender(membership))
+    const isWanted = and(eq(flower.senderId, userId), isSenderVisibleTo(membership))
     return new Answer(null, '', { rows: await findFlowers(db, membership, isWanted, asked) })
   },
 )

@@ -5,7 +5,7 @@ import { Answer, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { findRank, maySeeSender, paging, rankMembers } from '../../domain/star/flowers'
+import { findRank, isSenderVisibleTo, paging, rankMembers } from '../../domain/star/flowers'
 import { isThisMember, selectMembers } from '../../domain/members'
 import { flower } from '../../tables/star'
 
@@ -40,7 +40,7 @@ export const getMemberInfo = query(
       rank: ranked?.rank,
       receiveStarQty: await db.$count(flower, and(ofTeam, eq(flower.receiverId, userId))),
       /** Leaves out anonymous flowers, unless the caller sent them or is the administrator. */
-      sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), maySeeSender(membership))),
+      sendStarQty: await db.$count(flower, and(ofTeam, eq(flower.senderId, userId), isSenderVisibleTo(membership))),
     })
   },
 )

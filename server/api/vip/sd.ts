@@ -5,7 +5,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, permit } from '../../calls/guards'
 import { contains } from '../../database/sqlText'
-import { readLines } from '../../domain/vip/sales'
+import { readSaleLines } from '../../domain/vip/sales'
 import { ship, markSaleChanged } from '../../domain/vip/shipments'
 import { changeStock } from '../../domain/goods/stock'
 import { sale, saleLine, shipment } from '../../tables/vip'
@@ -45,7 +45,7 @@ export const getList = query(
 )
 
 export const getInfo = query(recordGuard(shipment, 'sdId', permit('sd_read')), {}, async ({ db, record }) => {
-  const lines = await readLines(db, eq(saleLine.sdId, record.sdId))
+  const lines = await readSaleLines(db, eq(saleLine.sdId, record.sdId))
   // Leaves out `sdQty`: with it, pages would mark every line of the shipment as shipped.
   return { ...record, itemList: lines.map(({ sdQty: _, ...line }) => line) }
 })
@@ -87,7 +87,7 @@ export const update = overwrite(
 const remove = command(recordGuard(shipment, 'sdId', permit('sd_del')), {}, async ({ db, team, record }) => {
   const { sdId, saleId } = record
   await markSaleChanged(db, saleId)
-  const lines = await readLines(db, eq(saleLine.sdId, sdId))
+  const lines = await readSaleLines(db, eq(saleLine.sdId, sdId))
   const prodIds = lines.map(({ prodId }) => prodId)
   await changeStock(db, team, prodIds, () =>
     db.update(saleLine).set({ sdId: null, leftOn: null }).where(eq(saleLine.sdId, sdId)),

@@ -26,9 +26,9 @@ import {
   reportCountsOfDay,
   fileList,
   reportListFilter,
-  mayRead,
+  mayReadReport,
   userIdsToNotify,
-  readableBy,
+  reportsReadableBy,
   reportReader,
   reportsByPeriod,
   reptType,
@@ -80,7 +80,7 @@ async function findReports(
         reptType ? eq(workReport.reptType, reptType) : undefined,
         userId ? eq(workReport.creatorId, userId) : undefined,
         contains(keyword, workReport.detail),
-        readableBy(membership),
+        reportsReadableBy(membership),
       ),
     )
     .orderBy(desc(workReport.recId))
@@ -108,7 +108,7 @@ export const getInfoByGuid = query(
       ...(beforeReplyId && { replyList: await commentsOn(db, [record!.recId], beforeReplyId) }),
       ifMember: isMember ? ('Y' as const) : ('N' as const),
       /** Whether the caller may like and comment. */
-      ifReader: isMember && (await mayRead(db, { team, member }, record!)) ? ('Y' as const) : ('N' as const),
+      ifReader: isMember && (await mayReadReport(db, { team, member }, record!)) ? ('Y' as const) : ('N' as const),
     }
   },
 )

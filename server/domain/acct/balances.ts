@@ -7,7 +7,7 @@ import { chartOrder, ifCanVoucher } from './books'
 type EntryType = '项目' | '部门' | '职员'
 
 /** Calls `acct_balances`, the SQL function behind all accounting reports; see server/migrations/0002_accounting.sql. */
-export const balanceRows = (teamId: string, first: string, last: string, entryType: EntryType | '' = '') =>
+export const balanceSubquery = (teamId: string, first: string, last: string, entryType: EntryType | '' = '') =>
   sql`acct_balances(${teamId}::bigint, ${first}, ${last}, ${entryType}) balance`
 
 const total = (amount: SQL, isWanted: SQL) =>
@@ -36,7 +36,7 @@ export const accountBalances = (db: Database, teamId: string, first: string, las
       profit: total(sql`balance.carried - balance.debit + balance.credit`, isWithin),
     })
     .from(acctAccount)
-    .leftJoin(balanceRows(teamId, first, last), sql`balance.ac_id = ${acctAccount.acId}`)
+    .leftJoin(balanceSubquery(teamId, first, last), sql`balance.ac_id = ${acctAccount.acId}`)
     .where(and(eq(acctAccount.teamId, teamId), isWanted))
     .groupBy(acctAccount.teamId, acctAccount.acId)
     .orderBy(chartOrder)

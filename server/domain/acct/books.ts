@@ -45,7 +45,7 @@ export const period = v.pipe(
 export const accountNumber = v.pipe(v.string('请选择会计科目'), v.regex(/^\d{1,18}$/, '请选择会计科目'))
 
 /** An account number, or "" for none. */
-export const optionalAccount = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
+export const optionalAccountNumber = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
 
 /** The debit or credit amount of a voucher line. A negative amount cancels an earlier entry on the same side. */
 export const bookedAmount = (label: string) =>

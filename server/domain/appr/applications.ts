@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import { hasSameId, startValues, withEmptyValues, type ApprovalField, type RuledApprover } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
-import { hasOptions, withNewNames } from '../../../rules/definedFields'
+import { hasOptions, withNewOptionNames } from '../../../rules/definedFields'
 import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
 import type { Member, Team } from '../../calls/guards'
@@ -28,7 +28,7 @@ import { fieldValue, fieldValues, problemWith } from '../definedFields'
 import { totalOfDocuments } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
-import { copiesOf, flowSubquery, isFlowOf, hasReached, stepsOf, previewedStep } from '../flow/reading'
+import { copiesOf, flowSubquery, isFlowParticipant, hasReached, stepsOf, previewedStep } from '../flow/reading'
 
 /** Fields that the page for filling in an application sends. */
 export const applicationContent = {
@@ -172,7 +172,7 @@ async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   since: string,
 ): Promise<Held> {
   const renamed = await optionsRenamedSince(db, form, since)
-  const rename = (values: Values) => withNewNames(values, renamed)
+  const rename = (values: Values) => withNewOptionNames(values, renamed)
   return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
 
@@ -241,13 +241,13 @@ export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === 'è
  * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
  * values, each list only if it differs from before. Decided steps and the open one stay.
  */
-export async function changedPeople(db: Database, application: Application, form: ApprovalForm, changed: Values) {
+export async function peopleIfChanged(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId, main } = application
   const renamed = await optionsRenamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
   const [before, after] = [
-    await peopleByRules(db, applicant, form, withNewNames(main, renamed)),
-    await peopleByRules(db, applicant, form, withNewNames(changed, renamed)),
+    await peopleByRules(db, applicant, form, withNewOptionNames(main, renamed)),
+    await peopleByRules(db, applicant, form, withNewOptionNames(changed, renamed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {
@@ -283,7 +283,7 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
 /** All approvers and recipients of copies, as they would be after an approver has changed these values. */
 export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
   const { applyId } = application
-  const { approvers, copyTo } = await changedPeople(db, application, form, changed)
+  const { approvers, copyTo } = await peopleIfChanged(db, application, form, changed)
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),
@@ -370,7 +370,7 @@ export async function listApplications(
     startDate ? sql`${flow.appliedAt} >= ${startDate}::date` : undefined,
     endDate ? sql`${flow.appliedAt} < ${endDate}::date + 1` : undefined,
   )
-  const matches = and(eq(flow.teamId, teamId), of && isFlowOf[of.part](flow.docId, of.userId), filters)
+  const matches = and(eq(flow.teamId, teamId), of && isFlowParticipant[of.part](flow.docId, of.userId), filters)
   const found = db
     .select({
       applyId: flow.docId,
@@ -399,7 +399,7 @@ export async function listApplications(
 }
 
 interface Part {
-  part: keyof typeof isFlowOf
+  part: keyof typeof isFlowParticipant
   userId: string
 }
 

@@ -1,12 +1,12 @@
 import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
 import type { ApprovalField, ApprovalRule } from '../../../rules/appr'
-import { newNameOf, type DefinedField, type RenamedOptions, type Renaming } from '../../../rules/definedFields'
+import { newOptionName, type DefinedField, type RenamedOptions, type Renaming } from '../../../rules/definedFields'
 import { Question } from '../../calls/endpoint'
 import type { Database } from '../../database'
 import { apprApply } from '../../tables/appr'
 import { flow } from '../../tables/flow'
 import { replacedOptions } from '../definedFields'
-import { oldNamesInUse, namesIn } from '../keptNames'
+import { oldNamesInUse, namesInColumn } from '../keptNames'
 import { askWhichRenamed, type Answers } from '../replacedNames'
 import { optionsRenamedSince, type ApprovalForm } from './approvals'
 
@@ -33,7 +33,7 @@ export async function findRenamedOptions(
   const lists = [
     ...replacedOptions(before.mainList, mainList).map((list) => ({
       ...list,
-      names: namesIn(apprApply.main, list.fieldId),
+      names: namesInColumn(apprApply.main, list.fieldId),
     })),
     ...replacedOptions(before.itemList, itemList).map((list) => ({ ...list, names: inItems(list.fieldId) })),
   ]
@@ -69,6 +69,6 @@ export const renameInRule = <Rule extends Condition>(rule: Rule, renamed: readon
   ...rule,
   val: rule.val
     .split(',')
-    .map((option) => newNameOf(option, rule.fieldId, renamed))
+    .map((option) => newOptionName(option, rule.fieldId, renamed))
     .join(),
 })

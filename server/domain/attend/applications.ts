@@ -1,13 +1,13 @@
 import { and, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
-  bukaTypes,
+  attendanceApplicationTypes,
   hasTwoSlots,
   slotCodeAt,
   leaveTypes,
   slotPlaceOf,
   slotCodes,
-  type BukaType,
+  type AttendanceApplicationType,
   type Span,
 } from '../../../rules/attend'
 import { formatDate, today } from '../../../rules/dates'
@@ -23,40 +23,47 @@ import { flowSubquery } from '../flow/reading'
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
 
 /** The period of an application, such as a leave: its first and last day, each with a part of the day such as "am". */
-export const spanFields = {
+export const spanRequestFields = {
   startDate: fields.date('开始日期'),
   startAmPm: slot,
   endDate: fields.date('结束日期'),
   endAmPm: slot,
 }
-type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanFields, undefined>>
+type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanRequestFields, undefined>>
 
-const isTwice = ({ settings }: Team) => hasTwoSlots({ inTime2: String(settings.inTime2 ?? '') })
+const hasOnlyTwoSlots = ({ settings }: Team) => hasTwoSlots({ inTime2: String(settings.inTime2 ?? '') })
 
-export function spanOf(team: Team, bukaType: BukaType, { startDate, startAmPm, endDate, endAmPm }: SentSpan): Span {
-  const startPlace = slotPlaceOf(startAmPm, 'start', isTwice(team))
-  const endPlace = slotPlaceOf(endAmPm, 'end', isTwice(team))
+export function parseSpan(
+  team: Team,
+  bukaType: AttendanceApplicationType,
+  { startDate, startAmPm, endDate, endAmPm }: SentSpan,
+): Span {
+  const startPlace = slotPlaceOf(startAmPm, 'start', hasOnlyTwoSlots(team))
+  const endPlace = slotPlaceOf(endAmPm, 'end', hasOnlyTwoSlots(team))
   if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
     refuse('结束时间不能早于开始时间', 'endDate')
   if (bukaType === '补卡' && endDate > localTimeOf(team).slice(0, 10)) refuse('还没到的日期不能补卡', 'endDate')
   return { startDate, startPlace, endDate, endPlace }
 }
 
-export const toSpanFields = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
+export const toSpanReply = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
   startDate,
-  startAmPm: slotCodeAt(startPlace, isTwice(team)),
+  startAmPm: slotCodeAt(startPlace, hasOnlyTwoSlots(team)),
   endDate,
-  endAmPm: slotCodeAt(endPlace, isTwice(team)),
+  endAmPm: slotCodeAt(endPlace, hasOnlyTwoSlots(team)),
 })
 
-export const applicationFilter = {
+export const applicationFilterFields = {
   applierId: fields.optionalId,
   /** "请假" finds every kind of leave. */
-  bukaType: v.optional(v.pipe(v.string(), v.picklist(['', '请假', ...bukaTypes], '审批类型不正确')), ''),
+  bukaType: v.optional(
+    v.pipe(v.string(), v.picklist(['', '请假', ...attendanceApplicationTypes], '审批类型不正确')),
+    '',
+  ),
   keyword: fields.text('关键字'),
   ...fields.paging,
 }
-type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilter, undefined>>
+type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilterFields, undefined>>
 
 /**
  * A page of the team's applications that match `includes`: first those that wait for this user's decision, then the
@@ -97,7 +104,7 @@ export async function listAttendanceApplications(
   const list = found.map(({ record, appliedAt, waitsForCaller, ...flow }) => ({
     bukaId: record.bukaId,
     bukaType: record.bukaType,
-    ...toSpanFields(team, record),
+    ...toSpanReply(team, record),
     ...flow,
     shortApplyDate: shortDate(appliedAt),
     ifCurrentApprover: waitsForCaller ? ('Y' as const) : ('N' as const),

@@ -17,7 +17,7 @@ import { attendBuka, attendClock } from '../../tables/attend'
 import { flow } from '../../tables/flow'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
-import { daysOffIn } from './daysOff'
+import { daysOffInYears } from './daysOff'
 import { settingsOf, localTimeOf } from '../teamRecord'
 
 /**
@@ -45,7 +45,7 @@ export interface AttendedDay {
 }
 
 /** The attendance of each member on each day that they were in the team, including former members. */
-export const memberAttendance = (db: Database, team: Team, wanted: Wanted) =>
+export const listMemberAttendance = (db: Database, team: Team, wanted: Wanted) =>
   sumUpDays(db, team, wanted, (days) => ({ days }))
 
 /**
@@ -64,7 +64,7 @@ export async function sumUpDays<Sum extends object>(
   const clocksOf = await clocksIn(db, teamId, { startDate, endDate, userId })
   const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
   const dates = datesBetween(startDate, endDate)
-  const daysOff = await daysOffIn(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
+  const daysOff = await daysOffInYears(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
   return members.flatMap(({ userId, userName, avatarUrl, joinedAt, leftAndBack, ifValue }) => {
     const turns = [localTimeOf(team, joinedAt).slice(0, 10), ...leftAndBack]
@@ -107,7 +107,7 @@ const membersOf = (db: Database, teamId: string, userId?: string) =>
 
 /** The attendance of everybody who was in the team on this day. */
 export async function attendanceOn(db: Database, team: Team, date: string) {
-  const members = await memberAttendance(db, team, { startDate: date, endDate: date })
+  const members = await listMemberAttendance(db, team, { startDate: date, endDate: date })
   return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
 }
 

@@ -7,7 +7,7 @@ import { attendLeaveDay } from '../../tables/attend'
 const usual = new Map<number, string>()
 
 /** Weekends and public holidays as "MM-DD", joined by commas. Weekends that were declared working days are left out. */
-export function usualDaysOff(year: number) {
+export function officialDaysOff(year: number) {
   if (!usual.has(year)) usual.set(year, findDaysOff(year).join())
   return usual.get(year)!
 }
@@ -36,12 +36,12 @@ function lawfulHolidays(year: number) {
 }
 
 /** The team's days off in these years, as "YYYY-MM-DD". */
-export async function daysOffIn(db: Database, teamId: string, years: readonly number[]) {
+export async function daysOffInYears(db: Database, teamId: string, years: readonly number[]) {
   const changed = await db
     .select()
     .from(attendLeaveDay)
     .where(and(eq(attendLeaveDay.teamId, teamId), inArray(attendLeaveDay.year, [...years])))
-  const daysOf = (year: number) => changed.find((each) => each.year === year)?.day ?? usualDaysOff(year)
+  const daysOf = (year: number) => changed.find((each) => each.year === year)?.day ?? officialDaysOff(year)
   return new Set(
     years.flatMap((year) =>
       daysOf(year)

@@ -17,7 +17,7 @@ export { pointColumns }
  * Adds to each inspection group its points and the members who inspect them, in the order in which they were chosen.
  * Deleted points and former members are left out.
  */
-export async function withPointsAndMembers(db: Database, groups: readonly Group[]) {
+export async function groupsWithPointsAndMembers(db: Database, groups: readonly Group[]) {
   const points = await db
     .select({
       pointId: checkPoint.pointId,

@@ -23,7 +23,7 @@ const isOfVisibleRecord = (membership: Membership) =>
 const isOfVisibleOppt = (membership: Membership) =>
   sql`exists (select from ${crmOppt} where ${crmOppt.opptId} = ${crmAct.opptId} and ${opptsVisibleTo(membership)})`
 
-export async function seesAct(db: Database, membership: Membership, { actId }: Pick<Act, 'actId'>) {
+export async function maySeeAct(db: Database, membership: Membership, { actId }: Pick<Act, 'actId'>) {
   const isSeen = or(
     isOfVisibleMember(membership, crmAct.editorId),
     isOfVisibleRecord(membership),
@@ -35,7 +35,7 @@ export async function seesAct(db: Database, membership: Membership, { actId }: P
 export const actReader = stricterGuard(
   recordGuard(crmAct, 'actId'),
   'member who sees the follow-up',
-  ({ record, ...membership }, db) => seesAct(db, membership, record),
+  ({ record, ...membership }, db) => maySeeAct(db, membership, record),
 )
 
 export const selectActs = (db: Database, matches: SQL | undefined) =>

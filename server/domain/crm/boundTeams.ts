@@ -54,7 +54,7 @@ export async function sendBindingCode(inDatabase: InDatabase, call: Call, other:
 }
 
 /** Saves the other team's id in `setting` if the code proves that its administrator agrees. */
-export async function bindTeam(
+export async function bindOtherTeam(
   inDatabase: InDatabase,
   { userId }: Call,
   team: Team,

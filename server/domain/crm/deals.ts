@@ -24,7 +24,7 @@ type Deal = typeof crmDeal.$inferSelect
 const isOfVisibleCustomer = (membership: Membership) =>
   sql`exists (select from ${crmRecord} where ${crmRecord.cusId} = ${crmDeal.cusId} and ${visibleTo(membership)})`
 
-export async function seesDeal(db: Database, membership: Membership, { recId }: Pick<Deal, 'recId'>) {
+export async function maySeeDeal(db: Database, membership: Membership, { recId }: Pick<Deal, 'recId'>) {
   const isSeen = or(isOfVisibleMember(membership, crmDeal.salesId), isOfVisibleCustomer(membership))
   return (await db.$count(crmDeal, and(eq(crmDeal.recId, recId), isSeen))) > 0
 }
@@ -32,7 +32,7 @@ export async function seesDeal(db: Database, membership: Membership, { recId }: 
 export const dealReader = stricterGuard(
   recordGuard(crmDeal, 'recId'),
   'member who sees the deal',
-  ({ record, ...membership }, db) => seesDeal(db, membership, record),
+  ({ record, ...membership }, db) => maySeeDeal(db, membership, record),
 )
 export const dealEditor = stricterGuard(
   recordGuard(crmDeal, 'recId'),
@@ -133,7 +133,7 @@ async function readLines(db: Database, matches: SQL) {
 }
 
 /** Lines of a deal as forms send them. Amounts are computed from quantity and price; sent amounts are ignored. */
-export const dealLines = v.optional(
+export const dealLinesSchema = v.optional(
   v.pipe(
     v.array(
       v.object({
@@ -150,7 +150,12 @@ export const dealLines = v.optional(
 )
 
 /** Replaces all lines of a deal. */
-export async function writeLines(db: Database, team: Team, recId: string, itemList: v.InferOutput<typeof dealLines>) {
+export async function writeLines(
+  db: Database,
+  team: Team,
+  recId: string,
+  itemList: v.InferOutput<typeof dealLinesSchema>,
+) {
   const lines = itemList.map((line) => ({ ...line, qty: line.qty || '0', price: line.price || '0' }))
   refuseHuge(...lines.map(({ price, qty }) => lineAmount(price, qty)))
   await lockGoods(

@@ -2,7 +2,7 @@ import { and, asc, eq, inArray, or } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   customFieldTypes,
-  builtInFieldSettings,
+  builtInFieldSettingNames,
   builtInFieldsOf,
   type CustomFieldType,
   type RecordKind,
@@ -21,10 +21,10 @@ import { changeSettings, settingsOf } from '../teamRecord'
 const yesNoOf = (isSo: boolean): YesNo => (isSo ? 'Y' : 'N')
 
 /** The built-in fields, each with the team's settings for it. */
-export function systemFieldList(team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind) {
+export function builtInFieldsWithSettings(team: Pick<Team, 'projectId' | 'settings'>, kind: RecordKind) {
   const settings = settingsOf(team)
   const [shown, required] = (['shown', 'required'] as const).map((name) =>
-    String(settings[builtInFieldSettings[kind][name]]).split(','),
+    String(settings[builtInFieldSettingNames[kind][name]]).split(','),
   )
   return builtInFieldsOf(kind).map(({ fieldId, name, isFixed }) => ({
     fieldId,
@@ -71,7 +71,7 @@ const customField = v.object({
 })
 
 /** `shown` and `required` can't be left out: a settings page that never loaded would otherwise empty both lists. */
-export const fieldChoice = {
+export const fieldSettingSchemas = {
   shown: joinedNames('要开启的字段'),
   required: joinedNames('必填的字段'),
   /** Pages send an empty list as `[null]`. */
@@ -84,7 +84,7 @@ export const fieldChoice = {
   loaded: v.optional(fields.ids),
   nameAnswers,
 }
-type FieldChoice = { [Name in keyof typeof fieldChoice]: v.InferOutput<(typeof fieldChoice)[Name]> }
+type FieldChoice = { [Name in keyof typeof fieldSettingSchemas]: v.InferOutput<(typeof fieldSettingSchemas)[Name]> }
 
 /**
  * Saves which fields leads or customers have. If the person must first say whether options were renamed or replaced,
@@ -132,8 +132,8 @@ export async function saveFields(
     db,
     { teamId },
     {
-      [builtInFieldSettings[kind].shown]: chosen(shown).join(),
-      [builtInFieldSettings[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
+      [builtInFieldSettingNames[kind].shown]: chosen(shown).join(),
+      [builtInFieldSettingNames[kind].required]: chosen(required.filter((name) => shown.includes(name))).join(),
     },
   )
 

@@ -8,7 +8,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
-import { customFields, systemFieldList } from './fields'
+import { customFields, builtInFieldsWithSettings } from './fields'
 import { assignRecords, recordKindOf, addClaims, requirePool } from './owners'
 import type { CrmRecord } from './records'
 import { problemWith, refuseLongRecord } from '../definedFields'
@@ -133,7 +133,7 @@ export async function checkListedValues(
 
 /** Checks a form's values, and returns them as the table stores them. */
 async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, before?: CrmRecord) {
-  for (const { fieldId, fieldName, ifRequire } of systemFieldList(team, kind)) {
+  for (const { fieldId, fieldName, ifRequire } of builtInFieldsWithSettings(team, kind)) {
     const name = sentAs[fieldId] ?? (fieldId as keyof Form)
     if (ifRequire === 'Y' && form[name] === '') refuse(`请填写${fieldName}`, name)
   }

@@ -25,13 +25,13 @@ export const opptsVisibleTo = (membership: Membership): SQL =>
     ),
   )!
 
-export const seesOppt = async (db: Database, membership: Membership, { opptId }: Pick<Oppt, 'opptId'>) =>
+export const maySeeOppt = async (db: Database, membership: Membership, { opptId }: Pick<Oppt, 'opptId'>) =>
   (await db.$count(crmOppt, and(eq(crmOppt.opptId, opptId), opptsVisibleTo(membership)))) > 0
 
 export const opptReader = stricterGuard(
   recordGuard(crmOppt, 'opptId'),
   'member who sees the opportunity',
-  ({ record, ...membership }, db) => seesOppt(db, membership, record),
+  ({ record, ...membership }, db) => maySeeOppt(db, membership, record),
 )
 
 const selectOppts = (db: Database, matches: SQL) =>

@@ -13,15 +13,15 @@ import { removeAct } from './acts'
 import { createRecord, recordFields, updateRecord } from './forms'
 import { removeOppt } from './opportunities'
 import { assignRecords, membersMayClaim, requirePool } from './owners'
-import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSortFields } from './records'
+import { pageOfRecords, readRecord, recordEditor, recordFilters, recordReader, recordSortParams } from './records'
 import { removeRemindersOf } from './reminders'
 import { settingsOf } from '../teamRecord'
 
 /** The endpoints that leads and customers share. */
-export const recordCalls = (kind: RecordKind) => ({
+export const sharedRecordEndpoints = (kind: RecordKind) => ({
   getList: query(
     anyMember,
-    { ...recordFilters, ...recordSortFields, ...fields.paging },
+    { ...recordFilters, ...recordSortParams, ...fields.paging },
     ({ db, ...membership }, asked) => pageOfRecords(db, membership, kind === 'cus' ? 'Y' : 'N', asked),
   ),
 

@@ -28,7 +28,7 @@ export type RecordScope = 'claim' | 'public'
  */
 export const isOfVisibleMember = (membership: Membership, person: SQLWrapper): SQL =>
   isSupervisor(membership) ? sql`true` : inArray(person, visibleUserIds(membership))
-export const seesWorkOf = (membership: Membership, userId: string) =>
+export const maySeeWorkOf = (membership: Membership, userId: string) =>
   isSupervisor(membership) || visibleUserIds(membership).includes(userId)
 const visibleUserIds = ({ member }: Membership) => [member.userId, ...member.permitUserIds]
 
@@ -53,14 +53,14 @@ export function visibleTo({ team, member }: Membership, place?: RecordScope | ''
 const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>) =>
   isSupervisor(membership) || salesId === membership.member.userId
 
-export const seesRecord = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
+export const maySeeRecord = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
   (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), visibleTo(membership)))) > 0
 
 /** Members who see the lead or customer. */
 export const recordReader = stricterGuard(
   recordGuard(crmRecord, 'cusId'),
   'member who sees the record',
-  ({ record, ...membership }, db) => seesRecord(db, membership, record),
+  ({ record, ...membership }, db) => maySeeRecord(db, membership, record),
 )
 
 /** Supervisors and the record's current salesperson, who may be another one than when the form was opened. */
@@ -198,7 +198,7 @@ export const recordFilters = {
 }
 export type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
 
-export const recordSortFields = {
+export const recordSortParams = {
   sort: v.optional(v.picklist(['', 'createDate', 'lastActDate'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }

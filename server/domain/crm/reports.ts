@@ -149,7 +149,7 @@ const rank = async (db: Database, membership: Membership, figures: readonly Figu
   }))
 
 /** How many leads and customers each member has entered on these days. */
-export const rankByEntries = async (db: Database, membership: Membership, days: Days) =>
+export const rankByCreatedRecords = async (db: Database, membership: Membership, days: Days) =>
   rank(db, membership, await countEntries(db, membership, days))
 
 /** How many leads or customers each salesperson has now. */
@@ -193,7 +193,7 @@ async function byMonth(db: Database, membership: Membership, figures: readonly F
 }
 
 /** How many leads and customers each member has entered in each month of a year. */
-export const entriesByMonth = async (db: Database, membership: Membership, year: number) =>
+export const createdRecordsByMonth = async (db: Database, membership: Membership, year: number) =>
   byMonth(db, membership, await countEntries(db, membership, daysOf(year), true))
 /** Amount of each member's deals in each month of a year. */
 export const dealsByMonth = async (db: Database, membership: Membership, year: number) =>

@@ -35,7 +35,7 @@ function grants(right: CabinetRight, userId: string | PgColumn, isSupervisor: bo
 }
 
 /** Condition for the team's roots (top folders) in which this member has the right. */
-export const rootsWithRight = (right: CabinetRight, { team, member }: Membership) =>
+export const isRootWithRight = (right: CabinetRight, { team, member }: Membership) =>
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
 /**
@@ -58,7 +58,7 @@ export async function uploadNoticeRecipients(db: Database, { team, member }: Mem
 }
 
 export const mayUseRoot = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
-  (await db.$count(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), rootsWithRight(right, membership)))) > 0
+  (await db.$count(cabinetRoot, and(eq(cabinetRoot.rootId, rootId), isRootWithRight(right, membership)))) > 0
 
 const requireRight = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
   (await mayUseRoot(db, membership, right, rootId)) || refuseAccess()
@@ -131,7 +131,7 @@ export async function findFolder(
   const [root] = await db
     .select({
       rootId: cabinetRoot.rootId,
-      isOpen: sql<boolean>`${or(...rights.map((right) => rootsWithRight(right, membership)))}`,
+      isOpen: sql<boolean>`${or(...rights.map((right) => isRootWithRight(right, membership)))}`,
     })
     .from(cabinetRoot)
     .where(and(eq(cabinetRoot.teamId, teamId), sql`${cabinetRoot.rootId} in (${folderId}, (${ofFolder}))`))
@@ -163,8 +163,8 @@ export const fileReader = guardOf('fileId', 'reader of the file', files, async (
 /** Managers may change every item, others their own as long as they may upload there. */
 const mayChange = (membership: Membership) =>
   or(
-    rootsWithRight('manage', membership),
-    and(eq(cabinetItem.creatorId, membership.member.userId), rootsWithRight('upload', membership)),
+    isRootWithRight('manage', membership),
+    and(eq(cabinetItem.creatorId, membership.member.userId), isRootWithRight('upload', membership)),
   )!
 
 const requireChange = async (db: Database, membership: Membership, { itemId }: Item) => {
@@ -223,7 +223,7 @@ export async function listItems(
     .where(
       and(
         isWanted,
-        or(rootsWithRight('download', membership), and(eq(kind, 'folder'), rootsWithRight('upload', membership))),
+        or(isRootWithRight('download', membership), and(eq(kind, 'folder'), isRootWithRight('upload', membership))),
       ),
     )
     // Folders come first, sorted by name; then files, the newest first.

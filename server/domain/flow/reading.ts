@@ -1,6 +1,6 @@
 /**
  * Reads the state of applications. Join `flowSubquery(db)` to the product's own table of applications, filter lists by
- * `isFlowOf`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
+ * `isFlowParticipant`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
  */
 
 import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } from 'drizzle-orm'
@@ -79,7 +79,7 @@ export const hasReached = (userId: string) =>
  * Conditions for applications in which a member has a certain part: applicant, next approver, any approver, or
  * recipient of a copy.
  */
-export const isFlowOf = {
+export const isFlowParticipant = {
   applicant: (docId: SQLWrapper, userId: string) =>
     sql`${docId} in (select ${flow.docId} from ${flow} where ${eq(flow.applicantId, userId)})`,
   /** `any(array(…))` instead of `in`: the planner then expects few rows and uses the index. */
@@ -95,17 +95,21 @@ export const isFlowOf = {
 }
 
 /** How many applications of the team wait for this member, and how many of the member's own wait for others. */
-export async function countWaiting(db: Database, { team, member }: Membership) {
-  const count = (whose: keyof typeof isFlowOf) =>
+export async function waitingFlowCounts(db: Database, { team, member }: Membership) {
+  const count = (whose: keyof typeof isFlowParticipant) =>
     db.$count(
       flow,
-      and(eq(flow.teamId, team.teamId), eq(flow.applyStatus, '审批中'), isFlowOf[whose](flow.docId, member.userId)),
+      and(
+        eq(flow.teamId, team.teamId),
+        eq(flow.applyStatus, '审批中'),
+        isFlowParticipant[whose](flow.docId, member.userId),
+      ),
     )
   return { needApprove: await count('nextApprover'), noApprove: await count('applicant') }
 }
 
 async function hasPart(db: Database, docId: string, userId: string, ...parts: ('applicant' | 'approver' | 'copied')[]) {
-  const isOneOfThem = or(...parts.map((part) => isFlowOf[part](flow.docId, userId)))
+  const isOneOfThem = or(...parts.map((part) => isFlowParticipant[part](flow.docId, userId)))
   return (await db.$count(flow, and(eq(flow.docId, docId), isOneOfThem))) > 0
 }
 

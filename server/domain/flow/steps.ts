@@ -3,7 +3,7 @@
  * own and passes its id to these functions, each within a command:
  *
  * - `saveOrSubmitFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
- * - `decide`, `forwardStep` and `changeFlow` for the approver whose step is open, or the administrator when that
+ * - `decide`, `forwardStep` and `changeApproversAndCopies` for the approver whose step is open, or the administrator when that
  *   approver has left the team;
  * - `removeFlow` when the record is deleted.
  *
@@ -114,7 +114,7 @@ export async function forwardStep(
 }
 
 /** Lets the current approver change who gets a copy, and who decides on the steps that are still undecided. */
-export async function changeFlow(
+export async function changeApproversAndCopies(
   db: Database,
   membership: Membership,
   docId: string,

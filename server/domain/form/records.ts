@@ -44,7 +44,7 @@ export const formManager = stricterGuard(
 )
 
 /** The form of a record, and what the visitor may do with the record. */
-export async function formAndRightsOf(db: Database, record: FormRecord, visitor: Visitor) {
+export async function formAndRecordRights(db: Database, record: FormRecord, visitor: Visitor) {
   const [form] = await db.select().from(customForm).where(eq(customForm.formId, record.formId))
   if (!form) refuseGone()
   const rights = rightsOn(form, visitor)
@@ -66,14 +66,14 @@ export const readableFields = ({ fieldList }: CustomForm, { seesPrivate }: Pick<
 const searched = fields.text('搜索内容')
 
 /** Filter for the records of a form, for lists, reports and notices. */
-export const recordFilter = {
+export const recordFilterFields = {
   creatorUserId: fields.optionalId,
   /** Part of the name of the person who filled in the form. */
   creatorUserName: searched,
   recStatus: searched,
   customFieldFilter: fieldFiltersSchema(v.pipe(v.string(), v.maxLength(64))),
 }
-type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilter, undefined>>
+type Filter = v.InferOutput<v.ObjectSchema<typeof recordFilterFields, undefined>>
 
 /** Condition for the records that match the filter and that the visitor may read. */
 export async function formRecordsMatching(

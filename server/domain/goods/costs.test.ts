@@ -1,14 +1,14 @@
 import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { allPermits, products } from '../../../products'
+import { allPermitsOf, products } from '../../../products'
 import type { FoundEndpoint } from '../../calls/endpoints'
 import { Refusal } from '../../calls/refusal'
 import { forEachEndpoint, prepareCall, runAndRollBack, type SampleTeam } from '../../testing/sampleCalls'
 import { goods } from '../../tables/goods'
 import { team, teamMember } from '../../tables/teams'
-import { openSampleDatabase } from '../../testing/server'
+import { openDatabaseWithSampleTeams } from '../../testing/server'
 
-const db = await openSampleDatabase()
+const db = await openDatabaseWithSampleTeams()
 
 /** The price that this test gives all goods, and the value of a hundred of them in stock. */
 const [price, worth] = ['31.4159', '3141.59']
@@ -29,7 +29,7 @@ test('no call reveals costs or values of goods to members who work with neither 
   const revealing = { all: [] as string[], storekeeper: [] as string[], seller: [] as string[] }
   const hasStock = ({ projectId }: FoundEndpoint) => projectId === 'stock' || projectId === 'vip'
   await forEachEndpoint(hasStock, async (one, sample) => {
-    const all = allPermits(products[sample.projectId]!)
+    const all = allPermitsOf(products[sample.projectId]!)
     const storekeeper = all.filter((permit) => permit !== 'stockreport_read')
     const seller = storekeeper.filter((permit) => !/^stock(in|out)|^prod_edit/.test(permit))
     if ((await replyTo(one, sample, all)).includes(worth)) revealing.all.push(one.path)

@@ -88,11 +88,11 @@ async function completed(db: Database, membership: Membership, found: Awaited<Re
   return rows.map(withPicture).map(costRemover(membership))
 }
 
-export const goodsSortFields = {
+export const goodsSortParams = {
   sort: v.optional(v.picklist(['', 'prodName', 'stockQty', 'noReturnQty'], '排序不正确'), ''),
   order: v.optional(v.picklist(['', 'asc', 'desc'], '排序不正确'), ''),
 }
-type Sorting = v.InferOutput<typeof goodsSortFields.sort>
+type Sorting = v.InferOutput<typeof goodsSortParams.sort>
 
 /** Quantities to sort goods by, summed for the whole team at once: a query for each of the goods would take seconds. */
 function quantitiesBy(db: Database, teamId: string, sort: Sorting) {

@@ -54,7 +54,7 @@ type Note = typeof stockNote.$inferSelect
  * Returns a question if the stock of goods has changed since they were counted: somebody may have recorded the same
  * difference already. Locks the goods until the transaction ends.
  */
-export async function askIfStockChanged(db: Database, team: Team, { itemList }: NoteBody) {
+export async function stockChangeQuestion(db: Database, team: Team, { itemList }: NoteBody) {
   if (!itemList.some(({ bookQty }) => bookQty)) return undefined
   const found = await withStock(db, team.teamId, await lockGoods(db, team, prodIdsOf(itemList)))
   const moved = itemList

@@ -1,7 +1,7 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { stockNote } from '../../tables/goods'
-import { openTestServer, teamIdOf, type Caller } from '../../testing/server'
+import { openTestServer, teamIdOfProduct, type Caller } from '../../testing/server'
 
 const testServer = await openTestServer()
 const [lin, zhao, sun] = await Promise.all([
@@ -254,7 +254,7 @@ test('a partner can open a note by its link, but sees no prices', async () => {
 })
 
 test('supervisors can create goods, ordinary members can’t', async () => {
-  const [vip, lend, crm] = await Promise.all(['vip', 'lend', 'crm'].map((projectId) => teamIdOf(lin, projectId)))
+  const [vip, lend, crm] = await Promise.all(['vip', 'lend', 'crm'].map((projectId) => teamIdOfProduct(lin, projectId)))
   const create = (caller: Caller, prefix: string, team: string) =>
     caller(`${prefix}/prod/create`, { teamId: team, prodName: '投影仪', price: '' }).then(({ state }) => state)
   // Zhao is a supervisor ("主管"), Sun an ordinary member.

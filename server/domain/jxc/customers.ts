@@ -118,7 +118,7 @@ export async function addInventoryCustomer(db: Database, customer: typeof invent
 }
 
 /** Orders ("so") or deliveries ("sd") of an inventory customer, for members who see a CRM record linked to it. */
-export async function pageOfSales(
+export async function pageOfInventorySales(
   db: Database,
   membership: Membership,
   kind: 'so' | 'sd',

@@ -3,7 +3,7 @@ import type { Database } from '../../database'
 import { comment, like } from '../../tables/comments'
 import { attachment } from '../../tables/files'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
-import { userIdsWithAccess, type Project } from './projects'
+import { userIdsWithAccessAmong, type Project } from './projects'
 
 /** Deletes tasks with their checklists, likes, comments and files. */
 export async function deleteTasks(db: Database, which: SQL) {
@@ -47,7 +47,7 @@ export async function copyBoard(db: Database, { from, to, copierId, withPeople }
       .orderBy(asc(projectTask.position))
     if (!tasks.length) continue
     const people = tasks.flatMap(({ ownerUserId, memberUserIds }) => [ownerUserId, ...memberUserIds])
-    const admitted = withPeople ? await userIdsWithAccess(db, to, [...new Set(people)]) : []
+    const admitted = withPeople ? await userIdsWithAccessAmong(db, to, [...new Set(people)]) : []
     const made = await db
       .insert(projectTask)
       .values(

@@ -151,7 +151,7 @@ export async function requireProjectAccess(
 }
 
 /** Returns the ids of those people who are in the team and may open the project. */
-export async function userIdsWithAccess(
+export async function userIdsWithAccessAmong(
   db: Database,
   { projectId, teamId }: Task | Project,
   userIds: readonly string[],

@@ -26,7 +26,7 @@ type Page = v.InferOutput<v.ObjectSchema<typeof paging, undefined>>
  * Condition for thank-you flowers whose sender the member may know: only the sender and the administrator know who sent
  * an anonymous one. Every name, list or number of senders must be limited to these flowers.
  */
-export const maySeeSender = (membership: Membership) =>
+export const isSenderVisibleTo = (membership: Membership) =>
   isAdministrator(membership)
     ? sql`true`
     : or(eq(flower.ifRealName, 'Y'), eq(flower.senderId, membership.member.userId))!
@@ -60,7 +60,7 @@ export async function findFlowers(
     .innerJoin(receiverAccount, eq(receiverAccount.userId, flower.receiverId))
     .leftJoin(
       sender,
-      and(eq(sender.teamId, flower.teamId), eq(sender.userId, flower.senderId), maySeeSender(membership)),
+      and(eq(sender.teamId, flower.teamId), eq(sender.userId, flower.senderId), isSenderVisibleTo(membership)),
     )
     .leftJoin(senderAccount, eq(senderAccount.userId, sender.userId))
     .where(and(eq(flower.teamId, team.teamId), isWanted))
@@ -128,7 +128,7 @@ export function countByMonth(db: Database, membership: Membership, year: number,
         eq(flower.teamId, teamMember.teamId),
         eq(flower[by], teamMember.userId),
         isIn({ startDate: `${year}-01-01`, endDate: `${year}-12-31` }),
-        by === 'senderId' ? maySeeSender(membership) : undefined,
+        by === 'senderId' ? isSenderVisibleTo(membership) : undefined,
       ),
     )
     .where(eq(teamMember.teamId, teamId))

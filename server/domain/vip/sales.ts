@@ -77,7 +77,7 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         })
         .returning({ saleId: sale.saleId })
       const { saleId } = created!
-      const leaves = (prodId: string) => (ifSo === 'N' ? stockDateOf(prodId, saleDate) : null)
+      const leaves = (prodId: string) => (ifSo === 'N' ? dayIfGoods(prodId, saleDate) : null)
       await db
         .insert(saleLine)
         .values(lines.map((line) => ({ ...line, saleId, teamId, ifSo, leftOn: leaves(line.prodId) })))
@@ -96,14 +96,14 @@ async function walkInOf(db: Database, teamId: string) {
 export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
   const { saleId, teamId, ifSo, saleDate } = record
   const { head, lines } = computeAmounts(body, record)
-  const before = await readLines(db, eq(saleLine.saleId, saleId))
+  const before = await readSaleLines(db, eq(saleLine.saleId, saleId))
   for (const { prodId, prodName, qty, sdId } of before) {
     const kept = lines.find((line) => line.prodId === prodId)
     if (sdId && (!kept || compare(kept.qty, qty))) refuse(`“${prodName}”已发货，不能删除或修改数量`)
   }
   const rows = lines.map((line) => {
     const { sdId, leftOn } = before.find(({ prodId }) => prodId === line.prodId) ?? { sdId: null, leftOn: null }
-    const leaves = ifSo === 'N' ? stockDateOf(line.prodId, saleDate) : leftOn
+    const leaves = ifSo === 'N' ? dayIfGoods(line.prodId, saleDate) : leftOn
     return { ...line, saleId, teamId, ifSo, sdId, leftOn: leaves }
   })
   const write = async () => {
@@ -140,7 +140,7 @@ async function correctRepayments(db: Database, saleId: string, correction: Money
 }
 
 export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sale) {
-  const lines = await readLines(db, eq(saleLine.saleId, saleId))
+  const lines = await readSaleLines(db, eq(saleLine.saleId, saleId))
   if (lines.some(({ sdId }) => sdId)) refuse('该销售单已有发货单，请先删除发货单')
   await changeCards(db, team, cusId, () =>
     changeStock(db, team, prodIdsOf(lines), async () => {
@@ -150,7 +150,7 @@ export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sa
 }
 
 /** The day on which goods leave the stock, or null for services, which have no stock. */
-export const stockDateOf = (prodId: string | PgColumn, day: string) =>
+export const dayIfGoods = (prodId: string | PgColumn, day: string) =>
   sql`(select ${day}::date from goods where goods.prod_id = ${prodId} and goods.if_goods = 'Y')`
 
 const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
@@ -197,7 +197,7 @@ function computeAmounts(body: Content, { bizType, wxPayAmt }: Pick<Sale, 'bizTyp
 /** Condition for queries of sales: some of the goods still have to be shipped. */
 export const isToShip = sql`exists (select from sale_line line where line.sale_id = ${sale.saleId} and line.if_so = 'Y' and line.sd_id is null)`
 
-const saleLines = { table: saleLine, id: 'saleId' as const, read: readLines }
+const saleLines = { table: saleLine, id: 'saleId' as const, read: readSaleLines }
 
 /** Sales with their lines, or with the first `lines` of each; newest first. */
 export async function readSales(
@@ -255,7 +255,7 @@ export async function readSales(
 }
 export type SaleRecord = Awaited<ReturnType<typeof readSales>>[number]
 
-export async function readLines(db: Database, matches: SQL) {
+export async function readSaleLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       saleId: saleLine.saleId,

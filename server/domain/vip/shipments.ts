@@ -3,7 +3,7 @@ import type { Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { saleLine, sale, shipment } from '../../tables/vip'
-import { stockDateOf } from './sales'
+import { dayIfGoods } from './sales'
 import { changeStock } from '../goods/stock'
 
 /** Marks an order as changed when its shipments change, so that nobody edits the order without having seen them. */
@@ -34,7 +34,7 @@ export async function ship(
     const isWaiting = and(eq(saleLine.saleId, saleId), inArray(saleLine.prodId, prodIds), isNull(saleLine.sdId))
     const shipped = await db
       .update(saleLine)
-      .set({ ...created!, leftOn: stockDateOf(saleLine.prodId, sdDate) })
+      .set({ ...created!, leftOn: dayIfGoods(saleLine.prodId, sdDate) })
       .where(isWaiting)
       .returning({ prodId: saleLine.prodId })
     if (shipped.length < prodIds.length) refuse('所选商品已发货或已不在订单里，请刷新后重试')

@@ -35,7 +35,7 @@ const reportFile = (file: FileRecord) => ({
 })
 
 /** Condition for the reports that a member may read: as author, recipient or supervisor. */
-export const readableBy = (membership: Membership) => {
+export const reportsReadableBy = (membership: Membership) => {
   if (isSupervisor(membership)) return sql<boolean>`true`
   const { userId } = membership.member
   return sql<boolean>`${or(
@@ -45,13 +45,13 @@ export const readableBy = (membership: Membership) => {
   )}`
 }
 
-export const mayRead = async (db: Database, membership: Membership, { recId }: Pick<WorkReport, 'recId'>) =>
-  (await db.$count(workReport, and(eq(workReport.recId, recId), readableBy(membership)))) > 0
+export const mayReadReport = async (db: Database, membership: Membership, { recId }: Pick<WorkReport, 'recId'>) =>
+  (await db.$count(workReport, and(eq(workReport.recId, recId), reportsReadableBy(membership)))) > 0
 
 export const reportReader = stricterGuard(
   recordGuard(workReport, 'recId'),
   'reader of the report',
-  ({ record, ...membership }, db) => mayRead(db, membership, record),
+  ({ record, ...membership }, db) => mayReadReport(db, membership, record),
 )
 
 export const selectReports = (db: Database) =>
@@ -100,7 +100,7 @@ export async function reportsByPeriod(
     isInPeriods(reptType, periods),
   )
   const written = await db.select({ reptDate: workReport.reptDate }).from(workReport).where(ofPeriods)
-  const readable = await selectReports(db).where(and(ofPeriods, readableBy(membership)))
+  const readable = await selectReports(db).where(and(ofPeriods, reportsReadableBy(membership)))
   const reports = await withFilesAndReactions(db, readable, membership.member.userId)
   const blank = { recId: '0', createDate: '', tempFiles: [], replyList: [], zanList: [], ifZan: 'N' as const }
   return periods.map(({ reptDate, endDate }) => {

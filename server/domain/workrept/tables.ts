@@ -5,7 +5,7 @@ import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { teamMember } from '../../tables/teams'
 import { workReport } from '../../tables/workrept'
-import { isInPeriods, teamReportItems, readableBy } from './reports'
+import { isInPeriods, teamReportItems, reportsReadableBy } from './reports'
 
 interface Asked {
   reptType: ReportType
@@ -29,7 +29,7 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
   const found = await db
     .select({
       creatorId,
-      reports: sql<Reports>`json_object_agg(${reptDate}, case when ${readableBy(membership)} then ${dataList} end)`,
+      reports: sql<Reports>`json_object_agg(${reptDate}, case when ${reportsReadableBy(membership)} then ${dataList} end)`,
     })
     .from(workReport)
     .where(and(eq(workReport.teamId, membership.team.teamId), isInPeriods(reptType, periods)))

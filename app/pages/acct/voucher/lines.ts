@@ -19,7 +19,7 @@ export interface VoucherLine {
 }
 
 /** "借:1,200.00" or "贷:1,200.00". An invalid amount stays as it was typed. */
-export function debitOrCreditText({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
+export function sideAndAmountText({ debit, credit }: Pick<VoucherLine, 'debit' | 'credit'>) {
   const amount = debit || credit
   return `${debit ? '借' : '贷'}:${parseMoney(amount) ? formatMoney(amount) : amount}`
 }
@@ -33,7 +33,7 @@ export const toRecordLine = (line: VoucherLine, noItems = ''): RecordLine => ({
       .filter(Boolean)
       .join(' ') || noItems,
   note: line.detail,
-  end: debitOrCreditText(line),
+  end: sideAndAmountText(line),
 })
 
 /** A voucher line as one text. */

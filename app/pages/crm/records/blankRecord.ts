@@ -38,4 +38,4 @@ export type RecordName = keyof ReturnType<typeof blankRecord>
 export const identifyingFields: readonly RecordName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
 
 /** Name of a form field in the team's field settings. */
-export const fieldIdOf = (name: string) => ({ salesId: 'salesName', birthDate: 'birthdate' })[name] ?? name
+export const fieldIdInSettings = (name: string) => ({ salesId: 'salesName', birthDate: 'birthdate' })[name] ?? name

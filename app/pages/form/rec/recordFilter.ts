@@ -40,7 +40,7 @@ export const recordFilters = (form: { recStatus: string; fieldList: readonly For
 ]
 
 /** The filters' values as endpoints take them. */
-export const toReqParam = ({ isMine, creatorUserName, recStatus, ...values }: FilterValues) => ({
+export const toFilterFields = ({ isMine, creatorUserName, recStatus, ...values }: FilterValues) => ({
   creatorUserId: isMine && getUserId(),
   creatorUserName,
   recStatus,

@@ -1,7 +1,7 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import {
-  titlesInsideTable,
-  matchNames,
+  findCertainTitles,
+  findMemberIds,
   readPayLines,
   type PayColumns,
   type PayLine,
@@ -12,7 +12,7 @@ import {
 export function useSlips(
   sheet: () => PaySheet,
   named: () => PayColumns,
-  members: () => Parameters<typeof matchNames>[1],
+  members: () => Parameters<typeof findMemberIds>[1],
 ) {
   /** User ids that were chosen by hand, by the row's key. They stay if another column of names is selected. */
   const chosenOwners = shallowReactive(new Map<string, string>())
@@ -40,7 +40,7 @@ export function useSlips(
 
   const ownersOf = (lines: readonly PayLine[]) => {
     const names = lines.map(({ userName }) => userName)
-    const owners = matchNames(names, members())
+    const owners = findMemberIds(names, members())
     return new Map<readonly string[], string>(lines.map(({ cells }, index) => [cells, owners[index]!]))
   }
   const lines = computed(() => readPayLines(sheet(), named()).lines)
@@ -57,7 +57,7 @@ export function useSlips(
   })
   const ticked = computed(() => {
     const { userNameField, payAmtField } = named()
-    const certain = titlesInsideTable(sheet(), named())
+    const certain = findCertainTitles(sheet(), named())
     const isTicked = (title: string) =>
       title === userNameField || title === payAmtField || (chosenColumns.get(title) ?? certain.has(title))
     return new Set([...columns.value.keys()].filter(isTicked))
