@@ -117,7 +117,7 @@ test('a browser that has lost its storage but not its cookies is still signed in
   await first.tap('小满记账')
   await first.tap('新增支出')
   await first.type('请输入摘要', '写了一半')
-  // Some browsers clear their storage after a week without a visit.
+  // Browsers may clear their storage after a week without a visit.
   await first.page.evaluate(() => localStorage.clear())
   const second = phoneWith(await first.page.context().newPage())
   await second.open('/')

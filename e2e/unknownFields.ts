@@ -22,7 +22,7 @@ const onPurpose: Record<string, string[]> = {
   '/stock/cat/getListByTeamId': ['catId'],
   '/vip/cat/getListByTeamId': ['catId'],
   '/stock/prod/create': ['ifValue'],
-  // These two reports always count today's records, but share a page with reports on a chosen period.
+  // Reports on today's records need no period, but share a page with reports on a chosen one.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
   // People outside the company fill in the same form for leads as members, but only members may set these fields.

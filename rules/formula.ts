@@ -61,7 +61,7 @@ function tokenise(text: string, known: readonly string[], names: Set<string>) {
 
 const escape = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
 
-// These functions take their tokens off the end of the array; they return undefined if the formula is malformed.
+// Parser functions take their tokens off the end of the array, and return undefined if the formula is malformed.
 
 const sum = (tokens: Token[]) => chain(tokens, product, { '+': (a, b) => a + b, '-': (a, b) => a - b })
 

@@ -133,7 +133,7 @@ export const hasStarted = ref(false)
 /** Opens the home page, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // Some invitation links name a product's home page, which only members can open, and have the address of the
+  // Invitation links may name a product's home page, which only members can open, and have the address of the
   // invitation in `goto`. Open the app's own home page instead: it leads on to `goto`.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))

@@ -27,7 +27,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
    * edits that record.
    */
   idName?: string
-  /** What to do if the record was saved but the reply was lost, and the person has changed the form since. */
+  /** Settings for a form that was changed after a save whose reply was lost. */
   afterLostReply?: LostReplySettings<Fields>
   /** How other people's changes to the record are merged into the form. */
   merge?: MergeSettings<Fields>

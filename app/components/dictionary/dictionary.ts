@@ -105,7 +105,7 @@ export async function loadMatchingEntry(
   options?: RequestOptions,
 ) {
   const { obj } = await loadEntries(dictionary, { ...wanted, like }, undefined, options)
-  // Some endpoints find names that only contain the text, or ignore `like` and return all entries.
+  // Endpoints may return more than asked for: names that only contain the text, or all entries.
   return obj.list.find((entry) => Object.entries(like).every(([word, value]) => entry[word] === value))
 }
 

@@ -22,7 +22,7 @@ interface NoteProduct {
   priceOf?(goods: GoodsLine, direction: Direction): string | undefined
   /** Decimals of quantities. */
   decimals: 2 | 4
-  /** Lines show the goods' article number instead of their specification. */
+  /** Lines show the goods' article number instead of their size or model (规格). */
   goodsHaveNumbers?: true
   isPrinted?: true
   /** Only members who can edit notes can also print and delete them. */

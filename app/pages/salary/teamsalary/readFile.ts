@@ -58,7 +58,7 @@ async function readWorkbook(file: File) {
 
 function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const { '!data': rows = [], '!merges': merges = [], '!cols': columns = [], '!rows': heights = [] } = sheet
-  // Some programs hide columns and rows by setting their size to 0.
+  // Spreadsheet programs may hide a column or row by setting its size to 0.
   const isHidden = (column: number) => columns[column]?.hidden || columns[column]?.width === 0
   const hidden = new Set([...heights.keys()].filter((row) => heights[row]?.hidden || heights[row]?.hpt === 0))
   const cells = Array.from(rows, (row) => Array.from(row ?? [], (cell) => cell && shown(cell, isFrom1904)))
@@ -96,7 +96,7 @@ function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject
   // If `isFrom1904`, the workbook counts days from 1904: dates must be shifted, but not durations such as "170:30".
   const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
-  // Some patterns show zero as a dash, and negative numbers only by their colour: write "0" and the minus sign.
+  // Number formats may show zero as a dash, and negative numbers only by their colour: write "0" and the minus sign.
   if (!/\d/.test(written)) return value && written
   return value < 0 && !written.includes('-') ? `-${write(pattern, -value)}` : written
 }

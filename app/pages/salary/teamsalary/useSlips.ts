@@ -82,7 +82,7 @@ export function useSlips(
     toggleColumn: (title: string) => chosenColumns.set(title, !ticked.value.has(title)),
     /** Clears all choices, for another sheet. */
     forget: () => [chosenOwners, leftOut, chosenColumns].forEach((choices) => choices.clear()),
-    /** What to upload: the ticked columns of all rows that aren't left out. */
+    /** Payslips to upload: the ticked columns of all rows that aren't left out. */
     content: computed(() => ({
       titles: [...ticked.value],
       lines: people.value.map(({ cells }) => ({
