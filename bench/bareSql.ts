@@ -8,12 +8,12 @@ const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_0
 
 /**
  * Measures how many requests per second the server answers, and how often their SQL alone could run in that time. Only
- * covers calls whose name contains `wanted`.
+ * covers calls whose name contains `namePart`.
  */
-export async function compareWithBareSql(wanted: string) {
+export async function compareWithBareSql(namePart: string) {
   console.log('Writing what a company has after three years…')
   const company = await openCompany({ documents, days: 1000, standing: documents })
-  const measured = measuredCalls.filter(({ name }) => name.includes(wanted))
+  const measured = measuredCalls.filter(({ name }) => name.includes(namePart))
   const columns = ['requests/s', 'bare SQL/s', 'ratio', 'statements']
   await measureAndPrint('', columns, measured, (call) => measure(company, call))
   await company.close()

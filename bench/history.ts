@@ -10,10 +10,10 @@ const limits = { ratio: 1.3, milliseconds: 10, everMilliseconds: 300 }
 
 /**
  * Measures how long daily calls take with the records of one year and of ten, on the embedded database and on
- * PostgreSQL. Only covers calls whose name contains `wanted`.
+ * PostgreSQL. Only covers calls whose name contains `namePart`.
  */
-export async function compareYears(wanted: string) {
-  const calls = dailyCalls.filter(({ name }) => name.includes(wanted))
+export async function compareYears(namePart: string) {
+  const calls = dailyCalls.filter(({ name }) => name.includes(namePart))
   await compareOn('embedded database', calls, async () => '')
   const programs = findPostgres()
   if (!programs) return console.log('No PostgreSQL here')

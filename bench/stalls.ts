@@ -53,12 +53,12 @@ interface Stall {
   hasWritten: boolean
 }
 
-/** Measures how long one person's calls make another person wait, for all endpoints whose path contains `wanted`. */
-export async function measureStalls(wanted: string) {
+/** Measures how long one person's calls make another person wait, for all endpoints whose path contains `pathPart`. */
+export async function measureStalls(pathPart: string) {
   const server = await openServer()
   const isNew = eachEndpointOnce()
   const measured = allEndpoints()
-    .filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : wanted))
+    .filter((one) => isNew(one) && one.path.includes(isTrial ? '/cash/ac/' : pathPart))
     .map((one) => ({ ...one, name: one.path }))
   await findHostileBodies(server, measured)
   await findLargeRecords(server, measured)

@@ -48,7 +48,7 @@ function missingIcons() {
     .map((icon) => `draws nothing: ${icon.className}`)
 }
 
-export function testAccessibility(part: PageGroup) {
+export function testAccessibility(group: PageGroup) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
   let sampled: Awaited<ReturnType<typeof createAddressFinder>>
@@ -103,7 +103,7 @@ export function testAccessibility(part: PageGroup) {
   }
 
   test('every page passes the accessibility checks, and its rows react to taps', async () => {
-    const left = pagesOfGroup(part).filter((page) => !skipped.includes(page))
+    const left = pagesOfGroup(group).filter((page) => !skipped.includes(page))
     const found: string[] = []
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())

@@ -22,7 +22,7 @@ const parts = {
 export type PageGroup = keyof typeof parts
 const partOf = (page: string) =>
   Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
-export const pagesOfGroup = (part: PageGroup) => pages.filter((page) => partOf(page) === part)
+export const pagesOfGroup = (group: PageGroup) => pages.filter((page) => partOf(page) === group)
 
 /**
  * Returns the product in which a folder's pages are tested. For a folder that several products share, such as

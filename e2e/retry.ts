@@ -72,14 +72,14 @@ async function faultsOf(phone: Phone, address: string) {
   return faults
 }
 
-export function testRetry(part: PageGroup) {
+export function testRetry(group: PageGroup) {
   test('if a request fails, the page shows no wrong data, and one tap loads what is missing', async () => {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })
     const lin = await phone()
     await lin.signIn()
     const { addressOf } = await createAddressFinder(lin)
     const storageState = await lin.page.context().storageState()
-    const left = pagesOfGroup(part).filter(isHomeOrForm)
+    const left = pagesOfGroup(group).filter(isHomeOrForm)
     const faults: object[] = []
 
     async function look() {

@@ -46,10 +46,10 @@ export type ProjectId = string
 
 /** Groups in the list of products, in the order in which people see them. */
 export const productGroups = ['客户与销售', '协同办公', '考勤与薪资', '财务', '仓库与巡检'] as const
-export type ProductGroup = (typeof productGroups)[number]
+type ProductGroup = (typeof productGroups)[number]
 
 /** Differences between products on the pages about members. */
-export interface MemberSettings {
+interface MemberSettings {
   /** Set if members have groups: whether the group can be chosen when an applicant is admitted, or only afterwards. */
   groups?: 'fromAdmission' | 'afterAdmission'
   /** Whether the roster shows mobile numbers and supervisors. */
@@ -85,7 +85,7 @@ export interface MemberRow {
   of: 'ordinary' | 'notAdministrator' | 'everyone'
 }
 
-export interface Permits {
+interface Permits {
   /** Ids and names of all permissions, grouped by subject. */
   catalogue: Readonly<Record<string, Readonly<Record<string, string>>>>
   /** Actions that also grant reading: with "edit" in this list, "prod_edit" also grants "prod_read". */
@@ -99,7 +99,7 @@ export interface Permits {
 }
 
 /** Page with the signed-in member's own settings. */
-export interface OwnPage {
+interface OwnPage {
   page: 'my/main' | 'mysetting/main'
   /** Title of the page; "设置" when left out. */
   title?: string
@@ -125,9 +125,7 @@ export interface Tab {
 export type Privilege = 'member' | 'supervisor' | { permit: string }
 
 /** Button in the middle of the tab bar. It opens a page, or a sheet of choices. */
-export type CentreButton = { color: string; needs?: Privilege } & (
-  { page: string } | { choices: readonly CentreChoice[] }
-)
+type CentreButton = { color: string; needs?: Privilege } & ({ page: string } | { choices: readonly CentreChoice[] })
 
 export interface CentreChoice {
   /** Label; may contain a field of the team record: "新增{cusLabel}". */
@@ -138,7 +136,7 @@ export interface CentreChoice {
 }
 
 /** Rows that a product adds to the team settings page. The names of these fields say where the rows appear. */
-export interface TeamSettings {
+interface TeamSettings {
   /** Description of the team settings page, shown on the settings tab; "邀请成员加入,团队成员设置等" when left out. */
   note?: string
   /** Rows of the team settings page between "待审批成员" and "邀请好友加入". */
@@ -199,7 +197,7 @@ export interface LinkRow extends RowBase {
   lineWords?: Readonly<Record<string, string>>
 }
 
-export interface SettingLine {
+interface SettingLine {
   text: string
   field: string
   /** Shows the line only if this field is filled (`onlyWith`) or empty (`onlyWithout`). */
@@ -231,7 +229,7 @@ export interface NumberRow extends RowBase {
 }
 
 /** The row for the team's cloud printers. */
-export interface PrinterRow {
+interface PrinterRow {
   kind: 'printer'
 }
 

@@ -81,17 +81,17 @@ export const hasSameId = (field: ApprovalField) => (other: ApprovalField) => oth
  * them.
  */
 export function renewFields(
-  begun: readonly ApprovalField[],
-  today: readonly ApprovalField[],
+  original: readonly ApprovalField[],
+  current: readonly ApprovalField[],
   isTaken: (field: ApprovalField) => boolean,
 ): ApprovalField[] {
-  const renewed = begun.map((field) => {
-    const now = today.find(hasSameId(field))
+  const renewed = original.map((field) => {
+    const now = current.find(hasSameId(field))
     return now && /digit|select/.test(now.fieldType)
       ? { ...field, fieldType: now.fieldType, fieldData: now.fieldData }
       : field
   })
-  return [...renewed, ...today.filter((field) => !begun.some(hasSameId(field)) && isTaken(field))]
+  return [...renewed, ...current.filter((field) => !original.some(hasSameId(field)) && isTaken(field))]
 }
 
 /**

@@ -4,7 +4,7 @@ export type Requirement = (typeof requirementLevels)[keyof typeof requirementLev
 
 export const requirementName = (flag: number | string) => Object.keys(requirementLevels)[Number(flag)] ?? ''
 
-export interface PointRequirements {
+interface PointRequirements {
   remarkFlag: Requirement
   imgFlag: Requirement
   videoFlag: Requirement

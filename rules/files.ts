@@ -6,7 +6,7 @@ const endings = {
   text: ['txt'],
 }
 
-export type FileKind = keyof typeof endings | 'other'
+type FileKind = keyof typeof endings | 'other'
 
 const icons: Record<FileKind, string> = {
   picture: 'photo-o',

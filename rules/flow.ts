@@ -8,7 +8,7 @@ export type Decision = keyof typeof decisions
 /** The applicant may `edit` an application. Its approver may `change` it before deciding. */
 export type FlowAction = 'edit' | 'delete' | 'submit' | 'recall' | 'decide' | 'forward' | 'change'
 
-export interface FlowViewer {
+interface FlowViewer {
   isApplicant: boolean
   /** True for the approver whose turn it is, or for the administrator if that approver has left the team. */
   isApprover: boolean

@@ -31,7 +31,7 @@ export interface FormField extends DefinedField {
   remark: string
 }
 
-export interface FormAccess {
+interface FormAccess {
   ownerUserId: string
   dataAdminerId: string
   ifAllowPublicCreate: 'Y' | 'N'
@@ -43,7 +43,7 @@ export interface FormAccess {
   readUserIds: string
 }
 
-export interface FormVisitor {
+interface FormVisitor {
   userId: string
   /** Undefined for people outside the team. */
   role?: string
@@ -104,22 +104,22 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
 }
 
 /**
- * Like `withFormulas`, for a person who may not read all values of a saved record: `told` has those that they may read.
- * A formula with a hidden number can't be calculated for them: it keeps its result from `told`, or becomes empty if
+ * Like `withFormulas`, for a person who may not read all values of a saved record: `visible` has those that they may read.
+ * A formula with a hidden number can't be calculated for them: it keeps its result from `visible`, or becomes empty if
  * they change one of its other numbers.
  */
 export function withFormulasForViewer(
   fields: readonly DefinedField[],
   typed: Readonly<Record<string, string>>,
-  told: Readonly<Record<string, string>>,
+  visible: Readonly<Record<string, string>>,
 ) {
   const values = withFormulas(fields, typed)
   for (const [{ fieldId: formulaId }, needed] of neededByFormulas(fields)) {
     const numbers = [...needed].filter((field) => !isCalculated(field)).map(({ fieldId }) => fieldId)
-    const known = numbers.filter((fieldId) => fieldId in told)
+    const known = numbers.filter((fieldId) => fieldId in visible)
     if (known.length === numbers.length) continue
-    const isAsTold = known.every((fieldId) => typed[fieldId] === told[fieldId])
-    values[formulaId] = (isAsTold && told[formulaId]) || ''
+    const isAsTold = known.every((fieldId) => typed[fieldId] === visible[fieldId])
+    values[formulaId] = (isAsTold && visible[formulaId]) || ''
   }
   return values
 }

@@ -1,4 +1,4 @@
-export interface Formula {
+interface Formula {
   /** Names of the fields that the formula uses, without blanks. */
   names: ReadonlySet<string>
   /** Calculates the result; `valueOf` returns the value for each name. */

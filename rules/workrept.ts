@@ -44,8 +44,8 @@ export function parseReportPeriod(type: ReportType, reptDate: string) {
  * `day`, the latest first. A week belongs to the year of its Sunday, but the current week to the current year, where
  * people look for it.
  */
-export function periodsIn(type: ReportType, listed: string, day = today()) {
-  const [year = '', month] = listed.match(/\d+/g) ?? []
+export function periodsIn(type: ReportType, monthOrYear: string, day = today()) {
+  const [year = '', month] = monthOrYear.match(/\d+/g) ?? []
   const within = [year, ...(month ? [month.padStart(2, '0')] : [])].join('-')
   const periods: ReportPeriod[] = []
   let first = dayjs(within).format('YYYY-MM-DD')
@@ -64,9 +64,9 @@ export const monthOrYearName = (monthOrYear: string) =>
   dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
 
 /** Name of a period below a heading with its month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
-export function shortPeriodName(type: ReportType, reptDate: string, listed: string) {
+export function shortPeriodName(type: ReportType, reptDate: string, heading: string) {
   if (type === '年报') return reptDate
-  return type === '周报' ? reptDate.replace(listed, '').replace(listed, '') : reptDate.replace(listed, '')
+  return type === '周报' ? reptDate.replace(heading, '').replace(heading, '') : reptDate.replace(heading, '')
 }
 
 /** Whether a report may still be changed: until `allowDelayDay` days after its period, or always if that is -1. */

@@ -38,14 +38,14 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file in the viewer for its type. Set `own` for files of the product "filing": the server then logs who opens
+ * Opens a file in the viewer for its type. Set `filingFile` for files of the product "filing": the server then logs who opens
  * them, and the phone app saves documents as `fileName` instead of the name in their address.
  */
-export async function openFile(given: string, own?: { teamId: string; fileId: string; fileName: string }) {
+export async function openFile(given: string, filingFile?: { teamId: string; fileId: string; fileName: string }) {
   // Pages on https can't show files from http addresses.
   const address = siteAddress.startsWith('https:') ? given.replace('http://', 'https://') : given
-  if (own) {
-    const { teamId, fileId } = own
+  if (filingFile) {
+    const { teamId, fileId } = filingFile
     requestUntyped('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
   }
   switch (fileKind(address)) {
@@ -57,7 +57,7 @@ export async function openFile(given: string, own?: { teamId: string; fileId: st
     case 'text':
       return open('/office/forum/video', { url: address, title: '文件' })
     case 'document':
-      return download(address, own && nameWithExtension(own.fileName, own.fileId))
+      return download(address, filingFile && nameWithExtension(filingFile.fileName, filingFile.fileId))
     default: {
       // The server returns addresses without a host if its public URL isn't configured: add it.
       const { href } = new URL(address, siteAddress)

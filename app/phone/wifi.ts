@@ -7,7 +7,7 @@ import { isPhoneApp } from './platform'
  */
 export type WifiObstacle = 'browser' | 'notPermitted' | 'locationIsOff' | 'notConnected'
 
-export interface Wifi {
+interface Wifi {
   ssid: string
   /** MAC address of the access point. */
   bssid: string

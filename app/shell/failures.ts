@@ -6,22 +6,22 @@ import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, typ
 export const loginPath = '/office/login/login'
 
 /** Tells the person why a request has failed, and leads them to where they can go on, such as the sign-in page. */
-export function handleFailure(state: string, message: string) {
-  if (state === 'network') {
+export function handleFailure(reason: string, message: string) {
+  if (reason === 'network') {
     tellNetworkFailure()
-  } else if (state === 'sessionTimeout') {
+  } else if (reason === 'sessionTimeout') {
     leadToSignIn()
-  } else if (state === 'noTeam' || state === 'noMember') {
+  } else if (reason === 'noTeam' || reason === 'noMember') {
     leaveTeamPages()
-  } else if (state === 'notForDemo') {
+  } else if (reason === 'notForDemo') {
     leadOutOfDemo(message)
-  } else if (state === 'outdated') {
+  } else if (reason === 'outdated') {
     showOthersChanges(tell(message))
-  } else if (state === 'gone') {
+  } else if (reason === 'gone') {
     tell(message)
     refreshCurrentPage()
   } else {
-    tell(state === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
+    tell(reason === 'noPermit' ? '您没有权限' : message || '操作未能完成，请重试')
   }
 }
 

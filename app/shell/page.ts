@@ -85,8 +85,8 @@ export function onPullDown(handler: () => unknown) {
   pullDown.value = () => Promise.all([others?.(), handler()])
 }
 
-/** Adds a share button to the title bar. `card` returns what to share. */
-export const addShareButton = (card: () => SharedPage) => (useFrame().card.value = card)
+/** Adds a share button to the title bar. `pageToShare` returns what to share. */
+export const addShareButton = (pageToShare: () => SharedPage) => (useFrame().card.value = pageToShare)
 
 /**
  * Runs `handler` each time the person scrolls near the end of the page, even while an earlier call is still running.

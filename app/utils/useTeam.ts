@@ -33,10 +33,10 @@ export const productOfPage = ({ path, query }: Pick<StackedPage, 'path' | 'query
  * The team of this page, with the signed-in member's rights: first as stored on the device, then from the server. If
  * the person is no longer in the team, opens the home page, unless `mayStay` returns true.
  */
-export function useTeam(farewell = noLongerMemberNotice, mayStay = async () => false) {
+export function useTeam(notMemberNotice = noLongerMemberNotice, mayStay = async () => false) {
   const { query, path } = usePage()
   const { page } = useFrame()
-  page.farewell = farewell
+  page.farewell = notMemberNotice
   const teamId = query.teamId ?? ''
   const projectId = productOfPage({ path, query })
   const record = cachedTeam(teamId)

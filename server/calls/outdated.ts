@@ -46,11 +46,11 @@ export async function withoutOutdatedCheck(db: Database, write: () => Promise<un
  * Rethrows an endpoint's refusal, such as "already paid". If others have changed the record since the caller loaded it,
  * the refusal also makes the page reload it.
  */
-export async function refuseOrReportOutdated(db: Database, held: readonly SQL[], refusal: unknown): Promise<never> {
-  if (refusal instanceof Refusal && !refusal.about.isGone) {
-    for (const write of held) await db.execute(write).catch((error) => rethrowAsOutdated(error, refusal.message))
+export async function refuseOrReportOutdated(db: Database, held: readonly SQL[], error: unknown): Promise<never> {
+  if (error instanceof Refusal && !error.about.isGone) {
+    for (const write of held) await db.execute(write).catch((error) => rethrowAsOutdated(error, error.message))
   }
-  throw refusal
+  throw error
 }
 
 /**

@@ -1,4 +1,4 @@
-export type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
+type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
 /** The result of a form's first try, for a person who has changed the form after its reply was lost. */
 export interface Earlier {

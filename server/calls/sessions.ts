@@ -13,11 +13,11 @@ export const sessionDays = 400
 const hash = (token: string) => createHash('sha256').update(token).digest('hex')
 
 /** Opens a session, ends the caller's former one, and returns the token. Undefined if the account doesn't exist. */
-export async function openSession(db: Database, userId: string, replaced = '') {
+export async function openSession(db: Database, userId: string, formerToken = '') {
   const token = randomBytes(24).toString('base64url')
   const rows = await rowsOf(
     db,
-    sql`with ended as (delete from ${session} where ${session.tokenHash} = ${hash(replaced)})
+    sql`with ended as (delete from ${session} where ${session.tokenHash} = ${hash(formerToken)})
       insert into ${session} (token_hash, user_id)
       select ${hash(token)}, user_id from ${account} where ${account.userId} = ${userId} returning user_id`,
   )

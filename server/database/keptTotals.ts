@@ -72,7 +72,7 @@ const keptTotals = [
   },
 ]
 
-export type Difference = Record<string, string> & { total: string }
+type Difference = Record<string, string> & { total: string }
 
 /** Recomputes all totals and corrects wrong ones. Returns by how much each was wrong. */
 export async function recount(db: Database) {

@@ -22,8 +22,8 @@ export const wholeTeamId = '0'
  * Switches daily reports on or off. Reports contain only what is entered after they were switched on; switching them on
  * again changes nothing.
  */
-export const switchDailyReports = (db: Database, teamId: string, userId: string, isOn: YesNo) =>
-  isOn === 'Y'
+export const switchDailyReports = (db: Database, teamId: string, userId: string, ifOn: YesNo) =>
+  ifOn === 'Y'
     ? db.insert(reportReader).values({ teamId, userId }).onConflictDoNothing()
     : db.delete(reportReader).where(rowOf({ teamId, userId }))
 

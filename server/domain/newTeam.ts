@@ -12,13 +12,13 @@ interface NewTeam {
   adminId: string
 }
 
-export async function startTeam(db: Database, values: NewTeam, userName: string) {
+export async function startTeam(db: Database, values: NewTeam, adminName: string) {
   const settings = newTeamSettings(products[values.projectId]!)
   const [started] = await db
     .insert(team)
     .values({ ...values, teamId: randomTeamId(), settings })
     .returning()
-  await addMember(db, started!, { userId: values.adminId, userName })
+  await addMember(db, started!, { userId: values.adminId, userName: adminName })
   await productWork[values.projectId]?.addFirstRecords?.(db, started!.teamId)
   return started!
 }

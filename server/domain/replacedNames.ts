@@ -22,7 +22,7 @@ export type Answers = v.InferOutput<typeof nameAnswers>
  * Changed names in a list, such as a field's options. Only the person who edited the list knows whether a new name
  * means the same as the old one.
  */
-export interface ReplacedNames {
+interface ReplacedNames {
   /** Name of the list for the question, such as a field's name. */
   title: string
   renamings: readonly Renaming[]

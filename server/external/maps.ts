@@ -28,10 +28,10 @@ interface Surroundings {
 const placesAPage = 20
 
 /** Asks the map service for the address of a position, and for a page of the places within 300 metres. */
-export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocal: boolean) {
+export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocalRequest: boolean) {
   const { serviceAddress, serviceKey } = settings.maps
   if (!serviceAddress) {
-    if (!isLocal || !mayStandIn()) refuse('服务器尚未设置地图服务')
+    if (!isLocalRequest || !mayStandIn()) refuse('服务器尚未设置地图服务')
     return sampleSurroundings({ latitude, longitude }, page)
   }
   const query = new URLSearchParams({
@@ -70,5 +70,5 @@ function sampleSurroundings({ latitude, longitude }: Position, page: number): Su
 }
 
 /** Address pattern of the map's tiles. Without a tile server it is "", and pages show no map. */
-export const tileAddressPattern = (isLocal: boolean) =>
-  settings.maps.tileAddress || (isLocal && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')
+export const tileAddressPattern = (isLocalRequest: boolean) =>
+  settings.maps.tileAddress || (isLocalRequest && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')

@@ -5,10 +5,10 @@ import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
 /** Registers a printer with the cloud printing gateway, by the key on its nameplate. Refuses the call if that fails. */
-export const bindPrinter = (printerId: string, printerKey: string, isLocal: boolean) =>
-  sendToGateway({ action: 'bind', printerId, printerKey }, '绑定', isLocal)
+export const bindPrinter = (printerId: string, printerKey: string, isLocalRequest: boolean) =>
+  sendToGateway({ action: 'bind', printerId, printerKey }, '绑定', isLocalRequest)
 
-export interface PrintedDocument {
+interface PrintedDocument {
   /** The document's address on this server. */
   address: string
   type: string
@@ -16,11 +16,11 @@ export interface PrintedDocument {
 }
 
 /** Hands a document to the gateway for printing. Refuses the call if that fails. */
-export const printDocument = (printerId: string, { address, type, bytes }: PrintedDocument, isLocal: boolean) =>
+export const printDocument = (printerId: string, { address, type, bytes }: PrintedDocument, isLocalRequest: boolean) =>
   sendToGateway(
     { action: 'print', printerId, type, document: Buffer.from(bytes).toString('base64') },
     '打印的单据',
-    isLocal,
+    isLocalRequest,
     address,
   )
 

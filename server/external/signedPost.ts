@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
 
-export interface Gateway {
+interface Gateway {
   address: string
   secret: string
 }

@@ -34,7 +34,7 @@ export function samplePersonOf(code: string): WeChatPerson | undefined {
 }
 
 /** A text message, notice or printed note that would have been sent. */
-export interface SentMessage {
+interface SentMessage {
   at: Date
   kind: string
   to: string

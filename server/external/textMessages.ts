@@ -5,10 +5,10 @@ import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
 /** Sends a text message, and returns what to tell the person. Refuses the call if that fails. */
-export async function sendTextMessage(mobile: string, text: string, isLocal: boolean) {
+export async function sendTextMessage(mobile: string, text: string, isLocalRequest: boolean) {
   const gateway = settings.textMessages
   if (!gateway.address) {
-    if (!isLocal || !mayStandIn()) refuse('服务器尚未设置短信服务')
+    if (!isLocalRequest || !mayStandIn()) refuse('服务器尚未设置短信服务')
     simulateSending('短信', mobile, text)
     return '短信在本机的 /outside 页面上'
   }

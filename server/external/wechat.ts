@@ -18,7 +18,7 @@ export interface WeChatPerson {
   isNewcomerWelcome: boolean
 }
 
-export interface WeChatProof {
+interface WeChatProof {
   code: string
   /** Where the person signs in: in the phone app or on the website. */
   via: 'phone' | 'web'
@@ -29,9 +29,9 @@ export interface WeChatProof {
 
 const api = 'https://api.weixin.qq.com'
 
-export async function identifyByWeChat(proof: WeChatProof, isLocal: boolean): Promise<WeChatPerson> {
+export async function identifyByWeChat(proof: WeChatProof, isLocalRequest: boolean): Promise<WeChatPerson> {
   if (proof.code) {
-    const sample = isLocal && maySignInAsSample() && samplePersonOf(proof.code)
+    const sample = isLocalRequest && maySignInAsSample() && samplePersonOf(proof.code)
     if (sample) return sample
     const { appId, secret } = settings.wechat[proof.via]
     if (!appId || !secret) refuse(missingSettingsMessage(proof.via))
@@ -57,8 +57,8 @@ export function missingSettingsMessage(via: WeChatProof['via']) {
 }
 
 /** The page on which a browser signs in; it comes back to `returnTo` with `code` and `state`. */
-export function webLoginAddress(returnTo: string, state: string, isLocal: boolean) {
-  if (isLocal && maySignInAsSample()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
+export function webLoginAddress(returnTo: string, state: string, isLocalRequest: boolean) {
+  if (isLocalRequest && maySignInAsSample()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
   const { appId } = settings.wechat.web
   if (!appId || !settings.publicUrl) return ''
   const query = new URLSearchParams({
@@ -131,7 +131,7 @@ export async function shopCodePicture(teamId: string) {
 }
 
 /** Data that a mini program gets when a person lets it read their phone number. */
-export interface AllowedMobile {
+interface AllowedMobile {
   /** From `wx.login` in the same mini program. With it, WeChat returns the key for `encryptedData`. */
   code: string
   encryptedData: string

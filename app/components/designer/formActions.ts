@@ -6,21 +6,21 @@ import { deleteRow } from '@/app/utils/useSave'
 type Actions = Readonly<Record<string, () => unknown>>
 
 /**
- * Returns what people can do with a form, by name: delete it, or switch it on or off. `changed` runs after each action.
+ * Returns what people can do with a form, by name: delete it, or switch it on or off. `onChanged` runs after each action.
  */
 export function formActions(
   projectId: 'appr' | 'form',
   { formId, ifValue }: { formId: string; ifValue: string },
-  changed: () => unknown,
+  onChanged: () => unknown,
 ): Actions {
   async function turn(busyText: string, endpoint: 'setValue' | 'setUnValue') {
     // An empty `asOf` skips the check for other people's changes, because this call doesn't overwrite any.
     const { msg } = await whileBusy(busyText, () => request(`/${projectId}/form/${endpoint}`, { formId, asOf: '' }))
     toast(msg)
-    changed()
+    onChanged()
   }
   return {
-    删除: () => deleteRow(() => request(`/${projectId}/form/delete`, { formId }), changed),
+    删除: () => deleteRow(() => request(`/${projectId}/form/delete`, { formId }), onChanged),
     ...(ifValue === 'Y'
       ? { 禁用: () => turn('禁用中...', 'setUnValue') }
       : { 启用: () => turn('启用中...', 'setValue') }),

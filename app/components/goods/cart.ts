@@ -27,8 +27,8 @@ export function quantityFault(typed: string, decimals = 4) {
 /**
  * A cart for the lines of a document. It works on copies, so that the document changes only when the person confirms.
  */
-export function useCart<Line extends CartLine>(first: readonly Line[], decimals: number) {
-  const lines = reactive(first.map((line) => ({ ...line }))) as Line[]
+export function useCart<Line extends CartLine>(initialLines: readonly Line[], decimals: number) {
+  const lines = reactive(initialLines.map((line) => ({ ...line }))) as Line[]
   const find = (prodId: string) => lines.find((line) => line.prodId === prodId)
 
   return reactive({

@@ -25,15 +25,15 @@ export const changeBuyerAndClearGoods = (sale: Buyer & { itemList: unknown[] }, 
   Object.assign(sale, asBuyer(customer), { itemList: [] })
 
 /**
- * Loads the customer of a new sale: the one with the id `askedFor`, or else the one chosen last in this store, but
+ * Loads the customer of a new sale: the one with the id `wantedId`, or else the one chosen last in this store, but
  * without the parcel's receiver. Returns `noBuyer` if there is no such customer.
  */
-export async function loadInitialBuyer(teamId: string, askedFor?: string) {
-  const cusId = askedFor || lastPicks(teamId).cusId
+export async function loadInitialBuyer(teamId: string, wantedId?: string) {
+  const cusId = wantedId || lastPicks(teamId).cusId
   if (!cusId) return { obj: noBuyer }
   try {
     const buyer = asBuyer((await request('/vip/cus/getInfo', { cusId }, { silent: true })).obj)
-    return { obj: askedFor ? buyer : { ...buyer, ...noReceiver } }
+    return { obj: wantedId ? buyer : { ...buyer, ...noReceiver } }
   } catch (error) {
     if (error instanceof HandledError && error.reason === 'gone') return { obj: noBuyer }
     throw error

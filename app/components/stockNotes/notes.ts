@@ -15,7 +15,7 @@ interface Content {
   formId: string
 }
 
-export interface NoteFilters {
+interface NoteFilters {
   q?: string
   noteType?: string
   prodId?: string

@@ -29,8 +29,8 @@ export const inOutLabels = { in: '上班', out: '下班' } as const
 export const capitalizedInOut = { in: 'In', out: 'Out' } as const
 
 /** A team's slots for clocking in, or for clocking out: one, or two if members clock four times a day. */
-export const slotsForInOrOut = (way: Slot['way'], isFourTimes: boolean) =>
-  clockSlots.filter((slot) => slot.way === way && (isFourTimes || !slot.pair))
+export const slotsForInOrOut = (inOrOut: Slot['way'], isFourTimes: boolean) =>
+  clockSlots.filter((slot) => slot.way === inOrOut && (isFourTimes || !slot.pair))
 
 export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
   way,
@@ -45,5 +45,5 @@ export const applicationIdOf = (day: DayRecord, { way, pair }: Slot) => day[`${w
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }
 
 /** "迟到12分钟" */
-export const resultText = (way: Slot['way'], status: string, diff: number | string) =>
-  status + (Number(diff) && !withoutMinutes[way].includes(status) ? `${diff}分钟` : '')
+export const resultText = (inOrOut: Slot['way'], status: string, minutes: number | string) =>
+  status + (Number(minutes) && !withoutMinutes[inOrOut].includes(status) ? `${minutes}分钟` : '')

@@ -7,8 +7,12 @@ import { chartOrder, ifCanVoucher } from './books'
 type EntryType = '项目' | '部门' | '职员'
 
 /** Calls `acct_balances`, the SQL function behind all accounting reports; see server/migrations/0002_accounting.sql. */
-export const balanceSubquery = (teamId: string, first: string, last: string, entryType: EntryType | '' = '') =>
-  sql`acct_balances(${teamId}::bigint, ${first}, ${last}, ${entryType}) balance`
+export const balanceSubquery = (
+  teamId: string,
+  firstPeriod: string,
+  lastPeriod: string,
+  entryType: EntryType | '' = '',
+) => sql`acct_balances(${teamId}::bigint, ${firstPeriod}, ${lastPeriod}, ${entryType}) balance`
 
 const total = (amount: SQL, isWanted: SQL) =>
   sql<Money>`coalesce(sum(${amount}) filter (where ${isWanted}), 0.00)::text`
@@ -17,7 +21,13 @@ const isBefore = sql`balance.period = ''`
 const isWithin = sql`balance.period <> ''`
 
 /** Balances of each account, including its sub-accounts, as debit minus credit. */
-export const accountBalances = (db: Database, teamId: string, first: string, last: string, isWanted?: SQL) =>
+export const accountBalances = (
+  db: Database,
+  teamId: string,
+  firstPeriod: string,
+  lastPeriod: string,
+  isWanted?: SQL,
+) =>
   db
     .select({
       acId: acctAccount.acId,
@@ -36,7 +46,7 @@ export const accountBalances = (db: Database, teamId: string, first: string, las
       profit: total(sql`balance.carried - balance.debit + balance.credit`, isWithin),
     })
     .from(acctAccount)
-    .leftJoin(balanceSubquery(teamId, first, last), sql`balance.ac_id = ${acctAccount.acId}`)
+    .leftJoin(balanceSubquery(teamId, firstPeriod, lastPeriod), sql`balance.ac_id = ${acctAccount.acId}`)
     .where(and(eq(acctAccount.teamId, teamId), isWanted))
     .groupBy(acctAccount.teamId, acctAccount.acId)
     .orderBy(chartOrder)

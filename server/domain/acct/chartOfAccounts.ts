@@ -134,18 +134,18 @@ export const newFirstLevelAccount = (
 })
 
 /** A new sub-account. Its number is that of the account above, followed by `selfId`. */
-export const newSubAccount = (above: Account, selfId: string, selfName: string) => ({
-  teamId: above.teamId,
-  acId: above.acId + selfId,
-  pId: above.acId,
-  path: `${above.path}-${above.acId}${selfId}`,
+export const newSubAccount = (parent: Account, selfId: string, selfName: string) => ({
+  teamId: parent.teamId,
+  acId: parent.acId + selfId,
+  pId: parent.acId,
+  path: `${parent.path}-${parent.acId}${selfId}`,
   selfName,
-  acName: `${above.acName}-${selfName}`,
-  type: above.type,
-  dc: above.dc,
+  acName: `${parent.acName}-${selfName}`,
+  type: parent.type,
+  dc: parent.dc,
 })
 
-export const twoDigits = (index: number) => String(index).padStart(2, '0')
+export const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 export function addFirstAccounts(db: Database, teamId: string) {
   const accounts = standardAccounts.flatMap((each) => {

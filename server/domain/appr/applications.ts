@@ -179,11 +179,11 @@ async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
 /** Approvers and recipients of copies, if the form prescribes them: the applicant can't choose others then. */
 export async function fixedPeople(
   db: Database,
-  member: Member,
+  applicant: Member,
   form: ApprovalForm,
   main: Values,
 ): Promise<Partial<Plan>> {
-  const { approvers, ccerIds } = await peopleByRules(db, member, form, main)
+  const { approvers, ccerIds } = await peopleByRules(db, applicant, form, main)
   return {
     ...(form.ifFixApprover === 'Y' && { approvers, isFixed: true }),
     ...(form.ifFixCcer === 'Y' && { copyTo: ccerIds }),
@@ -281,9 +281,9 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
 }
 
 /** All approvers and recipients of copies, as they would be after an approver has changed these values. */
-export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, changed: Values) {
+export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, newValues: Values) {
   const { applyId } = application
-  const { approvers, copyTo } = await peopleIfChanged(db, application, form, changed)
+  const { approvers, copyTo } = await peopleIfChanged(db, application, form, newValues)
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),

@@ -95,16 +95,16 @@ export async function saveVersion(db: Database, version: typeof apprFormVersion.
  */
 export async function peopleByRules(
   db: Database,
-  member: Member,
+  applicant: Member,
   form: ApprovalForm,
   typed: Values,
 ): Promise<ChosenPeople> {
   const { mainList } = await fieldsOfVersion(db, form.versionId)
-  const { approvers, ccerIds } = findApproversAndCcers(form, member.userId, {
+  const { approvers, ccerIds } = findApproversAndCcers(form, applicant.userId, {
     ...startValues(mainList, today()),
     ...typed,
   })
-  const supervisorId = await findSupervisor(db, member)
+  const supervisorId = await findSupervisor(db, applicant)
   const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
     approvers: approvers.map((approver) => ({ ...approver, userId: actualUserId(approver.userId) })),

@@ -66,7 +66,7 @@ export const applicationFilterFields = {
 type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilterFields, undefined>>
 
 /**
- * A page of the team's applications that match `includes`: first those that wait for this user's decision, then the
+ * A page of the team's applications that match `condition`: first those that wait for this user's decision, then the
  * latest.
  */
 export async function listAttendanceApplications(
@@ -74,7 +74,7 @@ export async function listAttendanceApplications(
   team: Team,
   userId: string,
   { applierId, bukaType, keyword, page, rows }: Filter,
-  includes?: SQL,
+  condition?: SQL,
 ) {
   const flow = flowSubquery(db)
   const waitsForCaller = sql<boolean>`${flow.approverId} = ${userId}`
@@ -92,7 +92,7 @@ export async function listAttendanceApplications(
     .where(
       and(
         eq(attendBuka.teamId, team.teamId),
-        includes,
+        condition,
         applierId ? eq(flow.applicantId, applierId) : undefined,
         bukaType ? inArray(attendBuka.bukaType, bukaType === '请假' ? [...leaveTypes] : [bukaType]) : undefined,
         contains(keyword, attendBuka.remark),

@@ -68,7 +68,7 @@ export const selectActs = (db: Database, matches: SQL | undefined) =>
     .where(matches)
     .$dynamic()
 
-export interface ActFilters {
+interface ActFilters {
   cusId?: string
   opptId?: string
   salesId?: string

@@ -40,7 +40,7 @@ export const dealEditor = stricterGuard(
   ({ record, ...membership }) => isSupervisor(membership) || record.salesId === membership.member.userId,
 )
 
-export interface DealFilters {
+interface DealFilters {
   keyword?: string
   startDate?: string
   endDate?: string

@@ -20,7 +20,7 @@ import { crmLatestAct, crmTotal } from '../../tables/totals'
 export type CrmRecord = typeof crmRecord.$inferSelect
 
 /** Leads and customers either belong to a salesperson who has claimed them, or are in the public pool. */
-export type RecordScope = 'claim' | 'public'
+type RecordScope = 'claim' | 'public'
 
 /**
  * Whether a member may see the records and the work of `person`. Supervisors see everybody's, others their own and
@@ -39,14 +39,14 @@ type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
  * Condition for the leads and customers that a member sees: those of visible salespeople, and those in the public pools
  * that the team has switched on. Every list, count, search and single record uses this.
  */
-export function visibleTo({ team, member }: Membership, place?: RecordScope | '', table: Placed = crmRecord): SQL {
+export function visibleTo({ team, member }: Membership, scope?: RecordScope | '', table: Placed = crmRecord): SQL {
   const openPools = [
     ...(hasPublicPool(team, 'cus') ? ['Y' as const] : []),
     ...(hasPublicPool(team, 'lead') ? ['N' as const] : []),
   ]
   const claimed = and(eq(table.ifPublic, 'N'), isOfVisibleMember({ team, member }, table.salesId))
   const pooled = and(eq(table.ifPublic, 'Y'), openPools.length ? inArray(table.ifCus, openPools) : sql`false`)
-  const seen = place === 'claim' ? claimed : place === 'public' ? pooled : or(claimed, pooled)
+  const seen = scope === 'claim' ? claimed : scope === 'public' ? pooled : or(claimed, pooled)
   return and(eq(table.teamId, team.teamId), seen)!
 }
 
@@ -196,7 +196,7 @@ export const recordFilters = {
     v.transform((typed) => typed.replace(/[\s,，]/g, '')),
   ),
 }
-export type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
+type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
 
 export const recordSortParams = {
   sort: v.optional(v.picklist(['', 'createDate', 'lastActDate'], '排序不正确'), ''),

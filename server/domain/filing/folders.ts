@@ -21,7 +21,7 @@ export type Item = typeof cabinetItem.$inferSelect
  * What a member may do in a root: a top folder with permissions that apply to all its content. "manage" also allows
  * changing the root itself.
  */
-export type CabinetRight = 'download' | 'upload' | 'manage'
+type CabinetRight = 'download' | 'upload' | 'manage'
 
 /**
  * Condition for roots (top folders) in which a person has this right. Only its owner has rights in a personal root,
@@ -112,7 +112,7 @@ export const rootManager = guardOf('rootId', 'manager of the root', roots, async
   return { root }
 })
 
-export interface FolderLocation {
+interface FolderLocation {
   rootId: string
   /** The same as `rootId` for the top level of the root. */
   folderId: string

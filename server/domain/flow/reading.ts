@@ -168,10 +168,10 @@ export const formerApproverRemark = (administratorName: string) =>
   `已不是团队成员，由管理员“${administratorName}”代为审批`
 
 /**
- * The current approval steps in order. `waiting` is the product's word for the result of a step that nobody has decided
+ * The current approval steps in order. `waitingWord` is the product's word for the result of a step that nobody has decided
  * yet.
  */
-export async function stepsOf(db: Database, docId: string, waiting: string) {
+export async function stepsOf(db: Database, docId: string, waitingWord: string) {
   const flow = flowSubquery(db)
   const steps = await db
     .select({
@@ -192,7 +192,7 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
     approverId: step.approverId,
     approverName: approverName ?? '上级主管',
     approverAvatarUrl: approverAvatarUrl ?? '',
-    approveResult: step.result ?? waiting,
+    approveResult: step.result ?? waitingWord,
     approveRemark:
       open.stepId === step.stepId && open.approverId !== step.approverId
         ? formerApproverRemark(open.approverName)
@@ -209,10 +209,10 @@ export async function stepsOf(db: Database, docId: string, waiting: string) {
 export const previewedStep = (
   { userId, userName, avatarUrl }: { userId: string; userName: string; avatarUrl: string | null },
   stepName: string,
-  waiting: string,
+  waitingWord: string,
 ): Awaited<ReturnType<typeof stepsOf>>[number] => ({
   ...{ stepId: '', stepName, approverId: userId, approverName: userName, approverAvatarUrl: avatarUrl ?? '' },
-  ...{ approveResult: waiting, approveRemark: '', signFileId: '', signFileUrl: '', actedAt: null },
+  ...{ approveResult: waitingWord, approveRemark: '', signFileId: '', signFileUrl: '', actedAt: null },
 })
 
 export const copiesOf = (db: Database, docId: string) =>

@@ -88,12 +88,12 @@ export async function formRecordsMatching(
 }
 
 /**
- * Counts the records that match `found`, the condition from `formRecordsMatching`. Without a filter, the stored total is
+ * Counts the records that match `condition`, the condition from `formRecordsMatching`. Without a filter, the stored total is
  * enough.
  */
-export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, found: SQL) =>
+export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, condition: SQL) =>
   narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
-    ? db.$count(formRecord, found)
+    ? db.$count(formRecord, condition)
     : (await totalOfDocuments(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
 
 const narrowedTo = (

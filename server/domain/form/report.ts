@@ -15,13 +15,13 @@ interface Section {
  * Summarizes these records: counts how often each status and option was chosen, and adds up the fields that contain
  * numbers.
  */
-export async function summarizeRecords(db: Database, form: CustomForm, fields: readonly FormField[], found: SQL) {
+export async function summarizeRecords(db: Database, form: CustomForm, fields: readonly FormField[], condition: SQL) {
   /** Counts the records by a field's text. One query per field is much faster than one for all fields. */
   const countBy = (text: SQL) =>
     db
       .select({ text: text.mapWith(String).as('text'), times: count().as('times') })
       .from(formRecord)
-      .where(found)
+      .where(condition)
       .groupBy(sql`1`)
   const sections: Section[] = []
   if (form.recStatus) {

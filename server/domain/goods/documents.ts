@@ -22,8 +22,8 @@ export interface DocumentFilters {
 
 type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 
-export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, asked: DocumentFilters) =>
-  and(eq(table.teamId, teamId), documentFilterCondition(table, date, asked))
+export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, filters: DocumentFilters) =>
+  and(eq(table.teamId, teamId), documentFilterCondition(table, date, filters))
 
 /** Condition for the filters, or undefined if none is set. */
 export const documentFilterCondition = (

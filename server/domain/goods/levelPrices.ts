@@ -11,7 +11,7 @@ import { customerLevel } from '../../tables/vip'
 /**
  * In requests and replies, goods have a price field for each membership level, named by the level's id: "100123_price".
  */
-export type LevelPrices = { [name: `${string}_price`]: string }
+type LevelPrices = { [name: `${string}_price`]: string }
 
 export const toLevelPriceFields = (prices: readonly (readonly [levelId: string, price: string])[]) =>
   Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices

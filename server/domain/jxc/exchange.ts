@@ -150,11 +150,11 @@ export async function saveSales(
     })
 }
 
-export const removeSales = (db: Database, teamId: string, kind: 'so' | 'sd', numbers: readonly string[]) =>
+export const removeSales = (db: Database, teamId: string, kind: 'so' | 'sd', docNos: readonly string[]) =>
   db
     .delete(inventorySale)
     .where(
-      and(eq(inventorySale.teamId, teamId), eq(inventorySale.kind, kind), inArray(inventorySale.docNo, [...numbers])),
+      and(eq(inventorySale.teamId, teamId), eq(inventorySale.kind, kind), inArray(inventorySale.docNo, [...docNos])),
     )
 
 export async function saveQuotations(

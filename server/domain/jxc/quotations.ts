@@ -58,7 +58,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
   return { list, ...totals! }
 }
 
-export async function readQuotation(db: Database, wanted: SQL | undefined) {
+export async function readQuotation(db: Database, matches: SQL | undefined) {
   const [found] = await db
     .select({
       quotation,
@@ -71,7 +71,7 @@ export async function readQuotation(db: Database, wanted: SQL | undefined) {
     .leftJoin(inventoryCustomer, eq(inventoryCustomer.cusId, quotation.cusId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, quotation.teamId), eq(teamMember.userId, quotation.salesId)))
     .leftJoin(dictionaryEntry, eq(dictionaryEntry.entryId, quotation.branchId))
-    .where(wanted)
+    .where(matches)
   if (!found) return undefined
   const { quotation: own, ...named } = found
   const { amt, taxAmt, itemList, ...head } = own
@@ -85,7 +85,7 @@ export async function readQuotation(db: Database, wanted: SQL | undefined) {
     itemList: itemList.map((line) => ({ ...line, img: line.imgUrl })),
   }
 }
-export type QuotationRecord = NonNullable<Awaited<ReturnType<typeof readQuotation>>>
+type QuotationRecord = NonNullable<Awaited<ReturnType<typeof readQuotation>>>
 
 export const toPrintedQuotation = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
   teamName,

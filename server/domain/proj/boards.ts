@@ -6,8 +6,8 @@ import { projectBill, projectDivision, projectTask } from '../../tables/proj'
 import { userIdsWithAccessAmong, type Project } from './projects'
 
 /** Deletes tasks with their checklists, likes, comments and files. */
-export async function deleteTasks(db: Database, which: SQL) {
-  const tasks = await db.delete(projectTask).where(which).returning({ taskId: projectTask.taskId })
+export async function deleteTasks(db: Database, matches: SQL) {
+  const tasks = await db.delete(projectTask).where(matches).returning({ taskId: projectTask.taskId })
   const taskIds = tasks.map(({ taskId }) => taskId)
   if (!taskIds.length) return
   await db.delete(projectBill).where(inArray(projectBill.taskId, taskIds))

@@ -78,7 +78,7 @@ const isIn = ({ startDate, endDate }: { startDate: string; endDate: string }) =>
  * Ranks members by how many thank-you flowers they got in a period, including former members. Members with the same
  * number share a rank.
  */
-export const rankMembers = (db: Database, { team }: Membership, name: RankedPeriod) =>
+export const rankMembers = (db: Database, { team }: Membership, periodName: RankedPeriod) =>
   db
     .select({
       userId: teamMember.userId,
@@ -90,12 +90,12 @@ export const rankMembers = (db: Database, { team }: Membership, name: RankedPeri
     .from(flower)
     .innerJoin(teamMember, and(eq(teamMember.teamId, flower.teamId), eq(teamMember.userId, flower.receiverId)))
     .innerJoin(account, eq(account.userId, teamMember.userId))
-    .where(and(eq(flower.teamId, team.teamId), name === '累计' ? undefined : isIn(period(name))))
+    .where(and(eq(flower.teamId, team.teamId), periodName === '累计' ? undefined : isIn(period(periodName))))
     .groupBy(teamMember.userId, teamMember.userName, account.smallAvatarUrl)
 
 /** A member's row in the ranking, or undefined if they got no flower. */
-export async function findRank(db: Database, membership: Membership, name: RankedPeriod, userId: string) {
-  const ranked = rankMembers(db, membership, name).as('ranked')
+export async function findRank(db: Database, membership: Membership, periodName: RankedPeriod, userId: string) {
+  const ranked = rankMembers(db, membership, periodName).as('ranked')
   const [row] = await db.select().from(ranked).where(eq(ranked.userId, userId))
   return row
 }

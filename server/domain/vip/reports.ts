@@ -27,7 +27,7 @@ const salesFigures = {
   amount: sql`${saleLine.saleAmt}`,
   margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
 }
-export type SalesFigure = keyof typeof salesFigures
+type SalesFigure = keyof typeof salesFigures
 
 /** Sums of sold lines, grouped by a column. Goods cost their average price in stock, services cost nothing. */
 function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: SalesFigure, wanted: Wanted) {

@@ -253,7 +253,7 @@ export async function readSales(
     })),
   }))
 }
-export type SaleRecord = Awaited<ReturnType<typeof readSales>>[number]
+type SaleRecord = Awaited<ReturnType<typeof readSales>>[number]
 
 export async function readSaleLines(db: Database, matches: SQL) {
   const lines = await db

@@ -19,11 +19,11 @@ export async function ship(
   db: Database,
   { team, member }: Membership,
   { saleId, teamId, ifSo }: typeof sale.$inferSelect,
-  goods: readonly string[],
+  goodsIds: readonly string[],
   { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }: Parcel,
 ) {
   if (ifSo === 'N') refuse('只有销售订单需要发货')
-  const prodIds = [...new Set(goods)]
+  const prodIds = [...new Set(goodsIds)]
   await markSaleChanged(db, saleId)
   const write = async () => {
     const parcel = { sdDate, remark, expressNo, expressCo, recManName, recMobile, recAddress }

@@ -65,10 +65,10 @@ export async function tableOfValues(
   db: Database,
   membership: Membership,
   asked: Asked,
-  first: '姓名' | '项目',
+  firstColumn: '姓名' | '项目',
 ): Promise<Table> {
   const { members, columns } = await readReports(db, membership, asked)
-  const second = first === '姓名' ? '项目' : '姓名'
+  const second = firstColumn === '姓名' ? '项目' : '姓名'
   const items = await teamReportItems(db, membership.team.teamId)
   const rows = members.flatMap(({ userName, reports }) => {
     if (!Object.values(reports).some(Boolean)) return []
@@ -80,14 +80,19 @@ export async function tableOfValues(
       const total = sum(cells.map(([, value]) => value))
       const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
       // Keep this order: clients may read a row's values by position, not only by column name.
-      const row = { [first]: named[first]!, [second]: named[second]!, 合计: total, ...Object.fromEntries(cells) }
+      const row = {
+        [firstColumn]: named[firstColumn]!,
+        [second]: named[second]!,
+        合计: total,
+        ...Object.fromEntries(cells),
+      }
       return { fieldId, row }
     })
   })
   const ordered =
-    first === '姓名' ? rows : items.flatMap(({ fieldId }) => rows.filter((row) => row.fieldId === fieldId))
+    firstColumn === '姓名' ? rows : items.flatMap(({ fieldId }) => rows.filter((row) => row.fieldId === fieldId))
   return {
-    columnList: [first, second, '合计', ...columns.map(({ title }) => title)],
+    columnList: [firstColumn, second, '合计', ...columns.map(({ title }) => title)],
     list: ordered.map(({ row }) => row),
   }
 }
