@@ -1,6 +1,6 @@
 import type { PGlite } from '@electric-sql/pglite'
 import { randomBytes } from 'node:crypto'
-import { measuredCalls, type MeasuredCall } from './calls'
+import { callsComparedWithSql, type MeasuredCall } from './calls'
 import { isTrial, median, openCompany, type Statement } from './company'
 import { measureAndPrint } from './progress'
 
@@ -13,7 +13,7 @@ const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_0
 export async function compareWithBareSql(namePart: string) {
   console.log('Writing what a company has after three years…')
   const company = await openCompany({ documents, days: 1000, standing: documents })
-  const measured = measuredCalls.filter(({ name }) => name.includes(namePart))
+  const measured = callsComparedWithSql.filter(({ name }) => name.includes(namePart))
   const columns = ['requests/s', 'bare SQL/s', 'ratio', 'statements']
   await measureAndPrint('', columns, measured, (call) => measure(company, call))
   await company.close()

@@ -83,7 +83,7 @@ const bookCalls = [
 ]
 
 /** Calls that `compareWithBareSql` measures, in a company with three years of records. */
-export const measuredCalls: MeasuredCall[] = [
+export const callsComparedWithSql: MeasuredCall[] = [
   { name: 'sign-in', path: '/center/login/loginByDemo' },
   { name: 'home, 500 teams', path: '/center/userTeam/getJoinedTeamListByCo2' },
   { name: 'cash records, a month', path: '/cash/rec/getList', teamOf: 'cash', body: month },

@@ -37,7 +37,7 @@ interface Installation {
  * Runs the Android app in a browser: the built pages and Capacitor's real bridge, with fake plugins behind it. The fake
  * updater verifies, installs and rolls back like the real one.
  */
-export async function startInstalledApp({ folder, version, publicKey, site, server }: Installation) {
+export async function startAndroidApp({ folder, version, publicKey, site, server }: Installation) {
   const builtin: BundleInfo = { id: 'builtin', version, downloaded: '', checksum: '', status: 'success' }
   const bundles = new Map([[builtin, readFiles(folder)]])
   let [current, next] = [builtin, builtin]

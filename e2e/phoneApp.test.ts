@@ -5,12 +5,12 @@ import { promisify } from 'node:util'
 import { beforeAll, expect, test } from 'vitest'
 import { packUpdate, findOrCreatePublicKey } from '../scripts/signUpdate.mjs'
 import { startServer } from './app'
-import { startInstalledApp } from './installedApp'
+import { startAndroidApp } from './installedApp'
 import { findJoinedTeams } from './samples'
 
 const site = 'https://dizi.example.com'
 let server: Awaited<ReturnType<typeof startServer>>
-let phone: Awaited<ReturnType<typeof startInstalledApp>>
+let phone: Awaited<ReturnType<typeof startAndroidApp>>
 let key: string
 
 beforeAll(async () => {
@@ -25,7 +25,7 @@ beforeAll(async () => {
   await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
     env: { ...process.env, DATA_DIR: server.folder, PUBLIC_URL: site, UPDATE_KEY: key },
   })
-  phone = await startInstalledApp({
+  phone = await startAndroidApp({
     folder: 'dist/phone',
     version: '20200618',
     publicKey: known,

@@ -9,7 +9,7 @@ import { today } from '../rules/dates'
 import { startServerProcess } from './launch'
 
 /** Builds the app if it has changed, and creates the sample company: each end-to-end test starts with a copy of it. */
-export default async function prepare({ provide }: TestProject) {
+export default async function buildAppAndSamples({ provide }: TestProject) {
   buildIfChanged()
   const folder = mkdtempSync(join(tmpdir(), 'dizi-sample-'))
   const day = today()

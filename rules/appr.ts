@@ -18,14 +18,14 @@ export interface ApprovalField extends DefinedField {
   ifRequire: 'Y' | 'N'
 }
 
-export interface RuledApprover {
+export interface StepApprover {
   /** Id of the approver, or "0" for the applicant's supervisor. */
   userId: string
   stepName: string
 }
 
 export interface ChosenPeople {
-  approvers: RuledApprover[]
+  approvers: StepApprover[]
   ccerIds: string[]
 }
 
@@ -77,13 +77,13 @@ export const hasSameId = (field: ApprovalField) => (other: ApprovalField) => oth
 
 /**
  * Updates an application's fields after its form has changed. Number and choice fields get the form's current type and
- * options, because the approval rules depend on them. New fields of the form are appended if `isTaken` returns true for
+ * options, because the approval rules depend on them. New fields of the form are appended if `shouldAppend` returns true for
  * them.
  */
-export function renewFields(
+export function withFormChanges(
   original: readonly ApprovalField[],
   current: readonly ApprovalField[],
-  isTaken: (field: ApprovalField) => boolean,
+  shouldAppend: (field: ApprovalField) => boolean,
 ): ApprovalField[] {
   const renewed = original.map((field) => {
     const now = current.find(hasSameId(field))
@@ -91,7 +91,7 @@ export function renewFields(
       ? { ...field, fieldType: now.fieldType, fieldData: now.fieldData }
       : field
   })
-  return [...renewed, ...current.filter((field) => !original.some(hasSameId(field)) && isTaken(field))]
+  return [...renewed, ...current.filter((field) => !original.some(hasSameId(field)) && shouldAppend(field))]
 }
 
 /**

@@ -28,7 +28,7 @@ export interface WorkingHours {
 }
 
 /** A clock-in or clock-out that the team's current settings ask for each day. */
-export interface Slot {
+export interface ClockSlot {
   /**
    * Number of the clock-in or clock-out: 0 and 1 in the morning, 2 and 3 in the afternoon. Teams that clock twice a day
    * use 0 and 3, so that old records stay valid when a team changes to four times a day or back.
@@ -39,9 +39,9 @@ export interface Slot {
   due: number | null
 }
 
-export const hasTwoSlots = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
+export const hasTwoClockSlots = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
 
-export function slotsOf({ inTime, outTime, inTime2, outTime2 }: WorkingHours): Slot[] {
+export function clockSlotsOf({ inTime, outTime, inTime2, outTime2 }: WorkingHours): ClockSlot[] {
   const times = inTime2 ? [inTime, outTime, inTime2, outTime2] : [inTime, '', '', outTime]
   let last = 0
   return times.flatMap((time, place) => {
@@ -64,7 +64,7 @@ export const timeOf = (minute: number) => times[minute % 1440]!
 
 /** Whether each time is later than the one before, and the last one earlier than the first of the next day. */
 export function isInOrder(times: WorkingHours) {
-  const dues = slotsOf(times).flatMap(({ due }) => due ?? [])
+  const dues = clockSlotsOf(times).flatMap(({ due }) => due ?? [])
   return dues.every((due, index) => !index || due > dues[index - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
 }
 
@@ -81,7 +81,7 @@ const earliest = 4 * 60
  * Finds the working day to which a time belongs: leaving at 02:00 counts for the day before. A new working day begins
  * four hours before work does, or halfway between two shifts if they are close together, but never before midnight.
  */
-export function momentInWorkingDay(slots: readonly Slot[], { day, minute }: Moment): Moment {
+export function momentInWorkingDay(slots: readonly ClockSlot[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
   const turn = first === null ? 0 : Math.max(first - earliest, last === null ? 0 : (first + last - 1440) / 2)
   return minute < turn ? { day: previousDay(day), minute: minute + 1440 } : { day, minute }
@@ -119,7 +119,7 @@ export interface Span {
 
 export interface Day {
   recDate: string
-  slots: readonly Slot[]
+  slots: readonly ClockSlot[]
   clocks: readonly Clock[]
   /** Later applications override earlier ones. */
   applications: readonly AttendanceApplication[]
@@ -163,7 +163,7 @@ export function toSlotRecords(day: Day): SlotRecord[] {
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
 }
 
-function slotRecord({ place, isIn, due }: Slot, day: Day): SlotRecord {
+function slotRecord({ place, isIn, due }: ClockSlot, day: Day): SlotRecord {
   const clock = day.clocks.find((each) => each.place === place)
   const minutesOff = clock && isJudged(isIn, day) ? countMinutesOff(clock, isIn) : 0
   const byClock = clock ? judge(isIn, minutesOff, day.isDayOff) : isMissing(due, day) ? '缺卡' : ''

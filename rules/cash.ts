@@ -22,9 +22,12 @@ export const mayAddCashRecords = (role?: string) => role === '管理员' || role
  * Merges all rows beyond the tenth into one, "其他". Its amount is the total less the first ten. The rows must be
  * sorted already, the largest first.
  */
-export function topTenAndOthers<Row extends { typeName: string; amount: Money }>(rows: readonly Row[], total: Money) {
-  if (rows.length <= 10) return rows
-  const largest = rows.slice(0, 10)
+export function topTenAndOthers<Row extends { typeName: string; amount: Money }>(
+  sortedRows: readonly Row[],
+  total: Money,
+) {
+  if (sortedRows.length <= 10) return sortedRows
+  const largest = sortedRows.slice(0, 10)
   const rest = round(subtract(total, sum(largest.map(({ amount }) => amount))), 2)
   return [...largest, { typeName: '其他', amount: rest }]
 }

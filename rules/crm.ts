@@ -49,12 +49,12 @@ export const builtInFields = {
   comeFrom: { name: '来源' },
   remark: { name: '备注' },
 } satisfies Record<string, SystemField>
-export type SystemFieldId = keyof typeof builtInFields
+export type BuiltInFieldId = keyof typeof builtInFields
 
 export const builtInFieldsOf = (kind: RecordKind) =>
   Object.entries(builtInFields as Record<string, SystemField>)
     .filter(([, { isForCustomers }]) => kind === 'cus' || !isForCustomers)
-    .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as SystemFieldId, name, isFixed }))
+    .map(([fieldId, { name, isFixed = false }]) => ({ fieldId: fieldId as BuiltInFieldId, name, isFixed }))
 
 /** Team settings that list, joined by commas, the built-in fields that are shown and those that are required. */
 export const builtInFieldSettingNames = {
@@ -74,4 +74,4 @@ export const toActType = (name: string) => (name === '其他' ? '其它' : name)
 /** Stands for "no date" in an opportunity's expected date, in requests and replies. */
 export const noDate = '0001/1/1 0:00:00'
 
-export const dateOrNone = (date: string) => (date === noDate ? '' : date)
+export const dateOrEmpty = (date: string) => (date === noDate ? '' : date)

@@ -4,13 +4,13 @@ import { compare, parseDecimal, round, sum, type Decimal } from './decimals'
 export type Money = Decimal
 
 /** Digits allowed before the decimal point. */
-export const maxMoneyDigits = 14
+export const maxMoneyWholeDigits = 14
 
 /**
  * Parses a typed amount. Returns undefined if it isn't one, or if it has a third decimal, which must be a typing error.
  */
 export function parseMoney(typed: string): Money | undefined {
-  const amount = parseDecimal(typed, 2, maxMoneyDigits)
+  const amount = parseDecimal(typed, 2, maxMoneyWholeDigits)
   if (!amount || /\.\d{3}/.test(typed.normalize('NFKC'))) return undefined
   return round(amount, 2)
 }

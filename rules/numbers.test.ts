@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { formatMoney, toFixedDecimals, formatFourDecimals, formatQuantity, formatStock, toNumber } from './numbers'
+import {
+  formatMoney,
+  toFixedDecimals,
+  formatFourDecimals,
+  formatQuantity,
+  formatExactQuantity,
+  toNumber,
+} from './numbers'
 
 test.each([
   [2.345, '2.35'],
@@ -38,7 +45,7 @@ test.each([
   ['2.00010', '2.0001'],
   [1200, '1,200'],
   [0.00004, '0'],
-])('stock of %s shows %s', (value, shown) => expect(formatStock(value)).toBe(shown))
+])('stock of %s shows %s', (value, shown) => expect(formatExactQuantity(value)).toBe(shown))
 
 test('formatFourDecimals shows four decimals, formatNumber as many as requested', () => {
   expect(formatFourDecimals('1234.56785')).toBe('1,234.5679')

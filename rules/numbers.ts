@@ -23,7 +23,7 @@ export function formatFourDecimals(value: NumberLike) {
 export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
 
 /** At most four decimals, like stock in the database: 0.0045 */
-export const formatStock = (value: NumberLike) => withoutZeros(formatFourDecimals(value))
+export const formatExactQuantity = (value: NumberLike) => withoutZeros(formatFourDecimals(value))
 
 const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')
 

@@ -1,5 +1,5 @@
 import { parseDecimal, round } from './decimals'
-import { maxMoneyDigits, type Money } from './money'
+import { maxMoneyWholeDigits, type Money } from './money'
 import { toFixedDecimals } from './numbers'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
@@ -224,7 +224,7 @@ function joined(lists: List[]): PaySheet {
  * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
  * notes of whoever made the sheet.
  */
-export function findCertainTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+export function findConnectedTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
   const outside = new Set<string>()
   for (const titles of lists) {
@@ -279,7 +279,7 @@ export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {
-  const amount = parseDecimal(cell, 2, maxMoneyDigits)
+  const amount = parseDecimal(cell, 2, maxMoneyWholeDigits)
   return amount && round(amount, 2)
 }
 

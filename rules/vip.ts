@@ -23,10 +23,10 @@ export interface SaleMoney {
 }
 
 /** Adds up a sale: the lines, the amount to pay, and `arAmt`, which is still owed (negative if too much was paid). */
-export function addUpSale(lineAmounts: readonly Money[], paid: SaleMoney) {
+export function addUpSale(lineAmounts: readonly Money[], otherAmounts: SaleMoney) {
   const totalAmt = sum(lineAmounts)
-  const saleAmt = subtract(add(totalAmt, paid.freightAmt), paid.disAmt)
-  const arAmt = subtract(saleAmt, sum([paid.wxPayAmt, paid.lessChargeAmt, paid.recAmt]))
+  const saleAmt = subtract(add(totalAmt, otherAmounts.freightAmt), otherAmounts.disAmt)
+  const arAmt = subtract(saleAmt, sum([otherAmounts.wxPayAmt, otherAmounts.lessChargeAmt, otherAmounts.recAmt]))
   return { totalAmt: round(totalAmt, 2), saleAmt: round(saleAmt, 2), arAmt: round(arAmt, 2) }
 }
 

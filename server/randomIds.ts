@@ -4,7 +4,7 @@ import { randomBytes, randomInt } from 'node:crypto'
 export const randomTeamId = () => String(randomInt(100_000_000_000, 1_000_000_000_000))
 
 /** For records that people outside the team open by a link. */
-export const randomRecordId = () => randomTeamId() + String(randomInt(1_000_000)).padStart(6, '0')
+export const randomSharedRecordId = () => randomTeamId() + String(randomInt(1_000_000)).padStart(6, '0')
 
 /** An id of 128 random bits, for things that anybody can open who knows their address. */
 export const randomSecretId = () => randomBytes(16).toString('hex')

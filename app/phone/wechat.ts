@@ -76,8 +76,8 @@ const productOf = (route: string) => route.split('/')[1]!
 /**
  * Opens a page in a WeChat mini program, by default that of the route's product. Returns false if that isn't possible.
  */
-export async function openInMiniProgram(route: string, name = productOf(route)) {
-  const found = await findMiniProgram(name)
+export async function openInMiniProgram(route: string, miniProgram = productOf(route)) {
+  const found = await findMiniProgram(miniProgram)
   found?.weChat.openMiniProgram({ username: found.program, path: route, type: 0 }).catch(() => undefined)
   return !!found
 }

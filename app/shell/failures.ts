@@ -1,7 +1,7 @@
 import { toast } from './busy'
 import { confirm, tell } from './dialogs'
 import { newestState } from '../utils/seen'
-import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, type Farewell } from './stack'
+import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, type NotMemberNotice } from './stack'
 
 export const loginPath = '/office/login/login'
 
@@ -25,8 +25,11 @@ export function handleFailure(reason: string, message: string) {
   }
 }
 
-export const noLongerMemberNotice: Farewell = { message: '团队已解散或你已不是团队成员', confirmButtonText: '另选团队' }
-let farewell = noLongerMemberNotice
+export const noLongerMemberNotice: NotMemberNotice = {
+  message: '团队已解散或你已不是团队成员',
+  confirmButtonText: '另选团队',
+}
+let notMemberNotice = noLongerMemberNotice
 
 /**
  * Goes to the home page and says that the person is no longer in the team. If several requests fail like this, the
@@ -35,10 +38,10 @@ let farewell = noLongerMemberNotice
 export function leaveTeamPages() {
   const page = currentPage()
   if (page && page.path !== homePath) {
-    farewell = page.farewell ?? noLongerMemberNotice
+    notMemberNotice = page.notMemberNotice ?? noLongerMemberNotice
     relaunch(homePath)
   }
-  tell(farewell.message, farewell)
+  tell(notMemberNotice.message, notMemberNotice)
 }
 
 /**

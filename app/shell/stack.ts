@@ -41,7 +41,7 @@ export interface StackedPage {
   /** Edits made after a save whose reply was lost. The form that reopens the saved record starts with them. */
   corrections?: object
   /** Message for people who are no longer in the page's team. */
-  farewell?: Farewell
+  notMemberNotice?: NotMemberNotice
 }
 
 export interface Retryable {
@@ -50,7 +50,7 @@ export interface Retryable {
   retry(): unknown
 }
 
-export interface Farewell {
+export interface NotMemberNotice {
   message: string
   confirmButtonText: string
 }

@@ -1,5 +1,5 @@
 import type { Endpoint, Envelope } from '@/server/calls/endpoint'
-import type { Earlier } from '@/server/calls/refusal'
+import type { EarlierSubmission } from '@/server/calls/refusal'
 import type { Api } from '@/.types/api'
 import type { Families, MemberOf } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
@@ -67,7 +67,7 @@ export class HandledError extends Error {
     readonly field?: string,
     /** Messages by field, if the server has found several mistakes. */
     readonly mistakes: Readonly<Record<string, string>> = field ? { [field]: message } : {},
-    readonly earlier?: Earlier,
+    readonly earlier?: EarlierSubmission,
   ) {
     super(message)
   }
@@ -124,7 +124,7 @@ interface AnyReply {
   isGone?: true
   isOutdated?: true
   isNotForDemo?: true
-  earlier?: Earlier
+  earlier?: EarlierSubmission
   asOf?: string
   wrote?: string
 }

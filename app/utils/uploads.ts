@@ -76,7 +76,7 @@ function refusedSize() {
 }
 
 /** Returns why the file can never be uploaded, or "" if another attempt may succeed. */
-export const permanentErrorOf = (error: unknown) =>
+export const permanentErrorMessage = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
 /** Turns a photo upright and makes it smaller, but still easy to read. Returns other files unchanged. */

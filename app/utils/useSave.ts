@@ -1,5 +1,5 @@
 import { ref, watch, type Ref } from 'vue'
-import type { Earlier } from '@/server/calls/refusal'
+import type { EarlierSubmission } from '@/server/calls/refusal'
 import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
@@ -124,7 +124,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
    * again if that updates the saved record. If it would do the work twice, such as create a second record, first asks
    * the person whether to open the saved one instead.
    */
-  async function askWhatIsMeant({ meaning, reply }: Earlier, subject: string): Promise<Awaited<Sent> | undefined> {
+  async function askWhatIsMeant(
+    { meaning, reply }: EarlierSubmission,
+    subject: string,
+  ): Promise<Awaited<Sent> | undefined> {
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
     const action = record?.takesChanges ? '修改已保存的' : '查看已保存的'

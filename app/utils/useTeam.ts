@@ -36,7 +36,7 @@ export const productOfPage = ({ path, query }: Pick<StackedPage, 'path' | 'query
 export function useTeam(notMemberNotice = noLongerMemberNotice, mayStay = async () => false) {
   const { query, path } = usePage()
   const { page } = useFrame()
-  page.farewell = notMemberNotice
+  page.notMemberNotice = notMemberNotice
   const teamId = query.teamId ?? ''
   const projectId = productOfPage({ path, query })
   const record = cachedTeam(teamId)

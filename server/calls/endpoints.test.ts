@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { allPermitsOf, products } from '../../products'
-import { groupBy } from '../groupBy'
+import { createGroupFinder } from '../createGroupFinder'
 import { allEndpoints, routePatternOf } from './endpoints'
 import { callersOf } from './guards'
 
@@ -11,7 +11,7 @@ const rows = allEndpoints().map((one) => {
 
 /** `npm run endpoints` updates the list. Its diff shows whose access to which endpoints has changed. */
 test('endpoints.txt lists all endpoints as they are in the code', async () => {
-  const rowsOf = groupBy(rows, 'shared')
+  const rowsOf = createGroupFinder(rows, 'shared')
   const lines = [...new Set(rows.map(({ shared }) => shared))].sort().map((path) => {
     const found = rowsOf(path)
     const rights = new Set(found.map(({ who }) => who))

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { isProduct } from '../../products'
 import { isDate } from '../../rules/dates'
 import { parseDecimal, tooLongMessage } from '../../rules/decimals'
-import { maxMoneyDigits, parseMoney } from '../../rules/money'
+import { maxMoneyWholeDigits, parseMoney } from '../../rules/money'
 import { parsePhone, withPlainDigits } from '../../rules/phones'
 import { cleanHtml } from './richText'
 
@@ -130,7 +130,7 @@ export const amount = (label: string) =>
     v.transform(String),
     v.regex(/\S/, `请输入${label}`),
     v.maxLength(100, `${label}不正确`),
-    readNumber(label, parseMoney, '1234.50', [maxMoneyDigits, 2]),
+    readNumber(label, parseMoney, '1234.50', [maxMoneyWholeDigits, 2]),
   )
 
 /** An amount that is never below zero; an empty field counts as none. */

@@ -259,8 +259,8 @@ export async function findTeamAndMember(db: Database, teamId: string, userId: st
  * The team and the caller as its member; `member` is null if they never joined. Throws if the caller is a sample person
  * and the team belongs to real people.
  */
-export async function findTeamAndOwnMember(db: Database, teamId: string, userId: string) {
-  const found = await findTeamAndMember(db, teamId, userId)
+export async function findTeamAndOwnMember(db: Database, teamId: string, callerId: string) {
+  const found = await findTeamAndMember(db, teamId, callerId)
   if (found && !found.mayReach) throw new Refusal('error', demoAccountRefusal, { isNotForDemo: true })
   return found
 }

@@ -1,7 +1,7 @@
 type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
 /** The result of a form's first try, for a person who has changed the form after its reply was lost. */
-export interface Earlier {
+export interface EarlierSubmission {
   /** "change": sending the form again overwrites the first try. "creation": the work would be done twice. */
   meaning: 'change' | 'creation'
   reply: object
@@ -26,7 +26,7 @@ export class Refusal extends Error {
       isNotForDemo?: true
       /** Transaction of the form's first try: the page counts what it changed as the person's own change. */
       wrote?: string
-      earlier?: Earlier
+      earlier?: EarlierSubmission
     } = {},
   ) {
     super(message)

@@ -7,7 +7,7 @@ import type { Database } from '../database'
 import { productWork } from '../products'
 import { settings } from '../settings'
 import { team, teamMember } from '../tables/teams'
-import type { NamedRecord } from './endpoint'
+import type { RecordLookup } from './endpoint'
 import { routePatternOf, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
@@ -89,7 +89,7 @@ function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToT
 }
 
 /** True if members can see the record without having a part in it. The sample project is open to its whole team. */
-const isOpenToTeam = (who: string, projectId: ProjectId, record?: NamedRecord) =>
+const isOpenToTeam = (who: string, projectId: ProjectId, record?: RecordLookup) =>
   who === 'member who may open the project' ||
   (who === 'reader of the document' &&
     (projectId === 'proj' ||
@@ -134,7 +134,7 @@ test('every endpoint admits the people whom its guard names, and nobody else', a
   const found: Record<string, string> = {}
   const expected: Record<string, string> = {}
   const tried = new Set<string>()
-  const tryAll = async (one: FoundEndpoint, sample: SampleTeam, record?: NamedRecord) => {
+  const tryAll = async (one: FoundEndpoint, sample: SampleTeam, record?: RecordLookup) => {
     const { projectId } = sample
     const who = callersOf(one.endpoint.guard, projectId)
     const isOpen = isOpenToTeam(who, projectId, record)

@@ -1,5 +1,5 @@
 import { marked } from 'marked'
-import { articleKinds, type NewsKind } from '../../rules/news'
+import { articleKinds, type ArticleKind } from '../../rules/news'
 import { settings } from '../settings'
 import { parseExam, type Question } from './exams'
 import { parseTextFile } from './textFile'
@@ -74,7 +74,7 @@ export const articles = Object.entries(articleFiles)
     return {
       pageId: heading.编号,
       articleTitle: heading.标题,
-      pageType: pageType as NewsKind,
+      pageType: pageType as ArticleKind,
       postDate: heading.日期,
       detail: html,
     }

@@ -5,7 +5,7 @@ import { cabinetFavorite, cabinetLink, cabinetLog } from '../tables/filing'
 import { storedFile } from '../tables/files'
 import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
-import { createMissingTriggers } from './triggers'
+import { syncTriggers } from './triggers'
 
 /** Tables whose rows don't keep a file available, even if they contain its id. */
 const ignored: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cabinetLog, cabinetLink]
@@ -18,14 +18,14 @@ const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.i
  */
 export async function createFileTriggers(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
-  await createMissingTriggers(
+  await syncTriggers(
     db,
     'close_file',
     [storedFile],
     (table) => sql`create constraint trigger close_file after update on ${table} deferrable initially deferred
       for each row when (old.times_named > 0 and new.times_named = 0) execute function close_file()`,
   )
-  return createMissingTriggers(
+  return syncTriggers(
     db,
     'count_file_names',
     naming,

@@ -12,7 +12,7 @@ import { reminder } from '../tables/crmDeals'
 import { acctTotal } from '../tables/totals'
 import { accessLog } from '../tables/traces'
 import { teamTables } from './teamTables'
-import { createMissingTriggers } from './triggers'
+import { syncTriggers } from './triggers'
 
 /**
  * Error code of the trigger that refuses to change a row if others have written it since the caller loaded it; see
@@ -38,7 +38,7 @@ const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwa
 /** Creates the trigger on all `watched` tables. Runs at every start, so that changes to that list take effect. */
 export async function createOutdatedTriggers(db: Database) {
   await db.execute(sql.raw(refuseOutdated))
-  await createMissingTriggers(
+  await syncTriggers(
     db,
     'refuse_outdated',
     watched,

@@ -7,7 +7,7 @@ import { rowsOf } from './rowsOf'
  * Creates the trigger on each of these tables that lacks it, and drops it from all others. Returns true if a table
  * lacked it.
  */
-export async function createMissingTriggers(
+export async function syncTriggers(
   db: Database,
   name: string,
   tables: readonly PgTable[],

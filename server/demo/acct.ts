@@ -2,7 +2,7 @@ import { and, desc, eq, lt } from 'drizzle-orm'
 import { monthStart, today } from '../../rules/dates'
 import { round } from '../../rules/decimals'
 import type { Database } from '../database'
-import { setOpenPeriod, periodOf, startBooks } from '../domain/acct/books'
+import { setOpenPeriod, periodOf, setStartPeriod } from '../domain/acct/books'
 import { carryProfit } from '../domain/acct/settlement'
 import { changeSettings } from '../domain/teamRecord'
 import { addVoucher, nextVoucherNo } from '../domain/acct/vouchers'
@@ -63,7 +63,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     .values(['门店', '后厨'].map((name) => ({ teamId, list: 'acct/assit', name, details: { entryType: '部门' } })))
     .returning()
   await changeSettings(db, { teamId }, { ifEnableDept: 'Y' })
-  await startBooks(db, teamId, periodOf(monthStart(-2)))
+  await setStartPeriod(db, teamId, periodOf(monthStart(-2)))
   await db.insert(acctOpening).values(linesOf(opening).map((each) => ({ ...each, teamId })))
 
   for (const month of [-2, -1, 0]) {

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { addDays, today } from '../../rules/dates'
 import { withFormulas } from '../../rules/form'
 import type { Database } from '../database'
-import { randomRecordId } from '../randomIds'
+import { randomSharedRecordId } from '../randomIds'
 import { formTemplates } from '../domain/form/templates'
 import { account } from '../tables/people'
 import { customForm, formRecord } from '../tables/form'
@@ -75,7 +75,7 @@ async function addForms(db: Database, teamId: string, people: SampleUserIds, for
   const accounts = await db.select().from(account)
   for (const { template, values, records } of forms) {
     const { createdAt: _, ...design } = formTemplates.find(({ formName }) => formName === template)!
-    const formId = randomRecordId()
+    const formId = randomSharedRecordId()
     const [form] = await db
       .insert(customForm)
       .values({ ...design, ownerUserId: people.lin, ...values, formId, teamId })
@@ -84,7 +84,7 @@ async function addForms(db: Database, teamId: string, people: SampleUserIds, for
     const typed = fieldList.filter(({ fieldType }) => fieldType !== '公式框')
     await db.insert(formRecord).values(
       records.map(({ who, daysAgo, values, ...record }, position) => ({
-        ...{ recId: randomRecordId(), teamId, formId, recNo: position + 1, creatorUserId: people[who] },
+        ...{ recId: randomSharedRecordId(), teamId, formId, recNo: position + 1, creatorUserId: people[who] },
         creatorUserName: accounts.find(({ userId }) => userId === people[who])!.userName,
         recStatus: record.recStatus ?? recStatus.split(',')[0],
         fieldValues: withFormulas(

@@ -1,7 +1,7 @@
 import { eq, or } from 'drizzle-orm'
 import { offeredProducts, products } from '../../products'
 import type { Product, ProjectId } from '../../products/types'
-import { shortTitle } from '../../rules/shortTitle'
+import { titleWithoutBrand } from '../../rules/titleWithoutBrand'
 import type { Database } from '../database'
 import { addMember } from '../domain/members'
 import { startTeam } from '../domain/newTeam'
@@ -63,7 +63,7 @@ export async function addDemoCompanies(db: Database) {
 
 async function addTeam(db: Database, people: SampleUserIds, owner: Company, product: Product, sort = 0) {
   const { projectId } = product
-  const teamName = owner.coName.slice(0, 2) + shortTitle(product.title)
+  const teamName = owner.coName.slice(0, 2) + titleWithoutBrand(product.title)
   const started = await startTeam(db, { projectId, teamName, coId: owner.coId, adminId: people.lin }, '林小满')
   const ifHidden = hiddenAtFirst.includes(projectId) ? 'Y' : 'N'
   await db.update(teamMember).set({ ifHidden }).where(eq(teamMember.teamId, started.teamId))

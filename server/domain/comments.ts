@@ -7,7 +7,7 @@ import type { Database } from '../database'
 import type { FoundDocument } from './documents'
 import { requireFiles } from './files'
 import { isInTeam } from './members'
-import { groupBy } from '../groupBy'
+import { createGroupFinder } from '../createGroupFinder'
 import { noticeTo } from '../external/notices'
 import { fileAddress } from '../external/storage'
 import { comment, like } from '../tables/comments'
@@ -104,7 +104,7 @@ export async function withComments<Key extends string, Row extends Record<Key, s
     db,
     rows.map((row) => row[key]),
   )
-  const commentsOf = groupBy(comments, 'docId')
+  const commentsOf = createGroupFinder(comments, 'docId')
   return rows.map((row) => ({ ...row, replyList: commentsOf(row[key]) }))
 }
 
@@ -124,7 +124,7 @@ export async function withLikes<Key extends string, Row extends Record<Key, stri
         .where(inArray(like.docId, docIds))
         .orderBy(asc(like.likedAt), asc(like.userId))
     : []
-  const likesOf = groupBy(likes, 'docId')
+  const likesOf = createGroupFinder(likes, 'docId')
   return rows.map((row) => {
     const zanList = likesOf(row[key])
     return { ...row, zanList, ifZan: zanList.some((one) => one.userId === userId) ? ('Y' as const) : ('N' as const) }

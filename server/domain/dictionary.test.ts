@@ -5,7 +5,7 @@ import { id } from '../database/columns'
 import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
-import { removeFromRecords, renameInRecords } from './keptNames'
+import { removeFromArrayColumns, renameInRecords } from './keptNames'
 
 const testServer = await openTestServer()
 const owner = await testServer.signIn('lin')
@@ -61,7 +61,7 @@ test('in records with several names, one of them can be renamed or removed', asy
   const tags = async () => (await db.select().from(tagged).orderBy(tagged.teamId)).map((row) => row.tags)
   await renameInRecords(db, [tagged.tags], { teamId: '1', name: '老' }, '旧')
   expect(await tags()).toEqual([['老客户', '旧', '新'], ['老']])
-  await removeFromRecords(db, [tagged.tags], { teamId: '1', name: '旧' })
+  await removeFromArrayColumns(db, [tagged.tags], { teamId: '1', name: '旧' })
   expect(await tags()).toEqual([['老客户', '新'], ['老']])
 })
 

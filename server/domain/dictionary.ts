@@ -8,7 +8,7 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { contains } from '../database/sqlText'
 import { dictionaryEntry } from '../tables/dictionary'
-import { removeFromRecords, renameInRecords } from './keptNames'
+import { removeFromArrayColumns, renameInRecords } from './keptNames'
 
 type TextField = v.GenericSchema<any, string>
 
@@ -179,7 +179,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
           const used = await db.select({ usedIn }).from(usedIn.table).where(eq(usedIn, record.entryId)).limit(1)
           if (used.length) refuse(`该${noun}已有记录，不能删除`)
         }
-      } else await removeFromRecords(db, settings.keptIn, record)
+      } else await removeFromArrayColumns(db, settings.keptIn, record)
       await db.delete(dictionaryEntry).where(eq(entryId, record.entryId))
       return deleted()
     }),

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import * as fields from '../calls/fields'
 import type { Database } from '../database'
 import { plainNumber } from '../database/sqlText'
-import { groupBy } from '../groupBy'
+import { createGroupFinder } from '../createGroupFinder'
 import { collectRows } from './longLists'
 
 /** Paging for lists of documents that include their lines. */
@@ -56,8 +56,8 @@ export async function withLines<
       }
     }
   }
-  const linesOf = groupBy(await collectRows(readParts()), id)
-  const countOf = groupBy(counted, 'recordId')
+  const linesOf = createGroupFinder(await collectRows(readParts()), id)
+  const countOf = createGroupFinder(counted, 'recordId')
   return documents.map((document) => {
     const { lineQty, goodsQty } = countOf(document[id])[0] ?? { lineQty: 0, goodsQty: '0' }
     return { ...document, itemList: linesOf(document[id]), lineQty, goodsQty }

@@ -1,7 +1,7 @@
 import { and, asc, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { Database } from '../database'
-import { groupBy } from '../groupBy'
+import { createGroupFinder } from '../createGroupFinder'
 import { fileAddress, usesDiskStorage, removeFileFromDisk } from '../external/storage'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
@@ -75,7 +75,7 @@ const openFiles = (db: Database, teamId: string, fileIds: readonly string[]) =>
     .where(and(inArray(storedFile.fileId, fileIds), eq(storedFile.teamId, teamId), isNotNull(storedFile.droppedAt)))
 
 /** Makes the pictures in a formatted text available again: the text may be copied from a document that was deleted. */
-export async function restorePictures(db: Database, teamId: string, html: string) {
+export async function restoreDeletedPictures(db: Database, teamId: string, html: string) {
   const pictures = [...html.matchAll(/ (?:src|poster)="[^"]*\/([0-9a-f]{32}(?:\.[0-9a-z]+)?)"/g)]
   if (pictures.length) {
     await openFiles(
@@ -108,7 +108,7 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
         .where(inArray(attachment.recId, recIds))
         .orderBy(asc(attachment.position))
     : []
-  const filesOf = groupBy(files, 'recId')
+  const filesOf = createGroupFinder(files, 'recId')
   return rows.map((row) => ({
     ...row,
     fileList: filesOf(row[key]).map(({ recId: _, teamId, ...file }) => ({

@@ -77,7 +77,7 @@ export async function renameInJoinedNames(
  * After a list entry was deleted, removes its name from columns that hold several. Columns with a single name keep it:
  * otherwise, goods would lose their unit.
  */
-export async function removeFromRecords(
+export async function removeFromArrayColumns(
   db: Database,
   columns: readonly NameColumn[],
   { teamId, name }: { teamId: string; name: string },

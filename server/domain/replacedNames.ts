@@ -16,7 +16,7 @@ export const nameAnswers = v.optional(
     v.maxLength(200, '选项不正确'),
   ),
 )
-export type Answers = v.InferOutput<typeof nameAnswers>
+export type NameAnswers = v.InferOutput<typeof nameAnswers>
 
 /**
  * Changed names in a list, such as a field's options. Only the person who edited the list knows whether a new name
@@ -32,7 +32,7 @@ const questionOf = ({ title, renamings }: ReplacedNames) =>
   [`“${title}”中，用过的名称有改动：`, ...renamings.map((names) => names.join(' → '))].join('\n')
 
 /** Returns the lists whose names were renamed according to the person's answers, or the questions still open. */
-export function askWhichRenamed<List extends ReplacedNames>(lists: readonly List[], answers: Answers) {
+export function renamedListsOrQuestion<List extends ReplacedNames>(lists: readonly List[], answers: NameAnswers) {
   const asked = lists.filter(({ renamings }) => renamings.length)
   const answerTo = (list: List) => answers?.find(({ question }) => question === questionOf(list))
   const open = asked.filter((list) => !answerTo(list))
@@ -48,7 +48,7 @@ export async function applyRenamings(
   db: Database,
   isWanted: SQL,
   lists: readonly (ReplacedNames & { column: PgColumn; fieldId?: string })[],
-  answers: Answers,
+  answers: NameAnswers,
 ) {
   const held = []
   for (const list of answers ? lists : []) {
@@ -56,7 +56,7 @@ export async function applyRenamings(
     const names = await oldNamesInUse(db, column.table, namesInColumn(column, fieldId), isWanted, renamings)
     held.push({ ...list, renamings: renamings.filter(([name]) => names.has(name)) })
   }
-  const renamed = askWhichRenamed(held, answers)
+  const renamed = renamedListsOrQuestion(held, answers)
   if (renamed instanceof Question) return renamed
   for (const { column, renamings, fieldId } of renamed) {
     await renameInJoinedNames(db, column, isWanted, renamings, fieldId)

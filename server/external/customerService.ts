@@ -23,7 +23,7 @@ const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage:
  * WeChat's "original id" of a product's mini program, such as "gh_0123456789ab", by which the app opens and shares it;
  * "" if there is none.
  */
-export function miniProgramIdOf(projectId: string) {
+export function miniProgramOriginalIdOf(projectId: string) {
   const { miniPrograms } = settings.customerService
   return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
 }

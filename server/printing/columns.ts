@@ -1,4 +1,4 @@
-import type { FilledNote } from './note'
+import type { NoteWithColumnTitles } from './note'
 
 /**
  * Widths between the margins of A4 paper, in portrait and landscape format. All widths here are multiples of the usual
@@ -29,7 +29,7 @@ const widestLine = (text = '') => Math.min(upright, Math.max(...text.slice(0, 10
  * How a table fits on paper: in portrait or landscape format, how much smaller than the other text it is written, and
  * which part of the width each column takes.
  */
-export function fitTable({ titles, lines, numbers }: Pick<FilledNote, 'titles' | 'lines' | 'numbers'>) {
+export function fitTable({ titles, lines, numbers }: Pick<NoteWithColumnTitles, 'titles' | 'lines' | 'numbers'>) {
   const columns = titles.map((title) => {
     const isNumber = numbers.includes(title)
     const longest = lines.reduce((width, line) => Math.max(width, widestLine(line[title])), 0)

@@ -41,7 +41,7 @@ export async function noteResponse(note: PrintedNote, { platform }: { platform: 
     : respond(await notePdf(filled), { 'content-type': 'application/pdf' })
 }
 
-export type FilledNote = PrintedNote & { titles: readonly string[] }
+export type NoteWithColumnTitles = PrintedNote & { titles: readonly string[] }
 
 const withoutEmpty = (facts: Facts) => Object.fromEntries(Object.entries(facts).filter(([, value]) => value))
 

@@ -1,9 +1,9 @@
 import { html, raw } from 'hono/html'
 import { fitTable } from './columns'
-import type { Facts, FilledNote } from './note'
+import type { Facts, NoteWithColumnTitles } from './note'
 
 /** The document as HTML, for screens and for paper of any width. */
-export const notePage = (note: FilledNote) => {
+export const notePage = (note: NoteWithColumnTitles) => {
   const { teamName, title, head, titles, lines, numbers, foot, pictures = [] } = note
   const align = (column: string) => (numbers.includes(column) ? 'right' : 'left')
   return html`<!doctype html>
@@ -60,7 +60,7 @@ const list = (facts: Facts) =>
  * Styles that fit a wide table on paper, where nobody can scroll. Its text is a little smaller than in the PDF, because
  * each browser has other fonts.
  */
-function fitted(note: FilledNote) {
+function fitted(note: NoteWithColumnTitles) {
   const { isSideways, scale, widths } = fitTable(note)
   if (scale === 1 && !isSideways) return ''
   const columns = widths.map((part, index) => `th:nth-child(${index + 1}) { width: ${part * 100}% }`)

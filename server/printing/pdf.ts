@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { fitTable, cellPadding } from './columns'
 import { createPause } from './slices'
-import type { Facts, FilledNote, PrintedPicture } from './note'
+import type { Facts, NoteWithColumnTitles, PrintedPicture } from './note'
 
 let font: Promise<Font> | undefined
 
@@ -23,7 +23,7 @@ const margin = 36
 const textSize = 10
 
 /** The document as a PDF on A4 paper. A long one takes seconds. */
-export async function notePdf(note: FilledNote) {
+export async function notePdf(note: NoteWithColumnTitles) {
   const { default: PDFDocument } = await import('pdfkit')
   const columns = fitTable(note)
   const paper = new PDFDocument({
@@ -53,7 +53,7 @@ export async function notePdf(note: FilledNote) {
 }
 
 /** Names the document on all pages but the first, so that loose sheets can be told apart. */
-function numberPages(paper: PDFKit.PDFDocument, { title, head }: FilledNote) {
+function numberPages(paper: PDFKit.PDFDocument, { title, head }: NoteWithColumnTitles) {
   const [number = []] = Object.entries(head)
   const { count } = paper.bufferedPageRange()
   for (let page = 1; page < count; page++) {
@@ -96,7 +96,7 @@ function halve(text: string) {
 /** Draws each cell itself, because pdfkit's own tables cut off text that fills its cell. */
 async function drawTable(
   paper: PDFKit.PDFDocument,
-  { titles, lines, numbers }: FilledNote,
+  { titles, lines, numbers }: NoteWithColumnTitles,
   columns: ReturnType<typeof fitTable>,
   pause: Pause,
 ) {

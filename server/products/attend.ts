@@ -1,6 +1,6 @@
 import { countMembersByEvent, attendanceEventNames, attendanceEvents, timeOf } from '../../rules/attend'
 import { addDays, previousDay } from '../../rules/dates'
-import { listMemberAttendance } from '../domain/attend/attendance'
+import { attendanceByMember } from '../domain/attend/attendance'
 import { localTimeOf } from '../domain/teamRecord'
 import type { ProductWork } from './types'
 
@@ -12,7 +12,7 @@ export default {
     const since = localTimeOf(team, entered.since)
     const until = localTimeOf(team, entered.until)
     // Starts a day earlier: a night shift counts for the day on which it began.
-    const members = await listMemberAttendance(db, team, { startDate: previousDay(since), endDate: until.slice(0, 10) })
+    const members = await attendanceByMember(db, team, { startDate: previousDay(since), endDate: until.slice(0, 10) })
     const records = members.map(({ days }) =>
       days.flatMap(({ recDate, slots }) =>
         slots.filter(({ settledAt }) => {

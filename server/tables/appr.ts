@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import type { ApprovalField, ApprovalRule, RuledApprover } from '../../rules/appr'
+import type { ApprovalField, ApprovalRule, StepApprover } from '../../rules/appr'
 import type { RenamedOptions } from '../../rules/definedFields'
 import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
 
@@ -16,7 +16,7 @@ export const apprForm = pgTable(
     /** Current version of the fields. */
     versionId: id().notNull(),
     /** Approvers if none of the rules applies; `ccerIds` then get a copy. */
-    approvers: jsonb().$type<RuledApprover[]>().notNull(),
+    approvers: jsonb().$type<StepApprover[]>().notNull(),
     ccerIds: jsonb().$type<string[]>().notNull(),
     ruleList: jsonb().$type<ApprovalRule[]>().notNull(),
     ifFixApprover: yesNo('N'),

@@ -1,12 +1,12 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { dateTime, formattedText, id, writtenAt, yesNo } from '../database/columns'
-import { randomRecordId } from '../randomIds'
+import { randomSharedRecordId } from '../randomIds'
 
 export const notice = pgTable(
   'notice',
   {
     /** Random, because people outside the team open notices by a link. */
-    noticeId: id().primaryKey().$defaultFn(randomRecordId),
+    noticeId: id().primaryKey().$defaultFn(randomSharedRecordId),
     teamId: id().notNull(),
     subject: text().notNull(),
     /** The category's name. */

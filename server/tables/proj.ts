@@ -1,10 +1,10 @@
 import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import type { Priority } from '../../rules/proj'
 import { dateTime, day, id, primaryId, writtenAt, yesNo } from '../database/columns'
-import { randomRecordId } from '../randomIds'
+import { randomSharedRecordId } from '../randomIds'
 
 /** Random ids that nobody can guess, because people open public projects and their tasks by a link. */
-const linkedId = () => id().primaryKey().$defaultFn(randomRecordId)
+const linkedId = () => id().primaryKey().$defaultFn(randomSharedRecordId)
 
 const userIds = () => jsonb().$type<string[]>().notNull().default([])
 

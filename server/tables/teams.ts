@@ -16,7 +16,7 @@ export interface CarouselSlide {
   prodId: string
 }
 
-export interface ClockPlace {
+export interface GpsPoint {
   location: string
   /** Longitude. */
   jd: string
@@ -43,7 +43,7 @@ export const team = pgTable('team', {
     .notNull()
     .default({}),
   /** Places where members of an attendance team clock in. Coordinates are gcj02, as on Chinese maps. */
-  gpsList: jsonb().$type<ClockPlace[]>().notNull().default([]),
+  gpsList: jsonb().$type<GpsPoint[]>().notNull().default([]),
   createdAt: writtenAt(),
 })
 

@@ -8,7 +8,7 @@ import { settings } from '../settings'
 const pathOf = (name: string) => join(settings.dataFolder, 'videos', name)
 
 /** File name of a product's video; "" if there is none. The file cabinet's begins with "filling", not "filing". */
-export function introductionVideoFile(projectId: string) {
+export function introductionVideoFileName(projectId: string) {
   const name = `${projectId === 'filing' ? 'filling' : projectId}_wxapp_intro.mp4`
   return existsSync(pathOf(name)) ? name : ''
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { chipsOf, clearedFilters, withFilter, isChosen, type Filter } from './filters'
+import { chipTexts, clearedFilters, withFilter, isChosen, type Filter } from './filters'
 
 const nothing = {
   keyword: '',
@@ -57,6 +57,6 @@ it.each<[Partial<Values>, string[]]>([
     ['面粉', '最近联系', '进货'],
   ],
 ])('the filter values %o show as the texts %o', (values, chips) => {
-  expect(chipsOf(filters, { ...nothing, ...values })).toEqual(chips)
-  expect(chipsOf(filters, clearedFilters({ ...nothing, ...values }))).toEqual([])
+  expect(chipTexts(filters, { ...nothing, ...values })).toEqual(chips)
+  expect(chipTexts(filters, clearedFilters({ ...nothing, ...values }))).toEqual([])
 })

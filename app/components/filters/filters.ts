@@ -102,5 +102,5 @@ function chipOf<V extends FilterValues>(filter: Filter<V>, values: V) {
   }
 }
 
-export const chipsOf = <V extends FilterValues>(filters: readonly Filter<V>[], values: V) =>
+export const chipTexts = <V extends FilterValues>(filters: readonly Filter<V>[], values: V) =>
   filters.flatMap((filter) => chipOf(filter, values)).filter(Boolean)

@@ -1,16 +1,16 @@
 import type { MemberOf } from '@/products/families'
 import type { ObjOf } from '@/app/utils/request'
-import { formatStock } from '@/rules/numbers'
+import { formatExactQuantity } from '@/rules/numbers'
 import { priceLine } from '@/rules/vip'
 import { goodsRights, lineAmount } from '@/rules/goods'
 import { decimalOrZero, type CartLine } from './cart'
 
 /** Goods as lists show them. */
-export type Goods = ObjOf<'/stock/prod/getList'>['list'][number]
+export type ListedGoods = ObjOf<'/stock/prod/getList'>['list'][number]
 
 /** Goods that can be chosen for a document. Prepaid services have only some of the fields. */
-export type GoodsRow = Pick<Goods, 'prodId' | 'prodName'> &
-  Partial<Goods> & {
+export type PickableGoods = Pick<ListedGoods, 'prodId' | 'prodName'> &
+  Partial<ListedGoods> & {
     /** For prepaid services: how many uses were bought, and how many are left. */
     chargeTimes?: string
     noUseTimes?: string
@@ -18,7 +18,7 @@ export type GoodsRow = Pick<Goods, 'prodId' | 'prodName'> &
 
 /** Goods on a document. */
 export type GoodsLine = CartLine &
-  GoodsRow & {
+  PickableGoods & {
     /** Factor for the list price, such as 0.85 for a discount of 15%. Only sales have it. */
     disRate?: string
     /** Quantity that has been shipped. */
@@ -30,7 +30,7 @@ export type GoodsLine = CartLine &
 /** Describes goods on a document: "苹果 3箱 单价5.00". */
 const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
   [
-    `${prodName} ${formatStock(qty)}${unit}`,
+    `${prodName} ${formatExactQuantity(qty)}${unit}`,
     showsPrice && `单价${price}`,
     Number(disRate) !== 1 && `折扣${disRate}`,
     remark,
@@ -55,11 +55,11 @@ export function priceAndAmount({ price, qty, disRate = '1' }: GoodsLine, hasDisc
 }
 
 /** Returns a message if a service's number of uses isn't whole. */
-export const fractionalUseError = ({ prodName, qty }: GoodsLine) =>
+export const serviceQuantityFault = ({ prodName, qty }: GoodsLine) =>
   decimalOrZero(qty).includes('.') ? `“${prodName}”的次数必须是整数` : undefined
 
 /** Returns the price of goods for customers of a level: the level's own, or else the list price. */
-export const priceForLevel = (goods: GoodsRow, levelId?: string) =>
+export const priceForLevel = (goods: PickableGoods, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
 /** Returns the rights that members need to add, change, delete or pin goods. They differ between the app's products. */

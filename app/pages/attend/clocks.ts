@@ -23,16 +23,16 @@ export const clockSlots = [
   { way: 'in', pair: '2', code: 'am2' },
   { way: 'out', pair: '2', code: 'pm2' },
 ] as const
-export type Slot = (typeof clockSlots)[number]
+export type ClockTime = (typeof clockSlots)[number]
 
 export const inOutLabels = { in: '上班', out: '下班' } as const
 export const capitalizedInOut = { in: 'In', out: 'Out' } as const
 
 /** A team's slots for clocking in, or for clocking out: one, or two if members clock four times a day. */
-export const slotsForInOrOut = (inOrOut: Slot['way'], isFourTimes: boolean) =>
+export const slotsForInOrOut = (inOrOut: ClockTime['way'], isFourTimes: boolean) =>
   clockSlots.filter((slot) => slot.way === inOrOut && (isFourTimes || !slot.pair))
 
-export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
+export const clockOf = (day: DayRecord, { way, pair }: ClockTime) => ({
   way,
   status: day[`${way}Status${pair}` as const],
   time: day[`temp${capitalizedInOut[way]}Time${pair}` as const],
@@ -40,10 +40,10 @@ export const clockOf = (day: DayRecord, { way, pair }: Slot) => ({
 })
 
 /** Id of the application, such as for leave, that covers this clock time; "" if there is none. */
-export const applicationIdOf = (day: DayRecord, { way, pair }: Slot) => day[`${way}BukaId${pair}` as const]
+export const applicationIdOf = (day: DayRecord, { way, pair }: ClockTime) => day[`${way}BukaId${pair}` as const]
 
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }
 
 /** "迟到12分钟" */
-export const resultText = (inOrOut: Slot['way'], status: string, minutes: number | string) =>
+export const resultText = (inOrOut: ClockTime['way'], status: string, minutes: number | string) =>
   status + (Number(minutes) && !withoutMinutes[inOrOut].includes(status) ? `${minutes}分钟` : '')

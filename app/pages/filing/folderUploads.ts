@@ -1,7 +1,7 @@
 import { computed, reactive, watch } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { request } from '@/app/utils/request'
-import { permanentErrorOf, uploadFile, type FileRecord } from '@/app/utils/uploads'
+import { permanentErrorMessage, uploadFile, type FileRecord } from '@/app/utils/uploads'
 
 interface Folder {
   teamId: string
@@ -46,7 +46,7 @@ export function useFolderUploads(folder: Folder, onArrival: () => unknown) {
       if (!uploads.value.length) toast('上传完成')
     } catch (error) {
       upload.hasFailed = true
-      upload.refusal = permanentErrorOf(error)
+      upload.refusal = permanentErrorMessage(error)
     }
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { arrangeMenu } from './menu'
+import { homeMenu } from './menu'
 
 const path = '/jxc/x/main'
 const entry = (name: string, more = {}) => ({ name, path, ...more })
@@ -12,7 +12,7 @@ test.each([
   ['库存', '商品条码打印', '条码打印'],
   ['财务', '财务收款管理', '收款管理'],
 ])('in the group %s, the name %s is shown as %s', (name, whole, short) => {
-  expect(arrangeMenu([{ name, children: [entry(whole)] }]).groups[0]!.children![0]!.name).toBe(short)
+  expect(homeMenu([{ name, children: [entry(whole)] }]).groups[0]!.children![0]!.name).toBe(short)
 })
 
 test('reports are left out, the shop gets a group of its own, and returns are offered beside deliveries', () => {
@@ -21,7 +21,7 @@ test('reports are left out, the shop gets a group of its own, and returns are of
     entry('网店'),
     entry('客户销售统计', { type: 'report' as const }),
   ]
-  const { groups, additions } = arrangeMenu([{ name: '销售', children }])
+  const { groups, additions } = homeMenu([{ name: '销售', children }])
   expect(groups.map((group) => group.children!.map(({ name }) => name))).toEqual([
     ['销售出库'],
     ['网店装修', '进入网店'],

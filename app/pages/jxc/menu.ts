@@ -23,7 +23,7 @@ const returns: Record<string, Module> = {
 export const shopEntryName = '进入网店'
 
 /** Splits the menu into groups of modules for the home page, and documents that can be created. Leaves out reports. */
-export function arrangeMenu(menu: readonly MenuGroup[]) {
+export function homeMenu(menu: readonly MenuGroup[]) {
   const additions: Module[] = []
   const shop: { name: string; children: Module[] }[] = []
   const groups = menu.map(({ name: group, children }) => ({
@@ -41,7 +41,7 @@ export function arrangeMenu(menu: readonly MenuGroup[]) {
   return { groups: [...groups, ...shop], additions }
 }
 
-export const reportGroups = (menu: readonly MenuGroup[]) =>
+export const reportMenu = (menu: readonly MenuGroup[]) =>
   menu.map(({ name, children }) => ({ name, children: children?.filter(({ type }) => type === 'report') }))
 
 /** Groups to show as sections. "系统设置" is left out, because it works only on computers. */

@@ -5,7 +5,7 @@ import { formatDate, today, weekdayName } from '@/rules/dates'
 import { closedForEditingMessage, isOpenForEditing, type ReportType } from '@/rules/workrept'
 
 /** The period that lists show first: the current month for daily reports, the current year for others. */
-export const initialPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
+export const initialListPeriod = (type: ReportType) => today().slice(0, type === '日报' ? 7 : 4)
 
 /** Time at which a report was written; for daily reports also the weekday. */
 export const reportTime = ({ createDate, reptType }: { createDate: string; reptType: ReportType }) =>

@@ -9,9 +9,9 @@ import { anyMember, recordGuard, recordsGuard, allowedTo, type Team } from '../.
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { costRemover } from '../../domain/goods/costs'
-import { restorePictures, requireFiles } from '../../domain/files'
+import { restoreDeletedPictures, requireFiles } from '../../domain/files'
 import {
-  findByCode,
+  requireGoodsByCode,
   goodsFilters,
   goodsSortParams,
   pageOfGoods,
@@ -46,10 +46,10 @@ export const getStockListTemp = query(
 const scanned = fields.requiredText('编码', maxCodeLength)
 
 export const getInfoByBarcode = query(anyMember, { barcode: scanned }, ({ db, ...membership }, { barcode }) =>
-  findByCode(db, membership, barcode),
+  requireGoodsByCode(db, membership, barcode),
 )
 export const getInfoByProdNo = query(anyMember, { prodNo: scanned }, ({ db, ...membership }, { prodNo }) =>
-  findByCode(db, membership, prodNo),
+  requireGoodsByCode(db, membership, prodNo),
 )
 
 export const getNewNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, goods.code))
@@ -106,7 +106,7 @@ async function asRow(db: Database, { teamId }: Team, body: Content, prodId?: str
     if (!category) refuse('所选分类不存在或已被删除，请重新选择')
   }
   if (rest.imgFileId) await requireFiles(db, teamId, [rest.imgFileId])
-  await restorePictures(db, teamId, rest.detail)
+  await restoreDeletedPictures(db, teamId, rest.detail)
   const holder = and(eq(goods.teamId, teamId), eq(goods.code, code), prodId ? ne(goods.prodId, prodId) : undefined)
   const [other] = code ? await db.select({ prodName: goods.prodName }).from(goods).where(holder) : []
   if (other) refuse(`编码“${code}”已用于“${other.prodName}”`, barcode ? 'barcode' : 'prodNo')

@@ -16,7 +16,7 @@ import {
   listApplications,
   stepsAndCopiesOf,
   updateOptionNames,
-  writeOwnContent,
+  saveApplicantContent,
 } from '../../domain/appr/applications'
 import { fieldsOfApplication, findForm, withStepNames } from '../../domain/appr/approvals'
 import { commentsOn, olderComments } from '../../domain/comments'
@@ -96,7 +96,7 @@ export const create = command(
       .returning()
     const isDraft = body.ifDraft === 'Y'
     const sent = { ...body, optionVersionId: body.optionVersionId ?? versionId }
-    const { main } = await writeOwnContent(db, team, begun!, form, sent, !!seenVersionId)
+    const { main } = await saveApplicantContent(db, team, begun!, form, sent, !!seenVersionId)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
     await saveOrSubmitFlow(db, membership, begun!.applyId, plan, isDraft)
     afterwards(await noticeOfApplication(db, membership, begun!.applyId))
@@ -126,7 +126,7 @@ export const update = overwrite(
   async ({ db, afterwards, record, ...membership }, body) => {
     const isDraft = body.ifDraft === 'Y'
     const form = await findForm(db, record.formId)
-    const { main } = await writeOwnContent(db, membership.team, record, form, body)
+    const { main } = await saveApplicantContent(db, membership.team, record, form, body)
     const fixed = await fixedPeople(db, membership.member, form, main)
     await saveOrSubmitFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
     afterwards(await noticeOfApplication(db, membership, record.applyId))

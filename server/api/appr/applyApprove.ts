@@ -6,9 +6,9 @@ import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
   applicationFilter,
-  peopleIfChanged,
+  findPeopleChanges,
   valuesByField,
-  saveCorrection,
+  saveApproverCorrection,
   listApplications,
 } from '../../domain/appr/applications'
 import { findForm, withStepNames } from '../../domain/appr/approvals'
@@ -63,14 +63,14 @@ export const update = overwrite(
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await findForm(db, record.formId)
-    const asked = await peopleIfChanged(db, record, form, valuesByField(body.mainList))
+    const asked = await findPeopleChanges(db, record, form, valuesByField(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
       isFixed: form.ifFixApprover === 'Y',
       copyTo: form.ifFixCcer === 'Y' ? asked.copyTo : ccerIds,
     }
     await changeApproversAndCopies(db, membership, record.applyId, plan, stepId)
-    await saveCorrection(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
+    await saveApproverCorrection(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
     afterwards(await noticeOfApplication(db, membership, record.applyId))
     return saved()
   },

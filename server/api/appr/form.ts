@@ -7,7 +7,7 @@ import {
   type ApprovalField,
   type ApprovalFieldType,
   type ApprovalRule,
-  type RuledApprover,
+  type StepApprover,
 } from '../../../rules/appr'
 import { parseDecimal } from '../../../rules/decimals'
 import { optionsOf, withNewOptionNames } from '../../../rules/definedFields'
@@ -101,7 +101,7 @@ export const getInfo = query(
       ...ccerIds,
       ...form.ruleList.flatMap((rule) => [...idsIn(rule), ...applicantsOf(rule)]),
     ])
-    const withNames = (approvers: readonly RuledApprover[]) =>
+    const withNames = (approvers: readonly StepApprover[]) =>
       approvers.map(({ userId, stepName }) => ({ ...personOf(userId), stepName }))
     const designed = await fieldsOfVersion(db, form.versionId)
     const nameOf = (fieldId: string) =>

@@ -14,7 +14,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import {
-  listMemberAttendance,
+  attendanceByMember,
   attendanceOn,
   scheduleOf,
   sumUpDays,
@@ -49,7 +49,7 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedD
 const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
-    const [own] = await listMemberAttendance(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
+    const [own] = await attendanceByMember(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
     const slot = findSlot(slots, way, pair)
     const record = own!.days[0]?.slots.find(({ place }) => place === slot?.place)
     const Way = way === 'in' ? 'In' : 'Out'
@@ -133,7 +133,7 @@ const month = {
 const inMonth = (ym: string) => ({ startDate: `${ym}-01`, endDate: monthEnd(0, `${ym}-01`) })
 
 async function monthOf(db: Database, team: Team, userId: string, ym: string) {
-  const [member] = await listMemberAttendance(db, team, { ...inMonth(ym), userId })
+  const [member] = await attendanceByMember(db, team, { ...inMonth(ym), userId })
   return member?.days ?? []
 }
 /**

@@ -7,9 +7,9 @@ import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { attendanceOn } from '../../domain/attend/attendance'
-import { team as teams, type ClockPlace } from '../../tables/teams'
+import { team as teams, type GpsPoint } from '../../tables/teams'
 
-const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: ClockPlace[]) =>
+const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: GpsPoint[]) =>
   db
     .update(teams)
     .set({ settings: sql`${teams.settings} || ${JSON.stringify(settings)}::jsonb`, gpsList })

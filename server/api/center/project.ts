@@ -3,8 +3,8 @@ import { testimonials, introductions } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { miniProgramIdOf } from '../../external/customerService'
-import { introductionVideoFile } from '../../web/videos'
+import { miniProgramOriginalIdOf } from '../../external/customerService'
+import { introductionVideoFileName } from '../../web/videos'
 
 /** All products on offer, by group. */
 export const getListByGroup = query(anyone, {}, async () =>
@@ -26,7 +26,7 @@ export const getFeedbackList = query(anyone, ofProduct, async (_, { projectId })
 
 /** The file name of the video that introduces the product, or the whole app ("office"); "" without one. */
 export const getVideo = query(anyone, { projectId: fields.requiredText('产品', 20) }, async (_, { projectId }) =>
-  introductionVideoFile(projectId),
+  introductionVideoFileName(projectId),
 )
 
 export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
@@ -38,7 +38,7 @@ export const getInfo = query(anyone, ofProduct, async (_, { projectId }) => {
     intro,
     bgColor: color,
     detail2,
-    introVideoFileId: introductionVideoFile(projectId),
-    wxappOriId: miniProgramIdOf(projectId),
+    introVideoFileId: introductionVideoFileName(projectId),
+    wxappOriId: miniProgramOriginalIdOf(projectId),
   }
 })

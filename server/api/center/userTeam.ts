@@ -7,7 +7,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { preparedQuery } from '../../calls/prepared'
 import { mayReach } from '../../calls/samplePeople'
-import { miniProgramIdOf } from '../../external/customerService'
+import { miniProgramOriginalIdOf } from '../../external/customerService'
 import { companiesOf } from '../../domain/companies'
 import { team, teamMember } from '../../tables/teams'
 
@@ -46,7 +46,7 @@ function entryOf({ teamId, teamName, projectId, ifHidden }: JoinedTeam) {
     ifHidden,
     projectName,
     bgColor,
-    wxappOriId: miniProgramIdOf(projectId) || undefined,
+    wxappOriId: miniProgramOriginalIdOf(projectId) || undefined,
   }
 }
 

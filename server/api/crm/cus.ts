@@ -4,9 +4,9 @@ import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { haveBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
+import { isCustomerWithBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
 import { countRecordsBy } from '../../domain/crm/counts'
-import { askAboutDuplicate as findRepeated, checkListedValues, repeatFields } from '../../domain/crm/forms'
+import { askAboutDuplicate as findRepeated, requireListedValues, repeatFields } from '../../domain/crm/forms'
 import { assignRecords, releaseRecords } from '../../domain/crm/owners'
 import { sharedRecordEndpoints } from '../../domain/crm/recordCalls'
 import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../domain/crm/records'
@@ -69,7 +69,7 @@ export const getCusTagSumList = query(anyMember, {}, async ({ db, ...membership 
 
 /** How many customers have their birthday today. */
 export const getBirthdateCount = query(anyMember, {}, ({ db, ...membership }) =>
-  db.$count(crmRecord, haveBirthday(membership)),
+  db.$count(crmRecord, isCustomerWithBirthday(membership)),
 )
 
 const birthdaysIn = (days: () => [first: string, last: string]) =>
@@ -102,7 +102,7 @@ export const updateCusStatus = overwrite(
   recordsEditor,
   { cusStatus: fields.text('状态') },
   async ({ db, team, records }, { cusStatus }) => {
-    await checkListedValues(db, team, { cusStatus })
+    await requireListedValues(db, team, { cusStatus })
     const changed = records.filter((record) => record.cusStatus !== cusStatus)
     await db
       .update(crmRecord)
@@ -116,7 +116,7 @@ export const updateTag = overwrite(
   recordsEditor,
   { tag: fields.text('标签', 5000) },
   async ({ db, team, records }, { tag }) => {
-    const { tags } = await checkListedValues(db, team, { tag })
+    const { tags } = await requireListedValues(db, team, { tag })
     await db.update(crmRecord).set({ tags }).where(withIds(records))
     return saved()
   },
@@ -126,7 +126,7 @@ export const updateLevel = overwrite(
   recordsEditor,
   { level: fields.text('级别') },
   async ({ db, team, records }, { level }) => {
-    await checkListedValues(db, team, { level })
+    await requireListedValues(db, team, { level })
     await db.update(crmRecord).set({ level }).where(withIds(records))
     return saved()
   },

@@ -8,7 +8,13 @@ import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { maySeeOppt } from '../../domain/crm/opportunities'
 import { maySeeRecord, maySeeWorkOf } from '../../domain/crm/records'
-import { countTodays, pageOfReminders, selectReminders, unsentState, type When } from '../../domain/crm/reminders'
+import {
+  countTodaysOpenReminders,
+  pageOfReminders,
+  selectReminders,
+  unsentState,
+  type When,
+} from '../../domain/crm/reminders'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
 
@@ -26,7 +32,7 @@ export const getTodayList = listOf('today')
 export const getUnExpiredList = listOf('later')
 export const getExpiredList = listOf('past')
 
-export const getTodayQty = query(anyMember, {}, ({ db, ...membership }) => countTodays(db, membership))
+export const getTodayQty = query(anyMember, {}, ({ db, ...membership }) => countTodaysOpenReminders(db, membership))
 
 const reader = stricterGuard(
   recordGuard(reminder, 'remindId'),

@@ -7,10 +7,10 @@ import { actsMatching } from '../../domain/crm/acts'
 import { countCreatedRecords } from '../../domain/crm/counts'
 import { dealTotals } from '../../domain/crm/deals'
 import {
-  actsByType,
+  actsByMemberAndType,
   countByStatus,
-  dealsByMonth,
-  createdRecordsByMonth,
+  dealAmountsByMemberAndMonth,
+  createdRecordsByMemberAndMonth,
   rankByDeals,
   rankByCreatedRecords,
   rankByRecords,
@@ -68,10 +68,10 @@ export const getCusAmtList = query(anyMember, ranked, ({ db, ...membership }, as
   rankCustomers(db, membership, asked),
 )
 export const getCusQtyListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
-  createdRecordsByMonth(db, membership, year),
+  createdRecordsByMemberAndMonth(db, membership, year),
 )
 export const getAmtListByYear = query(anyMember, year, ({ db, ...membership }, { year }) =>
-  dealsByMonth(db, membership, year),
+  dealAmountsByMemberAndMonth(db, membership, year),
 )
 
 const month = v.pipe(
@@ -80,7 +80,7 @@ const month = v.pipe(
 )
 
 export const getActList = query(anyMember, { actDate: month }, ({ db, ...membership }, { actDate }) =>
-  actsByType(db, membership, actDate),
+  actsByMemberAndType(db, membership, actDate),
 )
 
 const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报: '本年' } as const satisfies Record<

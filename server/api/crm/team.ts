@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn, supervisor } from '../../calls/guards'
-import type { ProcessRule } from '../../domain/crm/alerts'
+import type { StatusTimeLimits } from '../../domain/crm/alerts'
 import { changeSettings, readTeam, settingsOf, type TeamRecord } from '../../domain/teamRecord'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { team as teams } from '../../tables/teams'
@@ -57,7 +57,7 @@ export const updateIfEnablePublicCus = settingSwitch('ifEnablePublicCus')
 export const updateIfFreeClainCus = settingSwitch('ifFreeClainCus')
 
 const statuses = eq(dictionaryEntry.list, 'crm/cusstatus')
-const noRule: ProcessRule = { ifEnableSaleProcess: 'N', alertDay: '', setPublicDay: '' }
+const noRule: StatusTimeLimits = { ifEnableSaleProcess: 'N', alertDay: '', setPublicDay: '' }
 
 /** How long records may stay in each status. */
 export const getSalesProcessInfo = query(administrator, {}, async ({ db, team }) => {

@@ -8,7 +8,7 @@ import { anyMember, recordGuard, signedIn, supervisor, type Member, type Team } 
 import { refuse } from '../../calls/refusal'
 import { mayReach } from '../../calls/samplePeople'
 import type { Database } from '../../database'
-import { randomRecordId } from '../../randomIds'
+import { randomSharedRecordId } from '../../randomIds'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../domain/form/records'
 import { fieldDefinitionsSchema, replacedOptions, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
@@ -140,7 +140,7 @@ const design = {
 type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
 
 export const create = command(supervisor, design, async ({ db, team }, body) => {
-  const formId = randomRecordId()
+  const formId = randomSharedRecordId()
   await db.insert(customForm).values({ formId, teamId: team.teamId, ...(await check(db, team, body)) })
   return saved({ formId })
 })

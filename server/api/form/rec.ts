@@ -8,7 +8,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { randomRecordId } from '../../randomIds'
+import { randomSharedRecordId } from '../../randomIds'
 import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
 import {
   countFound,
@@ -104,7 +104,7 @@ export const create = command(
       .select({ recNo: max(formRecord.recNo) })
       .from(formRecord)
       .where(eq(formRecord.formId, formId))
-    const recId = randomRecordId()
+    const recId = randomSharedRecordId()
     await db.insert(formRecord).values({
       ...{ recId, teamId, formId, recNo: (last?.recNo ?? 0) + 1, creatorUserName, creatorUserId: visitor.userId },
       recStatus: recStatus.split(',')[0],

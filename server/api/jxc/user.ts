@@ -1,6 +1,6 @@
 import { query } from '../../calls/endpoint'
 import { anyMember } from '../../calls/guards'
-import { miniProgramIdOf } from '../../external/customerService'
+import { miniProgramOriginalIdOf } from '../../external/customerService'
 
 interface MenuEntry {
   name: string
@@ -21,7 +21,7 @@ export const getPermitActMenuForWeb = query(anyMember, {}, async (): Promise<Men
     children: [
       { name: '报价单', path: '/jxc/quo/main' },
       // The members' shop is a mini program of its own.
-      ...(miniProgramIdOf('jxcbuyer') ? [{ name: '网店', path: '/jxc/shop/main' }] : []),
+      ...(miniProgramOriginalIdOf('jxcbuyer') ? [{ name: '网店', path: '/jxc/shop/main' }] : []),
     ],
   },
   // The app doesn't show this group. But if the menu had only one group, the app would think that the member has no

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { attachFiles, restorePictures, fileList, withFiles } from '../../domain/files'
+import { attachFiles, restoreDeletedPictures, fileList, withFiles } from '../../domain/files'
 import { anyMember, isSupervisor, anyoneWithLinkTo, recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -115,7 +115,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
     .values({ teamId, creatorId: member.userId, ...asRow(body) })
     .returning()
   await attachFiles(db, teamId, created!.noticeId, body.fileList)
-  await restorePictures(db, teamId, body.detail)
+  await restoreDeletedPictures(db, teamId, body.detail)
   // Counts the author as a reader: otherwise they would be reminded to read their own notice.
   await recordReading(db, created!, member.userId)
   return saved({ noticeId: created!.noticeId })
@@ -133,7 +133,7 @@ export const update = overwrite(managed, content, async ({ db, record, member },
     .set({ ...asRow(body), editDate: sql`localtimestamp` })
     .where(eq(noticeId, record.noticeId))
   await attachFiles(db, record.teamId, record.noticeId, body.fileList)
-  await restorePictures(db, record.teamId, body.detail)
+  await restoreDeletedPictures(db, record.teamId, body.detail)
   return saved()
 })
 

@@ -4,7 +4,7 @@ import { command, deleted, type Guard, overwrite, query, saved } from '../../cal
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
+import { createGroupFinder } from '../../createGroupFinder'
 import { contains } from '../../database/sqlText'
 import { copyBoard, deleteTasks } from '../../domain/proj/boards'
 import {
@@ -108,7 +108,7 @@ export const getFullInfo = query(projectVisitor, {}, async ({ db, record, ...vis
     .from(projectDivision)
     .where(eq(projectDivision.projectId, projectId))
     .orderBy(asc(projectDivision.divisionId))
-  const tasksIn = groupBy(tasks, 'divisionId')
+  const tasksIn = createGroupFinder(tasks, 'divisionId')
   const yesNo = (is: boolean) => (is ? 'Y' : 'N')
   return {
     ...(await described(db, record)),

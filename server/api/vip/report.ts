@@ -8,14 +8,14 @@ import {
   salesByGoods,
   salesBySalesperson,
   timesChargesByCustomer,
-  todaysFigures,
+  homePageFigures,
 } from '../../domain/vip/reports'
 
 /**
  * Today's sales and charges, and all sales that are still unpaid or unshipped. The home page shows them to every
  * member.
  */
-export const getTodayInfo = query(anyMember, {}, ({ db, team }) => todaysFigures(db, team))
+export const getTodayInfo = query(anyMember, {}, ({ db, team }) => homePageFigures(db, team))
 
 const asked = { ...documentFilters, ...fields.paging }
 const seller = permit('sale_read')

@@ -1,12 +1,12 @@
 import * as v from 'valibot'
-import { articleKinds, type NewsKind } from '../../../rules/news'
+import { articleKinds, type ArticleKind } from '../../../rules/news'
 import { articles } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
 import { refuseGone } from '../../calls/refusal'
 
-const pageType = v.picklist(Object.keys(articleKinds) as NewsKind[], '没有这个栏目')
+const pageType = v.picklist(Object.keys(articleKinds) as ArticleKind[], '没有这个栏目')
 
 export const getList = query(anyone, { pageType, ...fields.paging }, async (_, { pageType, page, rows }) => ({
   list: articles

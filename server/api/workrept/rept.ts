@@ -23,14 +23,14 @@ import { attachFiles } from '../../domain/files'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { settingsOf } from '../../domain/teamRecord'
 import {
-  reportCountsOfDay,
+  countWrittenAndMissingReports,
   fileList,
   reportListFilter,
   mayReadReport,
   userIdsToNotify,
   reportsReadableBy,
   reportReader,
-  reportsByPeriod,
+  reportOfEachPeriod,
   reptType,
   selectReports,
   wholeReport,
@@ -42,14 +42,14 @@ type WorkReport = typeof workReport.$inferSelect
 
 /** The caller's reports by period, including periods without a report. */
 export const getMyList = query(anyMember, reportListFilter, async ({ db, ...membership }, asked) => ({
-  recs: await reportsByPeriod(db, membership, { ...asked, creatorId: membership.member.userId }),
+  recs: await reportOfEachPeriod(db, membership, { ...asked, creatorId: membership.member.userId }),
 }))
 
 export const getListByUserId = query(
   anyMember,
   { userId: fields.id, ...reportListFilter },
   async ({ db, ...membership }, { userId, ...asked }) => ({
-    recs: await reportsByPeriod(db, membership, { ...asked, creatorId: userId }),
+    recs: await reportOfEachPeriod(db, membership, { ...asked, creatorId: userId }),
   }),
 )
 
@@ -89,7 +89,9 @@ async function findReports(
   return { list: await withFilesAndReactions(db, found, membership.member.userId) }
 }
 
-export const getTodayInfo = query(anyMember, {}, ({ db, team }) => reportCountsOfDay(db, team.teamId, today()))
+export const getTodayInfo = query(anyMember, {}, ({ db, team }) =>
+  countWrittenAndMissingReports(db, team.teamId, today()),
+)
 
 export const getInfo = query(reportReader, {}, ({ db, record, member }) => wholeReport(db, record, member.userId))
 

@@ -27,7 +27,7 @@ export const setOpenPeriod = (db: Database, teamId: string, nowPeriod: string) =
   changeSettings(db, { teamId }, { nowPeriod, nowPeriodDateYM: formatDate(firstDayOf(nowPeriod), 'YYYY年M月') })
 
 /** Sets the first month of a team's books, and opens it. `addFirstAccounts` adds the accounts. */
-export async function startBooks(db: Database, teamId: string, startPeriod: string) {
+export async function setStartPeriod(db: Database, teamId: string, startPeriod: string) {
   await changeSettings(db, { teamId }, { startPeriod })
   await setOpenPeriod(db, teamId, startPeriod)
 }

@@ -1,7 +1,7 @@
 import { and, countDistinct, desc, eq, sql } from 'drizzle-orm'
 import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
-import { hasSameId, startValues, withEmptyValues, type ApprovalField, type RuledApprover } from '../../../rules/appr'
+import { hasSameId, startValues, withEmptyValues, type ApprovalField, type StepApprover } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
 import { hasOptions, withNewOptionNames } from '../../../rules/definedFields'
 import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
@@ -81,13 +81,13 @@ const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
 }
 
 /** Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved. */
-export async function writeOwnContent(
+export async function saveApplicantContent(
   db: Database,
   team: Team,
   application: Versions & { applyId: string },
   form: ApprovalForm,
   sent: Sent,
-  namesVersion = true,
+  isVersionKnown = true,
 ) {
   const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
   const isDraft = sent.ifDraft === 'Y'
@@ -95,12 +95,12 @@ export async function writeOwnContent(
   if (!isDraft) {
     await requireRuledValues(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
   }
-  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, namesVersion })
+  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isVersionKnown })
   return content
 }
 
 /** Saves an approver's correction. Options keep the names that they had when the application was handed in. */
-export const saveCorrection = (db: Database, team: Team, application: Application, sent: Sent) =>
+export const saveApproverCorrection = (db: Database, team: Team, application: Application, sent: Sent) =>
   writeContent(db, team, application, contentOf(sent), {})
 
 /** Gives renamed options in a draft or returned application their new names, and checks it like a new application. */
@@ -241,13 +241,13 @@ export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === '�
  * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
  * values, each list only if it differs from before. Decided steps and the open one stay.
  */
-export async function peopleIfChanged(db: Database, application: Application, form: ApprovalForm, changed: Values) {
+export async function findPeopleChanges(db: Database, application: Application, form: ApprovalForm, newValues: Values) {
   const { applyId, main } = application
   const renamed = await optionsRenamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
   const [before, after] = [
     await peopleByRules(db, applicant, form, withNewOptionNames(main, renamed)),
-    await peopleByRules(db, applicant, form, withNewOptionNames(changed, renamed)),
+    await peopleByRules(db, applicant, form, withNewOptionNames(newValues, renamed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {
@@ -267,7 +267,7 @@ async function applicantOf(db: Database, { applyId, teamId }: Application) {
 }
 
 /** Appends approvers to the decided steps and the open one, except those who already have one of these steps. */
-async function behindOpenStep(db: Database, applyId: string, asked: readonly RuledApprover[]) {
+async function behindOpenStep(db: Database, applyId: string, asked: readonly StepApprover[]) {
   const steps = await stepsOf(db, applyId, '')
   const taken = steps.filter(({ approveResult }) => approveResult)
   const kept = steps.slice(0, taken.length + 1).map(({ approverId: userId, stepName }) => ({ userId, stepName }))
@@ -283,7 +283,7 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Rul
 /** All approvers and recipients of copies, as they would be after an approver has changed these values. */
 export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, newValues: Values) {
   const { applyId } = application
-  const { approvers, copyTo } = await peopleIfChanged(db, application, form, newValues)
+  const { approvers, copyTo } = await findPeopleChanges(db, application, form, newValues)
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),
@@ -302,7 +302,7 @@ interface Checks {
    * False if the page doesn't say which version of the form was filled in. Then, values for fields that the form no
    * longer has are refused: nobody would ever see them.
    */
-  namesVersion?: boolean
+  isVersionKnown?: boolean
 }
 
 /**
@@ -313,7 +313,7 @@ async function checkContent(
   db: Database,
   team: Team,
   { subject, main, items, ...versions }: Versions & Content,
-  { isDraft, isOwn, namesVersion = true }: Checks,
+  { isDraft, isOwn, isVersionKnown = true }: Checks,
 ) {
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
   if (!subject && !isDraft) refuse('请输入主题', 'subject')
@@ -323,7 +323,7 @@ async function checkContent(
   ]
   for (const { list, values, prefix } of parts) {
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
-    if (!namesVersion && !Object.keys(values).every(isKnown)) {
+    if (!isVersionKnown && !Object.keys(values).every(isKnown)) {
       refuse('该流程的内容项刚刚修改过，请重新打开后填写')
     }
     for (const field of list) {

@@ -1,11 +1,11 @@
 import { and, asc, eq, gt, inArray } from 'drizzle-orm'
 import {
   findApproversAndCcers,
-  renewFields,
+  withFormChanges,
   startValues,
   type ApprovalField,
   type ChosenPeople,
-  type RuledApprover,
+  type StepApprover,
 } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
 import type { Member, Team } from '../../calls/guards'
@@ -41,8 +41,8 @@ export async function fieldsOfApplication(
   if (!optionVersionId || optionVersionId === versionId) return begun
   const newer = await fieldsOfVersion(db, optionVersionId)
   return {
-    mainList: renewFields(begun.mainList, newer.mainList, ({ fieldId }) => fieldId in main),
-    itemList: renewFields(begun.itemList, newer.itemList, ({ fieldId }) => items.some((row) => fieldId in row)),
+    mainList: withFormChanges(begun.mainList, newer.mainList, ({ fieldId }) => fieldId in main),
+    itemList: withFormChanges(begun.itemList, newer.itemList, ({ fieldId }) => items.some((row) => fieldId in row)),
   }
 }
 export interface Versions {
@@ -121,7 +121,7 @@ async function findSupervisor(db: Database, { teamId, supervisorUserId }: Member
 }
 
 /** Gives each approver the name of their step. Requests send these names as one text, joined by commas. */
-export function withStepNames(approverIds: readonly string[], stepNames: string): RuledApprover[] {
+export function withStepNames(approverIds: readonly string[], stepNames: string): StepApprover[] {
   const names = stepNames.split(',')
   return approverIds.map((userId, index) => ({ userId, stepName: names[index]?.trim() || '审批人' }))
 }

@@ -7,7 +7,7 @@ import { apprApply } from '../../tables/appr'
 import { flow } from '../../tables/flow'
 import { replacedOptions } from '../definedFields'
 import { oldNamesInUse, namesInColumn } from '../keptNames'
-import { askWhichRenamed, type Answers } from '../replacedNames'
+import { renamedListsOrQuestion, type NameAnswers } from '../replacedNames'
 import { optionsRenamedSince, type ApprovalForm } from './approvals'
 
 type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
@@ -25,7 +25,7 @@ export async function findRenamedOptions(
   form: ApprovalForm,
   before: Design<ApprovalField>,
   { mainList, itemList, ruleList }: Design<DefinedField> & { ruleList: readonly Condition[] },
-  answers: Answers,
+  answers: NameAnswers,
 ) {
   if (!answers) return []
   const inItems = (fieldId: string) =>
@@ -48,7 +48,7 @@ export async function findRenamedOptions(
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })
   }
-  const renamed = askWhichRenamed(held, answers)
+  const renamed = renamedListsOrQuestion(held, answers)
   if (renamed instanceof Question) return renamed
   return renamed.map(({ fieldId, renamings }) => ({ fieldId, renamings }))
 }

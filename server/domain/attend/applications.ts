@@ -2,7 +2,7 @@ import { and, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   attendanceApplicationTypes,
-  hasTwoSlots,
+  hasTwoClockSlots,
   slotCodeAt,
   leaveTypes,
   slotPlaceOf,
@@ -31,7 +31,7 @@ export const spanRequestFields = {
 }
 type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanRequestFields, undefined>>
 
-const hasOnlyTwoSlots = ({ settings }: Team) => hasTwoSlots({ inTime2: String(settings.inTime2 ?? '') })
+const hasOnlyTwoSlots = ({ settings }: Team) => hasTwoClockSlots({ inTime2: String(settings.inTime2 ?? '') })
 
 export function parseSpan(
   team: Team,
@@ -72,12 +72,12 @@ type Filter = v.InferOutput<v.ObjectSchema<typeof applicationFilterFields, undef
 export async function listAttendanceApplications(
   db: Database,
   team: Team,
-  userId: string,
+  sortForUserId: string,
   { applierId, bukaType, keyword, page, rows }: Filter,
   condition?: SQL,
 ) {
   const flow = flowSubquery(db)
-  const waitsForCaller = sql<boolean>`${flow.approverId} = ${userId}`
+  const waitsForCaller = sql<boolean>`${flow.approverId} = ${sortForUserId}`
   const found = await db
     .select({
       record: attendBuka,

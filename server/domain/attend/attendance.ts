@@ -2,7 +2,7 @@ import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-o
 import {
   toSlotRecords,
   minutesOf,
-  slotsOf,
+  clockSlotsOf,
   momentInWorkingDay,
   type Clock,
   type Moment,
@@ -12,7 +12,7 @@ import {
 import { datesBetween } from '../../../rules/dates'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
+import { createGroupFinder } from '../../createGroupFinder'
 import { attendBuka, attendClock } from '../../tables/attend'
 import { flow } from '../../tables/flow'
 import { account } from '../../tables/people'
@@ -26,7 +26,7 @@ import { settingsOf, localTimeOf } from '../teamRecord'
  */
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as WorkingHours
-  const slots = slotsOf(settings)
+  const slots = clockSlotsOf(settings)
   return { slots, now: momentInWorkingDay(slots, momentOf(localTimeOf(team))) }
 }
 
@@ -45,7 +45,7 @@ export interface AttendedDay {
 }
 
 /** The attendance of each member on each day that they were in the team, including former members. */
-export const listMemberAttendance = (db: Database, team: Team, wanted: Wanted) =>
+export const attendanceByMember = (db: Database, team: Team, wanted: Wanted) =>
   sumUpDays(db, team, wanted, (days) => ({ days }))
 
 /**
@@ -62,7 +62,7 @@ export async function sumUpDays<Sum extends object>(
   const { slots, now } = scheduleOf(team)
   const members = await membersOf(db, teamId, userId)
   const clocksOf = await clocksIn(db, teamId, { startDate, endDate, userId })
-  const applicationsOf = groupBy(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
+  const applicationsOf = createGroupFinder(await approvedIn(db, teamId, { startDate, endDate, userId }), 'userId')
   const dates = datesBetween(startDate, endDate)
   const daysOff = await daysOffInYears(db, teamId, [...new Set(dates.map((date) => Number(date.slice(0, 4))))])
 
@@ -107,7 +107,7 @@ const membersOf = (db: Database, teamId: string, userId?: string) =>
 
 /** The attendance of everybody who was in the team on this day. */
 export async function attendanceOn(db: Database, team: Team, date: string) {
-  const members = await listMemberAttendance(db, team, { startDate: date, endDate: date })
+  const members = await attendanceByMember(db, team, { startDate: date, endDate: date })
   return members.flatMap(({ days, ...member }) => days.map((day) => ({ ...member, ...day })))
 }
 

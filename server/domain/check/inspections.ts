@@ -1,7 +1,7 @@
 import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { groupBy } from '../../groupBy'
+import { createGroupFinder } from '../../createGroupFinder'
 import { orEmpty } from '../../database/sqlText'
 import { isInTeam } from '../members'
 import { checkGroup, checkPoint, checkRecord } from '../../tables/check'
@@ -109,7 +109,7 @@ export async function inspectionsPerDay(db: Database, teamId: string, month: str
     .from(checkRecord)
     .where(ofMonth)
     .groupBy(checkRecord[by], day)
-  const countsOf = groupBy(counts, 'id')
+  const countsOf = createGroupFinder(counts, 'id')
   const subjects =
     by === 'userId'
       ? await db

@@ -11,7 +11,7 @@ import { visibleTo } from './records'
 import { settingsOf } from '../teamRecord'
 
 /** Time limits for leads and customers. A team sets them separately for each status. */
-export interface ProcessRule {
+export interface StatusTimeLimits {
   ifEnableSaleProcess: 'Y' | 'N'
   /** Days after which a lead or customer should have moved on to another status. */
   alertDay: string
@@ -20,7 +20,8 @@ export interface ProcessRule {
 }
 
 const { details } = dictionaryEntry
-const daysIn = (name: keyof ProcessRule) => sql<number>`nullif(${details} ->> ${sql.raw(`'${name}'`)}, '')::integer`
+const daysIn = (name: keyof StatusTimeLimits) =>
+  sql<number>`nullif(${details} ->> ${sql.raw(`'${name}'`)}, '')::integer`
 
 const alerts = {
   process: {

@@ -20,7 +20,7 @@ function birthdaysFrom(first: string, last: string) {
 }
 
 /** Condition for the customers whom the member sees and whose birthday is on one of these days. */
-export const haveBirthday = (membership: Membership, first = today(), last = first) =>
+export const isCustomerWithBirthday = (membership: Membership, first = today(), last = first) =>
   and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), visibleTo(membership))
 
 interface Asked {
@@ -32,7 +32,7 @@ interface Asked {
 
 /** A page of the customers with a birthday on these days, sorted by birthday. */
 export async function pageOfBirthdays(db: Database, membership: Membership, { first, last, page, rows }: Asked) {
-  const matches = haveBirthday(membership, first, last)
+  const matches = isCustomerWithBirthday(membership, first, last)
   const { cusId, cusName, birthdate, birthday } = crmRecord
   const days = `{${birthdaysFrom(first, last).join()}}`
   const list = await db

@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import type { RecordKind, SystemFieldId } from '../../../rules/crm'
+import type { RecordKind, BuiltInFieldId } from '../../../rules/crm'
 import { Answer, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
@@ -88,7 +88,7 @@ interface Form extends Partial<{ [Name in keyof typeof content]: v.InferOutput<(
 }
 
 /** Names by which forms send a field, if they differ from its id. */
-const sentAs: Partial<Record<SystemFieldId, keyof Form>> = { birthdate: 'birthDate' }
+const sentAs: Partial<Record<BuiltInFieldId, keyof Form>> = { birthdate: 'birthDate' }
 
 /**
  * Refuses names that are missing in the team's list, such as a deleted tag. `names` must not include those that the
@@ -116,7 +116,7 @@ async function requireListed(
 const splitTags = (tag: string) => [...new Set(tag.split(',').filter(Boolean))]
 
 /** Checks status, tags and level against the team's lists, and returns them as the table stores them. */
-export async function checkListedValues(
+export async function requireListedValues(
   db: Database,
   team: Team,
   { cusStatus, tag, level }: Pick<Form, 'cusStatus' | 'tag' | 'level'>,
@@ -163,7 +163,7 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
   const hasPlace = gpsJd && gpsWd
   return {
     ...rest,
-    ...(await checkListedValues(db, team, { cusStatus, tag, level }, before)),
+    ...(await requireListedValues(db, team, { cusStatus, tag, level }, before)),
     customValues,
     birthdate: orNull(birthDate),
     ...(gpsJd !== undefined && { gpsJd: hasPlace ? gpsJd : null, gpsWd: hasPlace ? gpsWd : null }),

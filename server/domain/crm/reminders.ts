@@ -61,7 +61,7 @@ export const pageOfReminders = (db: Database, membership: Membership, when: When
     .offset((page - 1) * rows)
 
 /** Number of the member's unfinished reminders for today. */
-export const countTodays = (db: Database, membership: Membership) =>
+export const countTodaysOpenReminders = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
 /** Column values for a reminder whose time was changed: it is sent again, even if it was sent or tried before. */

@@ -6,7 +6,7 @@ import { compare, sum } from '../../../rules/decimals'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isBetween, plainNumber } from '../../database/sqlText'
-import { groupBy } from '../../groupBy'
+import { createGroupFinder } from '../../createGroupFinder'
 import type { EntryPeriod } from '../../products/types'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -34,7 +34,7 @@ async function byMember(db: Database, membership: Membership, figures: readonly 
     .from(teamMember)
     .where(and(eq(teamMember.teamId, membership.team.teamId), isOfVisibleMember(membership, teamMember.userId)))
     .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
-  const figuresOf = groupBy([...figures], 'userId')
+  const figuresOf = createGroupFinder([...figures], 'userId')
   return members
     .map(({ userId, userName, ifValue }) => {
       const own = figuresOf(userId)
@@ -193,16 +193,16 @@ async function byMonth(db: Database, membership: Membership, figures: readonly F
 }
 
 /** How many leads and customers each member has entered in each month of a year. */
-export const createdRecordsByMonth = async (db: Database, membership: Membership, year: number) =>
+export const createdRecordsByMemberAndMonth = async (db: Database, membership: Membership, year: number) =>
   byMonth(db, membership, await countEntries(db, membership, daysOf(year), true))
 /** Amount of each member's deals in each month of a year. */
-export const dealsByMonth = async (db: Database, membership: Membership, year: number) =>
+export const dealAmountsByMemberAndMonth = async (db: Database, membership: Membership, year: number) =>
   byMonth(db, membership, await sumDeals(db, membership, daysOf(year), monthOf(crmDeal.recDate)))
 
 const untyped = '未填类型'
 
 /** Number of each member's follow-ups in a month, by type. */
-export async function actsByType(db: Database, membership: Membership, month: string) {
+export async function actsByMemberAndType(db: Database, membership: Membership, month: string) {
   const days = { startDate: `${month}-01`, endDate: monthEnd(0, `${month}-01`) }
   const figures = await db
     .select({

@@ -1,7 +1,7 @@
 import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import type { Call, Guard, NamedRecord } from '../../calls/endpoint'
+import type { Call, Guard, RecordLookup } from '../../calls/endpoint'
 import { id } from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
 import { refuseGone, refuseAccess } from '../../calls/refusal'
@@ -79,7 +79,7 @@ type Named<Key extends string> = { teamId: typeof id } & Record<Key, typeof cabi
 function guardOf<Key extends string, Found>(
   sentAs: Key,
   who: string,
-  records: Omit<NamedRecord, 'body'>,
+  records: Omit<RecordLookup, 'body'>,
   find: (db: Database, membership: Membership, id: string) => Promise<Found>,
 ): Guard<Named<Key>, Membership & Found> {
   return {
@@ -141,9 +141,9 @@ export async function findFolder(
 }
 
 /** Guard for endpoints about the content of a root or folder. The member needs at least one of these rights there. */
-export const folderGuard = <Key extends string>(sentAs: Key, ...rights: CabinetRight[]) =>
-  guardOf(sentAs, `member who may ${rights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
-    place: await findFolder(db, membership, folderId, ...rights),
+export const folderGuard = <Key extends string>(sentAs: Key, ...acceptedRights: CabinetRight[]) =>
+  guardOf(sentAs, `member who may ${acceptedRights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
+    place: await findFolder(db, membership, folderId, ...acceptedRights),
   }))
 
 async function findItem(db: Database, { team }: Membership, itemId: string, kind: Item['kind']) {

@@ -88,12 +88,18 @@ export async function formRecordsMatching(
 }
 
 /**
- * Counts the records that match `condition`, the condition from `formRecordsMatching`. Without a filter, the stored total is
+ * Counts the records that match `filterCondition`, the condition from `formRecordsMatching`. Without a filter, the stored total is
  * enough.
  */
-export const countFound = async (db: Database, form: CustomForm, visitor: Visitor, filter: Filter, condition: SQL) =>
+export const countFound = async (
+  db: Database,
+  form: CustomForm,
+  visitor: Visitor,
+  filter: Filter,
+  filterCondition: SQL,
+) =>
   narrowedTo(form, visitor, filter) || answersMatching(form, visitor, filter)
-    ? db.$count(formRecord, condition)
+    ? db.$count(formRecord, filterCondition)
     : (await totalOfDocuments(db, form, 'form_record', eq(documentTotal.ownerId, form.formId))).qty
 
 const narrowedTo = (

@@ -148,7 +148,7 @@ export async function stockTotals(db: Database, membership: Membership, wanted: 
 }
 
 /** Finds goods by the code that a scanner has read. */
-export async function findByCode(db: Database, membership: Membership, code: string) {
+export async function requireGoodsByCode(db: Database, membership: Membership, code: string) {
   const { team } = membership
   const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
   if (!found) refuse(`没有找到编码为“${code}”的${goodsNoun(team.projectId)}`)

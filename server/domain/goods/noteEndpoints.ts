@@ -6,7 +6,7 @@ import { recordGuard, allowedTo } from '../../calls/guards'
 import { noteResponse, printFields } from '../../printing/note'
 import { stockNote } from '../../tables/goods'
 import {
-  stockChangeQuestion,
+  outdatedStockCountQuestion,
   createNote,
   listNotes,
   noteContent,
@@ -87,7 +87,7 @@ export function noteEndpoints<D extends Direction>(direction: D) {
 
     create: command(allowedTo('add', rights), content, async ({ db, ...membership }, body) => {
       const note = read(body)
-      const question = await stockChangeQuestion(db, membership.team, note)
+      const question = await outdatedStockCountQuestion(db, membership.team, note)
       if (question) return question
       const created = await createNote(db, membership, direction, note)
       return saved({ [noteId]: created.noteId })

@@ -3,7 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { formatMoney, formatStock } from '../../../rules/numbers'
+import { formatMoney, formatExactQuantity } from '../../../rules/numbers'
 import { lineAmount, type Direction } from '../../../rules/goods'
 import { Question } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -54,7 +54,7 @@ type Note = typeof stockNote.$inferSelect
  * Returns a question if the stock of goods has changed since they were counted: somebody may have recorded the same
  * difference already. Locks the goods until the transaction ends.
  */
-export async function stockChangeQuestion(db: Database, team: Team, { itemList }: NoteBody) {
+export async function outdatedStockCountQuestion(db: Database, team: Team, { itemList }: NoteBody) {
   if (!itemList.some(({ bookQty }) => bookQty)) return undefined
   const found = await withStock(db, team.teamId, await lockGoods(db, team, prodIdsOf(itemList)))
   const moved = itemList
@@ -63,7 +63,7 @@ export async function stockChangeQuestion(db: Database, team: Team, { itemList }
   if (!moved.length) return undefined
   const changes = moved.map(
     ({ prodName, unit, bookQty, stockQty }) =>
-      `“${prodName}”由${formatStock(bookQty)}${unit}变为${formatStock(stockQty)}${unit}`,
+      `“${prodName}”由${formatExactQuantity(bookQty)}${unit}变为${formatExactQuantity(stockQty)}${unit}`,
   )
   const stockNow = Object.fromEntries(moved.map(({ prodId, stockQty }) => [prodId, stockQty]))
   return new Question({ stockNow }, ['盘点后，以下商品的库存有变动，请核对，以免重复登记：', ...changes].join('\n'))

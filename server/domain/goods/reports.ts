@@ -3,7 +3,7 @@ import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
-import { groupBy } from '../../groupBy'
+import { createGroupFinder } from '../../createGroupFinder'
 import { goods, openingDate, partner, stockMove } from '../../tables/goods'
 import { customer, sale } from '../../tables/vip'
 import { stockTotal } from '../../tables/totals'
@@ -51,7 +51,7 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
   const { prodId, prodName, prodSpec, unit } = goods
   const prodIds = found.map((row) => row.prodId)
   const names = await db.select({ prodId, prodName, prodSpec, unit }).from(goods).where(inArray(prodId, prodIds))
-  const namesOf = groupBy(names, 'prodId')
+  const namesOf = createGroupFinder(names, 'prodId')
   const nothing = Object.fromEntries(figures.map((name) => [name, name.endsWith('Qty') ? '0' : '0.00'])) as Figures
   return {
     list: found.map(({ prodId, row }) => ({ ...namesOf(prodId)[0]!, ...row })),

@@ -1,12 +1,12 @@
 import { and, asc, desc, eq, gt, inArray, sql, type SQLWrapper } from 'drizzle-orm'
 import { goodsNoun } from '../../../products'
 import { compare, subtract } from '../../../rules/decimals'
-import { formatStock } from '../../../rules/numbers'
+import { formatExactQuantity } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { moneyText, plainNumber } from '../../database/sqlText'
-import { groupBy } from '../../groupBy'
+import { createGroupFinder } from '../../createGroupFinder'
 import { goods, stockMove } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
 import { stockTotal } from '../../tables/totals'
@@ -121,7 +121,7 @@ export async function changeStock<T>(
     const worse = short.find(({ day, qty }) => compare(qty, hadOn(day)) < 0)
     if (!worse) continue
     const when = worse === days.at(-1) ? '库存不足，现有' : `在${worse.day}库存不足，当天只有`
-    refuse(`“${prodName}”${when}${formatStock(hadOn(worse.day))}${unit}`)
+    refuse(`“${prodName}”${when}${formatExactQuantity(hadOn(worse.day))}${unit}`)
   }
   return result
 }
@@ -142,7 +142,7 @@ async function stockSince(db: Database, teamId: string, prodIds: readonly string
         .groupBy(prodId, recDate)
         .orderBy(desc(recDate))
     : []
-  const movesOf = groupBy(moves, 'prodId')
+  const movesOf = createGroupFinder(moves, 'prodId')
   return (prodId: string) => {
     let left = now.get(prodId)?.stockQty ?? '0'
     const days = movesOf(prodId).map(({ day, qty }) => {

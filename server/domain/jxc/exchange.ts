@@ -91,9 +91,9 @@ export async function saveTeamMembers(
   db: Database,
   team: Team,
   people: readonly { userId: string; userName: string }[],
-  members: readonly { userId: string; permitActs: string[] }[],
+  memberPermits: readonly { userId: string; permitActs: string[] }[],
 ) {
-  const permitsOf = Object.fromEntries(members.map(({ userId, permitActs }) => [userId, permitActs]))
+  const permitsOf = Object.fromEntries(memberPermits.map(({ userId, permitActs }) => [userId, permitActs]))
   const isNamed = and(eq(teamMember.teamId, team.teamId), inArray(teamMember.userId, Object.keys(permitsOf)))
   const known = await db.select({ userId: teamMember.userId }).from(teamMember).where(isNamed)
   const knownIds = new Set(known.map(({ userId }) => userId))

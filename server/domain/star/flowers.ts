@@ -110,7 +110,12 @@ const months = Array.from({ length: 12 }, (_, index) => index + 1)
  * Number of flowers that each member gave or got in each month of a year. Former members appear only if they had any.
  * Anonymous flowers don't count for their senders, unless the caller may know them.
  */
-export function countByMonth(db: Database, membership: Membership, year: number, by: 'senderId' | 'receiverId') {
+export function countByMemberAndMonth(
+  db: Database,
+  membership: Membership,
+  year: number,
+  by: 'senderId' | 'receiverId',
+) {
   const { teamId } = membership.team
   const qty = (isCounted?: SQL) => sql<number>`(count(${flower.starId}) filter (where ${isCounted ?? sql`true`}))::int`
   const ofMonths = months.map((month) => [`m${month}`, qty(sql`extract(month from ${flower.sendDate}) = ${month}`)])

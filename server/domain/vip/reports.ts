@@ -139,7 +139,7 @@ export const chargesBySalesperson = (db: Database, team: Team, asked: Wanted & P
   bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
 
 /** Figures for the home page: today's sales and prepayments, and all open debts and shipments. */
-export async function todaysFigures(db: Database, { teamId }: Team, day = today()) {
+export async function homePageFigures(db: Database, { teamId }: Team, day = today()) {
   const ofDay = and(eq(sale.teamId, teamId), eq(sale.saleDate, day))
   const [sold] = await db
     .select({ saleAmt: moneyText(sql`coalesce(sum(${sale.saleAmt}), 0)`) })

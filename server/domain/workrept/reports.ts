@@ -88,7 +88,7 @@ export async function withFilesAndReactions<Row extends { recId: string }>(
 }
 
 /** All periods of a month or year, each with the member's report or, if there is none, a blank one. */
-export async function reportsByPeriod(
+export async function reportOfEachPeriod(
   db: Database,
   membership: Membership,
   { creatorId, reptType, reptDate: listed }: { creatorId: string; reptType: ReportType; reptDate: string },
@@ -145,7 +145,7 @@ async function withFieldNames(db: Database, values: WorkReport['dataList']) {
 }
 
 /** How many reports were written on a day, and how many members owe that day's daily report. */
-export async function reportCountsOfDay(db: Database, teamId: string, day: string) {
+export async function countWrittenAndMissingReports(db: Database, teamId: string, day: string) {
   const ofTeam = eq(workReport.teamId, teamId)
   const { reptDate } = reportPeriod('日报', day)
   const isOfDay = and(ofTeam, eq(workReport.reptType, '日报'), eq(workReport.reptDate, reptDate))

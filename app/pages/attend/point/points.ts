@@ -20,12 +20,12 @@ export function usePoints(team: Team) {
     places,
     saveNetworks: (names: string[], busyText = '保存中...') =>
       change(busyText, () => request('/attend/team/updateWifi', { teamId, wifiSSID: names.join() })),
-    savePlaces: (gpsList: ClockPlace[], busyText = '保存中...') =>
+    savePlaces: (gpsList: GpsPoint[], busyText = '保存中...') =>
       change(busyText, () => request('/attend/team/updateMultiGPS', { teamId, gpsList })),
     clockAnywhere: () => change('设置中...', () => request('/attend/team/updatePointTypeToNone', { teamId })),
   }
 }
-export type ClockPlace = NonNullable<Team['team']['gpsList']>[number]
+export type GpsPoint = NonNullable<Team['team']['gpsList']>[number]
 
 /**
  * Returns the points without one of them. If it is the last one, says that it must stay, since nobody could clock any

@@ -32,10 +32,10 @@ export const blankRecord = ({
   own: {} as Record<string, string>,
   ifNoticeSalesAfterCreate: 'N' as 'Y' | 'N',
 })
-export type RecordName = keyof ReturnType<typeof blankRecord>
+export type RecordFieldName = keyof ReturnType<typeof blankRecord>
 
 /** Fields by which duplicates are found. */
-export const identifyingFields: readonly RecordName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
+export const identifyingFields: readonly RecordFieldName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
 
 /** Name of a form field in the team's field settings. */
 export const fieldIdInSettings = (name: string) => ({ salesId: 'salesName', birthDate: 'birthdate' })[name] ?? name

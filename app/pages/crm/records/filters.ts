@@ -1,5 +1,5 @@
 import type { Filter, FilterValues } from '@/app/components/filters/filters'
-import type { Kind, RecordFields, Words } from './kinds'
+import type { Kind, RecordFields, LabelLists } from './kinds'
 import { labelFields } from './kinds'
 
 /** Fields without a text filter: they have a filter of their own, or nobody would search for them by typing. */
@@ -39,7 +39,7 @@ interface Offered {
   kind: Kind
   isPublic: boolean
   fields: RecordFields
-  words: Words | undefined
+  words: LabelLists | undefined
   order: ReturnType<typeof sortOrders>
 }
 

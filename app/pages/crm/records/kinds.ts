@@ -95,17 +95,17 @@ export const labelFields = [
   },
   { field: 'level', id: 'level', noun: '级别', list: customerLevels, picker: '/crm/level/pick', update: 'updateLevel' },
 ] as const satisfies readonly object[]
-export type WordField = (typeof labelFields)[number]
-export type Words = Record<WordField['field'], string[]>
+export type LabelField = (typeof labelFields)[number]
+export type LabelLists = Record<LabelField['field'], string[]>
 
 /** The team's lists of statuses, tags and levels. */
 export function useLabelLists() {
   const teamId = usePage().query.teamId!
-  const load = async ({ field, list }: WordField) => [
+  const load = async ({ field, list }: LabelField) => [
     field,
     (await loadEntries(list, { teamId })).obj.list.map((entry) => entry[list.name]!),
   ]
-  return useLoaded(async () => ({ obj: Object.fromEntries(await Promise.all(labelFields.map(load))) as Words }), {
+  return useLoaded(async () => ({ obj: Object.fromEntries(await Promise.all(labelFields.map(load))) as LabelLists }), {
     cachedAs: 'crmWords',
   })
 }
@@ -113,6 +113,6 @@ export function useLabelLists() {
 /** Sets the status, tags or level of several leads or customers, whose ids are joined by commas. */
 export const setStatusTagsOrLevel = (
   records: { teamId: string; cusIds: string; formId?: string },
-  { field, update }: WordField,
+  { field, update }: LabelField,
   word: string,
 ) => requestUntyped(`/crm/cus/${update}`, { ...records, [field]: word })

@@ -1,8 +1,8 @@
 import { confirm } from '@/app/shell/dialogs'
 
-/** Asks whether to go on although the server has found a similar record. `sharedValues` holds the values that both have. */
+/** Asks whether to go on although the server has found a similar record. `duplicateFields` holds the values that both have. */
 export async function confirmDuplicate(
-  sharedValues: object,
+  duplicateFields: object,
   noun: string,
   question: { heading: string; goOn: string; title?: string },
 ) {
@@ -14,6 +14,6 @@ export async function confirmDuplicate(
     mobile: '手机号重复',
     tel: '座机号重复',
   }
-  const found = Object.entries(lines).flatMap(([name, line]) => (name in sharedValues ? line : []))
+  const found = Object.entries(lines).flatMap(([name, line]) => (name in duplicateFields ? line : []))
   return !(await confirm([heading, '', ...found].join('\n'), '重新编辑', { cancelButtonText: goOn, ...options }))
 }

@@ -1,2 +1,2 @@
 /** The text of a product's round badge: "岚禾审批" reads "审批"; a title of three characters or fewer stays whole. */
-export const shortTitle = (title: string) => (title.length > 3 ? title.slice(2) : title)
+export const titleWithoutBrand = (title: string) => (title.length > 3 ? title.slice(2) : title)
