@@ -121,7 +121,7 @@ export interface Tab {
   needs?: Privilege
 }
 
-/** People who see or may do something: every member, "管理员" and "主管", or the holders of one permission. */
+/** Condition for seeing or doing something: being any member, "管理员" or "主管", or having one permission. */
 export type Privilege = 'member' | 'supervisor' | { permit: string }
 
 /** Button in the middle of the tab bar. It opens a page, or a sheet of choices. */
@@ -233,6 +233,7 @@ interface PrinterRow {
   kind: 'printer'
 }
 
+/** A page of the app that the guided tour visits, with the texts that it shows there. */
 export interface TourPage {
   page: string
   /**

@@ -77,8 +77,8 @@ export const hasSameId = (field: ApprovalField) => (other: ApprovalField) => oth
 
 /**
  * Updates an application's fields after its form has changed. Number and choice fields get the form's current type and
- * options, because the approval rules depend on them. New fields of the form are appended if `shouldAppend` returns true for
- * them.
+ * options, because the approval rules depend on them. New fields of the form are appended if `shouldAppend` returns
+ * true for them.
  */
 export function withFormChanges(
   original: readonly ApprovalField[],

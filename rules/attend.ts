@@ -87,7 +87,9 @@ export function momentInWorkingDay(slots: readonly ClockSlot[], { day, minute }:
   return minute < turn ? { day: previousDay(day), minute: minute + 1440 } : { day, minute }
 }
 
-/** Converts a code such as "pm" into the `Slot.place` where an absence starts or ends. `slotCodeAt` does the reverse. */
+/**
+ * Converts a code such as "pm" into the `ClockSlot.place` where an absence starts or ends. `slotCodeAt` does the reverse.
+ */
 export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', hasOnlyTwoSlots: boolean) {
   const place = slotCodes.indexOf(code)
   if (!hasOnlyTwoSlots || place > 1) return place
@@ -132,6 +134,7 @@ export interface Day {
   now: Moment
 }
 
+/** A member's status at one clock-in or clock-out of a day. */
 export interface SlotRecord {
   isIn: boolean
   place: number
@@ -244,8 +247,8 @@ export function countMembersByEvent(records: readonly (readonly SlotRecord[])[])
 }
 
 /**
- * Sums up several days of a member. Absences count in days: one that covers two of a day's four clock-ins and clock-outs
- * is half a day.
+ * Sums up several days of a member. Absences count in days: one that covers two of a day's four clock-ins and
+ * clock-outs is half a day.
  */
 export function attendanceTotals(days: readonly (readonly SlotRecord[])[]) {
   const counted = Object.fromEntries(attendanceEventNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<

@@ -104,9 +104,9 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
 }
 
 /**
- * Like `withFormulas`, for a person who may not read all values of a saved record: `visible` has those that they may read.
- * A formula with a hidden number can't be calculated for them: it keeps its result from `visible`, or becomes empty if
- * they change one of its other numbers.
+ * Like `withFormulas`, for a person who may not read all values of a saved record: `visible` has those that they may
+ * read. A formula with a hidden number can't be calculated for them: it keeps its result from `visible`, or becomes
+ * empty if they change one of its other numbers.
  */
 export function withFormulasForViewer(
   fields: readonly DefinedField[],

@@ -1,6 +1,6 @@
 /**
- * Grants or withdraws one permission, such as "prod_edit". Granting an action in `actionsNeedingRead` also grants "prod_read";
- * withdrawing "prod_read" withdraws every permission for "prod".
+ * Grants or withdraws one permission, such as "prod_edit". Granting an action in `actionsNeedingRead` also grants
+ * "prod_read"; withdrawing "prod_read" withdraws every permission for "prod".
  */
 export function togglePermit(held: readonly string[], permit: string, actionsNeedingRead: readonly string[]): string[] {
   const [about, action = ''] = permit.split('_')

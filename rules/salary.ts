@@ -259,7 +259,9 @@ const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|�
 const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
-/** Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds. */
+/**
+ * Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds.
+ */
 const bestOf = (kinds: RegExp[], titles: string[]) =>
   kinds.map((kind) => titles.filter((title) => kind.test(bare(title)))).find((found) => found.length)
 

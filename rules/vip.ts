@@ -14,6 +14,7 @@ export function priceLine({ qty, stdPrice, disRate }: Line) {
   return { price, amt: lineAmount(price, qty) }
 }
 
+/** Freight, discount and payments of a sale: its amounts besides those of the lines. */
 export interface SaleMoney {
   freightAmt: Money
   disAmt: Money

@@ -1,5 +1,5 @@
-// Ends with one clear line if Node is older than package.json asks for. Every command loads this file first: an older Node may
-// fail to read the command's own file, and then only reports a SyntaxError.
+// Ends with one clear line if Node is older than package.json asks for. Every command loads this file first: an older
+// Node may fail to read the command's own file, and then only reports a SyntaxError.
 const { engines } = require('../package.json')
 
 const [major, minor] = engines.node.match(/\d+/g).map(Number)

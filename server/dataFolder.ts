@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import { reasonInWords } from './exitWithReason'
 import { settings } from './settings'
 
-/** Makes the folders for uploads and backups. Without them the server still starts, because most of the work needs neither. */
+/**
+ * Makes the folders for uploads and backups. Without them the server still starts, because most of the work needs
+ * neither.
+ */
 export function prepareFolders() {
   for (const folder of ['files', 'backups'].map((name) => join(settings.dataFolder, name))) {
     try {
@@ -16,7 +19,9 @@ export function prepareFolders() {
   }
 }
 
-/** Keeps the machine's other users out of the folder. Its group keeps its rights, because several accounts may share it. */
+/**
+ * Keeps the machine's other users out of the folder. Its group keeps its rights, because several accounts may share it.
+ */
 export function denyOtherUsers(folder: string) {
   const { mode } = statSync(folder)
   if (!(mode & 0o007)) return

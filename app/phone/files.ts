@@ -38,8 +38,8 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file in the viewer for its type. Set `filingFile` for files of the product "filing": the server then logs who opens
- * them, and the phone app saves documents as `fileName` instead of the name in their address.
+ * Opens a file in the viewer for its type. Set `filingFile` for files of the product "filing": the server then logs who
+ * opens them, and the phone app saves documents as `fileName` instead of the name in their address.
  */
 export async function openFile(given: string, filingFile?: { teamId: string; fileId: string; fileName: string }) {
   // Pages on https can't show files from http addresses.

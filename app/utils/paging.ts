@@ -11,7 +11,7 @@ export const maxRows = 1000
  */
 export const firstLines = { lines: 20 }
 
-/** Loads all rows of a list that comes page by page. */
+/** Loads all rows of a list that comes page by page. Returns them as `{ obj: rows }`, as `useLoaded` expects. */
 export async function loadAll<Row>(load: (paging: PageRequest) => Promise<{ obj: { list: readonly Row[] } }>) {
   const rows: Row[] = []
   for (let page = 1; rows.length === (page - 1) * maxRows; page++) {

@@ -95,8 +95,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
     suggest: content.suggest,
     /**
-     * Suggests dates and times again each hour, until the person begins to write: a blank form that stays open overnight
-     * would otherwise date the first record of the morning to the day before.
+     * Suggests dates and times again each hour, until the person begins to write: a blank form that stays open
+     * overnight would otherwise date the first record of the morning to the day before.
      */
     suggestHourly(dates: () => Partial<Fields>) {
       watch(

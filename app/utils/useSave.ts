@@ -181,8 +181,8 @@ export async function deleteRow(
 }
 
 /**
- * Waits for `saving`, and returns the server's message about a field, or "". The open dialog shows it: `request` would
- * otherwise open a second dialog on top.
+ * Waits for `saving`, and returns the server's message about a field, for the open dialog to show. Returns "" after
+ * success and after any other error, which it doesn't pass on: `request` tells the person.
  */
 export async function fieldErrorOf(saving: Promise<unknown>) {
   try {

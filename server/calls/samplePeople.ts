@@ -11,8 +11,8 @@ export const isSamplePerson = (userId: SQLWrapper) =>
     union all select ${settings.demo.userId}::bigint)`
 
 /**
- * SQL condition: a team is open to this person. Sample people only reach teams whose administrator is a sample person too,
- * or every visitor would read what a real company writes.
+ * SQL condition: a team is open to this person. Sample people only reach teams whose administrator is a sample person
+ * too, or every visitor would read what a real company writes.
  */
 export const mayReach = (userId: SQLWrapper, ownerId: SQLWrapper) =>
   sql<boolean>`${or(not(isSamplePerson(userId)), isSamplePerson(ownerId))}`

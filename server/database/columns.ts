@@ -48,7 +48,10 @@ export const pictureAddress = customType<{ data: string; driverData: string }>({
 const inAttributes = (change: typeof withServer) => (html: string) =>
   html.replace(/(?<==")[^"]+/g, (value) => change(value))
 
-/** HTML from `cleanHtml`. Its pictures are stored like a `pictureAddress`. */
+/**
+ * HTML that `cleanHtml` has already cleaned: the column doesn't clean it. Its pictures are stored like a
+ * `pictureAddress`.
+ */
 export const formattedText = customType<{ data: string; driverData: string }>({
   dataType: () => 'text',
   toDriver: inAttributes(withoutServer),

@@ -34,8 +34,8 @@ export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
- * The newest comments on each of these documents, oldest first. All documents together get at most `maxCommentBytesPerCall` of
- * comments. Once these are used up, a document still shows its newest comment, shortened.
+ * The newest comments on each of these documents, oldest first. All documents together get at most
+ * `maxCommentBytesPerCall` of comments. Once these are used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
   if (!docIds.length) return []

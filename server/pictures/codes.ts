@@ -10,6 +10,7 @@ prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(readFileSync(progra
 /** True for texts that a phone can read from a bar code: up to 24 ASCII characters. All others become a QR code. */
 const fitsBars = /^[\x20-\x7e]{1,24}$/
 
+/** A picture of the text as a bar code or, if it is too long or not ASCII, as a QR code. */
 export const barCodeResponse = (text: string) => (fitsBars.test(text) ? draw(text, 'Code128', 4) : qrCodeResponse(text))
 export const qrCodeResponse = (text: string) => draw(text, 'QRCode', 10)
 

@@ -21,6 +21,9 @@ export interface ProductWork {
   documents?: Readonly<Record<string, DocumentKind>>
 }
 
+/**
+ * A kind of document that people can comment on and like: where it is stored, who may see it and which page shows it.
+ */
 export interface DocumentKind<Row = any> {
   table: PgTable
   /** Name of the table's field that has the document's id. */

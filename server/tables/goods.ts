@@ -77,7 +77,9 @@ export const goodsCategory = pgTable(
     teamId: id().notNull(),
     pId: id(),
     catName: text().notNull(),
-    /** Position in the list. No two categories may share a value: sorting them only redistributes the existing values. */
+    /**
+     * Position in the list. No two categories may share a value: sorting them only redistributes the existing values.
+     */
     sort: id()
       .notNull()
       .default(sql`nextval('record_ids')`),

@@ -7,7 +7,10 @@ import type { Product } from '../../products/types'
 
 type Sign = Product['sign']
 
-/** The pictures under /lanhe: share cards of the app and its products, and round icons for links and forms. */
+/**
+ * Serves the app's own pictures under /lanhe: share cards, round icons for links and forms, and the screenshots in help
+ * posts.
+ */
 export const pictures = new Hono()
 
 const helpFiles = import.meta.glob<string>('../content/pictures/*.png', {

@@ -6,7 +6,8 @@ import { deleteRow } from '@/app/utils/useSave'
 type Actions = Readonly<Record<string, () => unknown>>
 
 /**
- * Returns what people can do with a form, by name: delete it, or switch it on or off. `onChanged` runs after each action.
+ * Returns what people can do with a form, by name: delete it, or switch it on or off. `onChanged` runs after each
+ * action.
  */
 export function formActions(
   projectId: 'appr' | 'form',

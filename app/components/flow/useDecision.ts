@@ -56,7 +56,8 @@ export function useDecision<Decision extends string>(
         if (!hasMovedOn || answer.remark === remark) answer.remark = ''
         reload()
         if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
-        // Without this message, people would tap again: their next step looks much like the one they have just approved.
+        // Without this message, people would tap again: their next step looks much like the one they have just
+        // approved.
         else toast(msg)
       },
     },

@@ -5,8 +5,8 @@ import type { useTeam } from '@/app/utils/useTeam'
 export type PageTeam = ReturnType<typeof useTeam>
 
 /**
- * Saves a team's setting at the endpoint `endpoint`, and updates the page's team from the reply. An empty `asOf` skips the
- * check for other people's changes, as no other setting is overwritten.
+ * Saves a team's setting at the endpoint `endpoint`, and updates the page's team from the reply. An empty `asOf` skips
+ * the check for other people's changes, as no other setting is overwritten.
  */
 export const changeSetting = (team: PageTeam, endpoint: string, sent: object, busyText = '设置中...') =>
   whileBusy(busyText, async () => {

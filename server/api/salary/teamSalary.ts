@@ -50,8 +50,8 @@ export const getMainList = query(
 )
 
 /**
- * Payrolls with this name from the last eleven months. With twelve, this year's "1月工资" would clash with last year's if it
- * is uploaded on an earlier day of the month.
+ * Payrolls with this name from the last eleven months. With twelve, this year's "1月工资" would clash with last year's if
+ * it is uploaded on an earlier day of the month.
  */
 const hasName = (teamId: string, payName: string) =>
   and(eq(payroll.teamId, teamId), eq(payroll.payName, payName), gte(payroll.createDate, monthsAgo(11)))

@@ -8,6 +8,7 @@ export const samplePeople = [
   { subject: 'new', userName: '郑新来', groupName: '', about: '还没有加入任何团队' },
 ] as const
 
+/** Short name of a sample person in this code, such as "lin". */
 export type SamplePerson = (typeof samplePeople)[number]['subject']
 
 /** User ids of the sample people. */

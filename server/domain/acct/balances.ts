@@ -6,7 +6,10 @@ import { chartOrder, ifCanVoucher } from './books'
 
 type EntryType = '项目' | '部门' | '职员'
 
-/** Calls `acct_balances`, the SQL function behind all accounting reports; see server/migrations/0002_accounting.sql. */
+/**
+ * Subquery `balance`: debit and credit of each account by month, with everything before `firstPeriod` under the month
+ * "". Calls `acct_balances`, the SQL function behind all accounting reports; see server/migrations/0002_accounting.sql.
+ */
 export const balanceSubquery = (
   teamId: string,
   firstPeriod: string,

@@ -80,5 +80,5 @@ export const ifCanVoucher = sql<'Y' | 'N'>`case when exists (
 /** Sorts accounts as a tree: each account comes before its sub-accounts. */
 export const chartOrder = sql`string_to_array(${acctAccount.path}, '-')::bigint[]`
 
-/** Turns zero into "": a voucher line has either a debit or a credit amount, and the other one stays blank. */
+/** SQL that turns zero into "": a voucher line has either a debit or a credit amount, and the other one stays blank. */
 export const amountOrEmpty = (amount: unknown) => sql<Money | ''>`coalesce(nullif(${amount}, 0)::text, '')`

@@ -4,7 +4,10 @@ import type { Database } from '../../database'
 import { apprApply, apprForm } from '../../tables/appr'
 import { noticeOfFlow } from '../flow/notices'
 
-/** Prepares a notice about an application: to the next approver if there is one, else to the applicant. */
+/**
+ * Prepares a notice about an application that the caller (`membership`) has just handed in or decided on: to the next
+ * approver if there is one, else to the applicant.
+ */
 export async function noticeOfApplication(db: Database, membership: Membership, applyId: string) {
   const [found] = await db
     .select({ subject: apprApply.subject, formName: apprForm.formName })

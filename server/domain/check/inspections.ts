@@ -94,8 +94,8 @@ export const selectInspections = (db: Database) =>
     .$dynamic()
 
 /**
- * Number of inspections by each member, or at each point, on each day of a month. Former members and deleted points
- * appear only if they had any.
+ * Report table of a month's inspections: a row for each member or point, a column for each day. Former members and
+ * deleted points appear only if they had any.
  */
 export async function inspectionsPerDay(db: Database, teamId: string, month: string, by: 'userId' | 'pointId') {
   const ofMonth = and(

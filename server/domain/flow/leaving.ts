@@ -5,7 +5,10 @@ import { noticeTo } from '../../external/notices'
 import { flow, flowStep } from '../../tables/flow'
 import { memberNameFinder } from '../members'
 
-/** Notifies the administrator of how many applications they decide on in place of an approver who has left the team. */
+/**
+ * Prepares a notice to the administrator: how many applications they decide on in place of an approver who has left the
+ * team.
+ */
 export async function noticeOfFormerApprover(db: Database, team: Team, userId: string) {
   const { teamId, projectId, teamName, adminId } = team
   const [waiting] = await db

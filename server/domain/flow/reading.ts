@@ -168,8 +168,8 @@ export const formerApproverRemark = (administratorName: string) =>
   `已不是团队成员，由管理员“${administratorName}”代为审批`
 
 /**
- * The current approval steps in order. `waitingWord` is the product's word for the result of a step that nobody has decided
- * yet.
+ * The current approval steps in order. `waitingWord` is the product's word for the result of a step that nobody has
+ * decided yet.
  */
 export async function stepsOf(db: Database, docId: string, waitingWord: string) {
   const flow = flowSubquery(db)

@@ -3,8 +3,8 @@
  * own and passes its id to these functions, each within a command:
  *
  * - `saveOrSubmitFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
- * - `decide`, `forwardStep` and `changeApproversAndCopies` for the approver whose step is open, or the administrator when that
- *   approver has left the team;
+ * - `decide`, `forwardStep` and `changeApproversAndCopies` for the approver whose step is open, or the administrator
+ *   when that approver has left the team;
  * - `removeFlow` when the record is deleted.
  *
  * The functions check by rules/flow.ts who may do what, and log what happened as comments. reading.ts reads the state

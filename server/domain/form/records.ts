@@ -88,8 +88,8 @@ export async function formRecordsMatching(
 }
 
 /**
- * Counts the records that match `filterCondition`, the condition from `formRecordsMatching`. Without a filter, the stored total is
- * enough.
+ * Counts the records that match `filterCondition`, the condition from `formRecordsMatching`. Without a filter, the
+ * stored total is enough.
  */
 export const countFound = async (
   db: Database,

@@ -22,6 +22,10 @@ export interface DocumentFilters {
 
 type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 
+/**
+ * Condition for the team's documents that match the filters, except `prodId`: goods are in the documents' lines, so
+ * callers filter by them.
+ */
 export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, filters: DocumentFilters) =>
   and(eq(table.teamId, teamId), documentFilterCondition(table, date, filters))
 

@@ -279,8 +279,8 @@ export async function readSaleLines(db: Database, matches: SQL) {
 }
 
 /**
- * Finds a single sale. If it was paid with prepaid services, the `noUseTimes` of each line tells how many of that
- * service the customer has left.
+ * Finds a single sale, and refuses the call if there is none. If it was paid with prepaid services, the `noUseTimes` of
+ * each line tells how many of that service the customer has left.
  */
 export async function readSale(db: Database, matches: SQL | undefined) {
   const [found] = await readSales(db, matches)

@@ -1,6 +1,9 @@
 import { getUserId } from '@/app/utils/session'
 import type { useTeam } from '@/app/utils/useTeam'
 
-/** Supervisors may change activities and their customers; others only what they have added themselves. */
+/**
+ * Whether the member may change a marketing activity or one of its customers: supervisors may change all, others only
+ * what they have added. False while `record` is still loading.
+ */
 export const mayChangeActivity = (team: ReturnType<typeof useTeam>, record?: { editorId: string }) =>
   !!record && (team.isSupervisor || record.editorId === getUserId())

@@ -1,6 +1,9 @@
 import { confirm } from '@/app/shell/dialogs'
 
-/** Asks whether to go on although the server has found a similar record. `duplicateFields` holds the values that both have. */
+/**
+ * Asks whether to go on although the server has found a similar record. `duplicateFields` holds the values that both
+ * have.
+ */
 export async function confirmDuplicate(
   duplicateFields: object,
   noun: string,
