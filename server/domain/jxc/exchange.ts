@@ -213,7 +213,7 @@ async function writeQuotations(db: Database, rows: (typeof quotation.$inferInser
 
 export async function removeQuotations(db: Database, teamId: string, quoIds: readonly string[]) {
   await removeReactions(db, ...quoIds)
-  await db.delete(quotation).where(inArray(quotation.quoId, [...quoIds]))
+  await db.delete(quotation).where(and(eq(quotation.teamId, teamId), inArray(quotation.quoId, [...quoIds])))
 }
 
 /** Computes the amounts of a line. The price with tax is given, and the one without is derived from it. */
