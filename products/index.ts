@@ -40,12 +40,12 @@ export const ordinaryRole = (product: Product) => product.roles[product.roles.le
  */
 export const isAssignableRole = (product: Product, role: string) => product.roles.includes(role)
 
-export function settingRows({ teamSettings }: Product): SettingRow[] {
+export function productSettingRows({ teamSettings }: Product): SettingRow[] {
   const groups = [...(teamSettings.beforeBackup ?? []), ...(teamSettings.afterBackup ?? [])]
   return [...(teamSettings.besideApplicants ?? []), ...groups.flatMap((group) => group.rows)]
 }
 
-const switches = (product: Product) => settingRows(product).filter((row) => row.kind === 'switch')
+const switches = (product: Product) => productSettingRows(product).filter((row) => row.kind === 'switch')
 
 /** How a request changes a setting: to a fixed `value`, or to the value of the request's field `sentAs`. */
 export type SettingChange =
@@ -56,7 +56,7 @@ export type SettingChange =
  * makes.
  */
 export const settingChangesByPath = (product: Product): Record<string, SettingChange> =>
-  Object.assign({}, ...settingRows(product).map(changesOf))
+  Object.assign({}, ...productSettingRows(product).map(changesOf))
 
 function changesOf(row: SettingRow): Record<string, SettingChange> {
   if (row.kind === 'link' || row.kind === 'printer') return {}
@@ -72,7 +72,7 @@ export function dependentFlags(product: Product, flag: string): string[] {
 
 export function newTeamSettings(product: Product): Record<string, string | number> {
   const settings: Record<string, string | number> = { ...product.otherSettings }
-  for (const row of settingRows(product)) {
+  for (const row of productSettingRows(product)) {
     if (row.kind === 'switch') settings[row.flag] = row.initially ?? 'N'
     if (row.kind === 'choice') settings[row.field] = row.initially
     if (row.kind === 'number') settings[row.field] = 0

@@ -9,7 +9,7 @@ import {
   newTeamSettings,
   products,
   settingChangesByPath,
-  settingRows,
+  productSettingRows,
   tourOf,
 } from './index'
 
@@ -40,7 +40,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
   })
 
   it('has settings with unique names, and switches that depend only on earlier switches', () => {
-    const rows = settingRows(product).filter((row) => row.kind !== 'link' && row.kind !== 'printer')
+    const rows = productSettingRows(product).filter((row) => row.kind !== 'link' && row.kind !== 'printer')
     unique(rows.flatMap(({ paths }) => ('update' in paths ? [paths.update] : [paths.on, paths.off])))
     unique(rows.map((row) => (row.kind === 'switch' ? row.flag : row.field)))
     rows.forEach((row, index) => {
@@ -50,7 +50,7 @@ describe.each(Object.entries(products))('%s', (_, product) => {
   })
 
   it('shows only settings that a new team has, and asks only for permissions that exist', () => {
-    const links = settingRows(product).filter((row) => row.kind === 'link')
+    const links = productSettingRows(product).filter((row) => row.kind === 'link')
     const shown = links.flatMap((row) => [...(row.lines ?? []), ...(row.value ? [row.value] : [])])
     for (const { field } of shown) expect(newTeamSettings(product)).toHaveProperty(field)
 

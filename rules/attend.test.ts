@@ -6,7 +6,7 @@ import {
   minutesOf,
   slotPlaceOf,
   slotCodes,
-  clockSlotsOf,
+  requiredClockings,
   attendanceTotals,
   momentInWorkingDay,
   type AttendanceApplication,
@@ -18,7 +18,7 @@ function timesOf(written: string) {
   const [inTime, first, inTime2 = '', last = ''] = written.split(' ') as [string, string, string?, string?]
   return { inTime, outTime: first, inTime2, outTime2: last }
 }
-const slots = (written: string) => clockSlotsOf(timesOf(written))
+const slots = (written: string) => requiredClockings(timesOf(written))
 const now = { day: '2024-03-06', minute: minutesOf('10:00') }
 
 /** Parses an application such as "事假 2024-03-05 am ~ 2024-03-06 pm". */

@@ -28,7 +28,7 @@ export interface WorkingHours {
 }
 
 /** A clock-in or clock-out that the team's current settings ask for each day. */
-export interface ClockSlot {
+export interface RequiredClocking {
   /**
    * Number of the clock-in or clock-out: 0 and 1 in the morning, 2 and 3 in the afternoon. Teams that clock twice a day
    * use 0 and 3, so that old records stay valid when a team changes to four times a day or back.
@@ -39,9 +39,9 @@ export interface ClockSlot {
   due: number | null
 }
 
-export const hasTwoClockSlots = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
+export const clocksTwiceADay = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
 
-export function clockSlotsOf({ inTime, outTime, inTime2, outTime2 }: WorkingHours): ClockSlot[] {
+export function requiredClockings({ inTime, outTime, inTime2, outTime2 }: WorkingHours): RequiredClocking[] {
   const times = inTime2 ? [inTime, outTime, inTime2, outTime2] : [inTime, '', '', outTime]
   let last = 0
   return times.flatMap((time, place) => {
@@ -64,7 +64,7 @@ export const timeOf = (minute: number) => times[minute % 1440]!
 
 /** Whether each time is later than the one before, and the last one earlier than the first of the next day. */
 export function isInOrder(times: WorkingHours) {
-  const dues = clockSlotsOf(times).flatMap(({ due }) => due ?? [])
+  const dues = requiredClockings(times).flatMap(({ due }) => due ?? [])
   return dues.every((due, index) => !index || due > dues[index - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
 }
 
@@ -81,14 +81,14 @@ const earliest = 4 * 60
  * Finds the working day to which a time belongs: leaving at 02:00 counts for the day before. A new working day begins
  * four hours before work does, or halfway between two shifts if they are close together, but never before midnight.
  */
-export function momentInWorkingDay(slots: readonly ClockSlot[], { day, minute }: Moment): Moment {
+export function momentInWorkingDay(slots: readonly RequiredClocking[], { day, minute }: Moment): Moment {
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
   const turn = first === null ? 0 : Math.max(first - earliest, last === null ? 0 : (first + last - 1440) / 2)
   return minute < turn ? { day: previousDay(day), minute: minute + 1440 } : { day, minute }
 }
 
 /**
- * Converts a code such as "pm" into the `ClockSlot.place` where an absence starts or ends. `slotCodeAt` does the reverse.
+ * Converts a code such as "pm" into the `RequiredClocking.place` where an absence starts or ends. `slotCodeAt` does the reverse.
  */
 export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', hasOnlyTwoSlots: boolean) {
   const place = slotCodes.indexOf(code)
@@ -121,7 +121,7 @@ export interface Span {
 
 export interface Day {
   recDate: string
-  slots: readonly ClockSlot[]
+  slots: readonly RequiredClocking[]
   clocks: readonly Clock[]
   /** Later applications override earlier ones. */
   applications: readonly AttendanceApplication[]
@@ -135,7 +135,7 @@ export interface Day {
 }
 
 /** A member's status at one clock-in or clock-out of a day. */
-export interface SlotRecord {
+export interface ClockingRecord {
   isIn: boolean
   place: number
   /** Empty if there is nothing to report, such as on a day off without work. */
@@ -158,7 +158,7 @@ export interface SlotRecord {
 /**
  * Returns a member's status for each clock-in and clock-out of one day. All lists, counts and rankings are based on it.
  */
-export function toSlotRecords(day: Day): SlotRecord[] {
+export function toSlotRecords(day: Day): ClockingRecord[] {
   // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
   // "补卡".
   const isLater = ({ bukaType }: AttendanceApplication) => Number(bukaType !== '补卡')
@@ -166,7 +166,7 @@ export function toSlotRecords(day: Day): SlotRecord[] {
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
 }
 
-function slotRecord({ place, isIn, due }: ClockSlot, day: Day): SlotRecord {
+function slotRecord({ place, isIn, due }: RequiredClocking, day: Day): ClockingRecord {
   const clock = day.clocks.find((each) => each.place === place)
   const minutesOff = clock && isJudged(isIn, day) ? countMinutesOff(clock, isIn) : 0
   const byClock = clock ? judge(isIn, minutesOff, day.isDayOff) : isMissing(due, day) ? '缺卡' : ''
@@ -234,14 +234,14 @@ export const attendanceEvents = {
   缺下班卡: { count: 'outLack', matches: ({ status, isIn }) => !isIn && status === '缺卡' },
   补上班卡: { count: 'inBuka', matches: ({ status, isIn }) => isIn && status === '补卡' },
   补下班卡: { count: 'outBuka', matches: ({ status, isIn }) => !isIn && status === '补卡' },
-} as const satisfies Record<string, { count: string; matches: (record: SlotRecord) => boolean }>
+} as const satisfies Record<string, { count: string; matches: (record: ClockingRecord) => boolean }>
 export type AttendanceEvent = keyof typeof attendanceEvents
 export const attendanceEventNames = Object.keys(attendanceEvents) as AttendanceEvent[]
 
 const kinds = Object.values(attendanceEvents)
 
 /** Counts, for each kind of event, the members to whom it happened. */
-export function countMembersByEvent(records: readonly (readonly SlotRecord[])[]) {
+export function countMembersByEvent(records: readonly (readonly ClockingRecord[])[]) {
   const counts = kinds.map(({ count, matches }) => [count, records.filter((slots) => slots.some(matches)).length])
   return Object.fromEntries(counts) as Record<(typeof kinds)[number]['count'], number>
 }
@@ -250,7 +250,7 @@ export function countMembersByEvent(records: readonly (readonly SlotRecord[])[])
  * Sums up several days of a member. Absences count in days: one that covers two of a day's four clock-ins and
  * clock-outs is half a day.
  */
-export function attendanceTotals(days: readonly (readonly SlotRecord[])[]) {
+export function attendanceTotals(days: readonly (readonly ClockingRecord[])[]) {
   const counted = Object.fromEntries(attendanceEventNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<
     AttendanceEvent,
     { times: number; minutes: number }

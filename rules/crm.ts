@@ -74,4 +74,4 @@ export const toActType = (name: string) => (name === '其他' ? '其它' : name)
 /** Stands for "no date" in an opportunity's expected date, in requests and replies. */
 export const noDate = '0001/1/1 0:00:00'
 
-export const dateOrEmpty = (date: string) => (date === noDate ? '' : date)
+export const emptyIfNoDate = (date: string) => (date === noDate ? '' : date)

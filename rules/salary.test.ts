@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findConnectedTitles, guessColumns, findMemberIds, parsePay, readPayLines, readPaySheet } from './salary'
+import { findPayTableTitles, guessColumns, findMemberIds, parsePay, readPayLines, readPaySheet } from './salary'
 
 test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
@@ -44,7 +44,7 @@ test.each([
   ['no column of net amounts', [['姓名', '奖金']], []],
 ])('with %s, the table is only the columns around names and net amounts', (_, titles, belonging) => {
   const sheet = readPaySheet(titles.flatMap((row) => [row, row.map((title) => title && '1')]))
-  expect([...findConnectedTitles(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(
+  expect([...findPayTableTitles(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(
     belonging.sort(),
   )
 })

@@ -224,7 +224,7 @@ function joined(lists: List[]): PaySheet {
  * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
  * notes of whoever made the sheet.
  */
-export function findConnectedTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+export function findPayTableTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const inside = new Set<string>()
   const outside = new Set<string>()
   for (const titles of lists) {

@@ -6,7 +6,7 @@ import { isPhoneApp } from '../phone/platform'
 import { handleFailure } from '../shell/failures'
 import { isRefreshingQuietly, stack } from '../shell/stack'
 import { showWaitingFor } from '../shell/waiting'
-import { trackReply, stateShownBy, withOwnChanges, type SeenState } from './seen'
+import { trackReply, stateShownBy, withOwnTransactions, type SeenState } from './seen'
 
 /** Type of the endpoint `Name` in a file of server/api, or `never` if the file has no such endpoint. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never
@@ -91,7 +91,7 @@ export const request = <Path extends string>(
 export async function requestUntyped(path: string, body: object, { silent = false }: RequestOptions = {}) {
   const isQuiet = isRefreshingQuietly()
   const state = (body as SeenState).asOf ?? stateShownBy(stack)
-  const sent = { ...body, asOf: state && withOwnChanges(state) }
+  const sent = { ...body, asOf: state && withOwnTransactions(state) }
   const reply = await (silent ? post(path, sent) : showWaitingFor(post(path, sent))).catch((error: Error) =>
     error.message === 'HTTP 413' ? tooLong : undefined,
   )

@@ -62,7 +62,7 @@ export async function loadWithState<Reply>(load: () => Promise<Reply>) {
 }
 
 /** Adds the ids of the person's own changes to a state: the server must not refuse a request because of them. */
-export const withOwnChanges = (state: string) => `${state}:${ownChanges.join()}`
+export const withOwnTransactions = (databaseState: string) => `${databaseState}:${ownChanges.join()}`
 
 /**
  * State to send with the next request: that of the page's form, else the oldest that the page shows, else that of the

@@ -60,11 +60,11 @@ export interface Guard<F extends Fields, Context> {
   /** Runs a repeated call again instead of replaying the stored reply: what the caller may see can have changed. */
   neverReplaysReply?: true
   /** The kinds of records whose id the body may hold: rights.test.ts tries the endpoint with one of each kind. */
-  records?(projectId?: ProjectId): readonly RecordLookup[]
+  records?(projectId?: ProjectId): readonly AcceptedRecordKind[]
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
 }
 
-export interface RecordLookup {
+export interface AcceptedRecordKind {
   table: PgTable
   /** The column in which the id from the body is looked up. */
   column: PgColumn

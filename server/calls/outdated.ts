@@ -48,7 +48,7 @@ export async function withoutOutdatedCheck(db: Database, write: () => Promise<un
  */
 export async function refuseOrReportOutdated(db: Database, held: readonly SQL[], error: unknown): Promise<never> {
   if (error instanceof Refusal && !error.about.isGone) {
-    for (const write of held) await db.execute(write).catch((error) => rethrowAsOutdated(error, error.message))
+    for (const write of held) await db.execute(write).catch((cause) => rethrowAsOutdated(cause, error.message))
   }
   throw error
 }

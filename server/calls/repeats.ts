@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
 import { Refusal } from './refusal'
-import { showsRecord } from './storedText'
+import { isReadingCall } from './storedText'
 
 interface SentForm {
   /**
@@ -67,7 +67,7 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
  * allowed to see it.
  */
 export async function findFirstReply(db: Database, call: Call, form: SentForm) {
-  const row = showsRecord(call) ? undefined : rowOf(call, form)
+  const row = isReadingCall(call) ? undefined : rowOf(call, form)
   if (!row) return undefined
   const [answered] = await db.select().from(answeredForm).where(row.isThisForm)
   return answered?.contentHash === row.values.contentHash ? (answered.reply as object) : undefined

@@ -7,7 +7,7 @@ import type { Database } from '../database'
 import { productWork } from '../products'
 import { settings } from '../settings'
 import { team, teamMember } from '../tables/teams'
-import type { RecordLookup } from './endpoint'
+import type { AcceptedRecordKind } from './endpoint'
 import { routePatternOf, type FoundEndpoint } from './endpoints'
 import { inventoryProgram, staff, callersOf } from './guards'
 import { Refusal } from './refusal'
@@ -89,7 +89,7 @@ function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToT
 }
 
 /** True if members can see the record without having a part in it. The sample project is open to its whole team. */
-const isOpenToTeam = (who: string, projectId: ProjectId, record?: RecordLookup) =>
+const isOpenToTeam = (who: string, projectId: ProjectId, record?: AcceptedRecordKind) =>
   who === 'member who may open the project' ||
   (who === 'reader of the document' &&
     (projectId === 'proj' ||
@@ -134,7 +134,7 @@ test('every endpoint admits the people whom its guard names, and nobody else', a
   const found: Record<string, string> = {}
   const expected: Record<string, string> = {}
   const tried = new Set<string>()
-  const tryAll = async (one: FoundEndpoint, sample: SampleTeam, record?: RecordLookup) => {
+  const tryAll = async (one: FoundEndpoint, sample: SampleTeam, record?: AcceptedRecordKind) => {
     const { projectId } = sample
     const who = callersOf(one.endpoint.guard, projectId)
     const isOpen = isOpenToTeam(who, projectId, record)

@@ -19,6 +19,6 @@ export function setSessionCookie(context: Context, token: string) {
 }
 
 /** Marks the browser that opens the app if it has no session. */
-export function markSignedOutBrowser(context: Context) {
+export function markBrowserWithoutSession(context: Context) {
   if (!getCookie(context, sessionCookieName)) setCookie(context, strangerCookie, 'Y', common())
 }

@@ -23,8 +23,8 @@ const useAllowance = {
   reading: allowance('reading'),
 }
 
-/** True for calls that show a record, though some also write, for example that it was read. */
-export const showsRecord = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
+/** True for calls whose name begins with "get". Some of them also write, for example that a notice was read. */
+export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
 /**
  * Bytes after which a caller's total in the database is updated. Updating it with every call would slow them all down.
@@ -65,7 +65,7 @@ export async function writeWithinAllowance<Result>(
   // Without a user id, only external programs store anything, and they have no limit. Signing in must always work:
   // otherwise, visitors who have used up the allowance of a demo couldn't switch to an account of their own.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
-  const kind = showsRecord(call) ? 'reading' : 'text'
+  const kind = isReadingCall(call) ? 'reading' : 'text'
   const stored = storedBy(`${kind} ${allowanceKey(call)}`)
   let bytes = 0
   let counted = 0

@@ -20,7 +20,7 @@ const maxComments = 100
  * Limit for the comments in one reply: enough for `maxComments` comments of the greatest length, with their other
  * fields.
  */
-export const maxCommentBytesPerCall = maxComments * 16_000
+export const maxReturnedCommentBytes = maxComments * 16_000
 /** Size of a comment in bytes: its text, and about 1000 for its other fields. */
 export const commentBytes = (detail: SQLWrapper) => sql`octet_length(${detail}) + 1000`
 /** How many comments the database reads at most to find the newest ones for a list of documents. */
@@ -29,13 +29,13 @@ const maxLookedAt = 20_000
 /** For endpoints that return the comments on one document: `beforeReplyId` asks for those older than this comment. */
 export const olderComments = { beforeReplyId: fields.optionalId }
 
-/** SQL for a comment's text, shortened to 200 characters once `maxCommentBytesPerCall` are used up (`isFull`). */
+/** SQL for a comment's text, shortened to 200 characters once `maxReturnedCommentBytes` are used up (`isFull`). */
 export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>
   sql<string>`case when ${isFull} and length(${detail}) > 200 then left(${detail}, 200) || '…' else ${detail} end`
 
 /**
  * The newest comments on each of these documents, oldest first. All documents together get at most
- * `maxCommentBytesPerCall` of comments. Once these are used up, a document still shows its newest comment, shortened.
+ * `maxReturnedCommentBytes` of comments. Once these are used up, a document still shows its newest comment, shortened.
  */
 export async function commentsOn(db: Database, docIds: readonly string[], beforeReplyId?: string) {
   if (!docIds.length) return []
@@ -72,12 +72,12 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
 
 /**
  * Chooses the comments without reading their texts. Every document gets its newest comment before any gets a second,
- * until `maxCommentBytesPerCall` are used up.
+ * until `maxReturnedCommentBytes` are used up.
  */
 function newestOn(docIds: readonly string[], beforeReplyId?: string) {
   const maxOfEach = Math.min(maxComments, Math.ceil(maxLookedAt / docIds.length))
   return sql`(
-    select reply_id, has_older, bytes > ${maxCommentBytesPerCall} as is_beyond from (
+    select reply_id, has_older, bytes > ${maxReturnedCommentBytes} as is_beyond from (
       select reply_id, rank, rank < count(*) over (partition by doc_id) as has_older,
         sum(bytes) over (order by rank, reply_id desc) as bytes
       from unnest(${sql.param(docIds)}::bigint[]) document(doc_id) cross join lateral (
@@ -88,7 +88,7 @@ function newestOn(docIds: readonly string[], beforeReplyId?: string) {
         order by ${comment.replyId} desc limit ${maxOfEach + 1}
       ) of_document
     ) found
-    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxCommentBytesPerCall})
+    where rank <= ${maxOfEach} and (rank = 1 or bytes <= ${maxReturnedCommentBytes})
   ) newest`
 }
 

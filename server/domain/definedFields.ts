@@ -51,7 +51,7 @@ export const fieldValue = {
 }
 
 /** The values that a person has filled in, one per field. */
-export const fieldValues = v.optional(
+export const fieldValuesSchema = v.optional(
   v.pipe(v.array(v.object(fieldValue), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
   [],
 )

@@ -2,7 +2,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import type { Context } from 'hono'
 import { readFileSync } from 'node:fs'
 import type { Server } from '../calls/http'
-import { markSignedOutBrowser } from '../calls/sessionCookie'
+import { markBrowserWithoutSession } from '../calls/sessionCookie'
 
 const root = 'dist/app'
 
@@ -16,7 +16,7 @@ export function serveApp(server: Server) {
     return document.replace('</head>', `${files.map(preload).join('')}</head>`)
   }
   const sendDocument = (context: Context) => {
-    markSignedOutBrowser(context)
+    markBrowserWithoutSession(context)
     return context.html(documentFor(context.req.path), 200, { 'cache-control': 'no-cache' })
   }
   server.get(

@@ -42,7 +42,7 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
 export const amountFactorNames = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
-export const goodsEditMergeSettings = (showsPrice: () => boolean) => ({
+export const goodsLineMergeSettings = (showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
   together: [amountFactorNames],
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),

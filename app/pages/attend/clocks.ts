@@ -17,20 +17,20 @@ export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
  * `code` stands for the same time in the fields `startAmPm` and `endAmPm` of applications, such as for leave. Teams
  * that clock only twice a day don't have the pair "2".
  */
-export const clockSlots = [
+export const clockTimes = [
   { way: 'in', pair: '', code: 'am' },
   { way: 'out', pair: '', code: 'pm' },
   { way: 'in', pair: '2', code: 'am2' },
   { way: 'out', pair: '2', code: 'pm2' },
 ] as const
-export type ClockTime = (typeof clockSlots)[number]
+export type ClockTime = (typeof clockTimes)[number]
 
 export const inOutLabels = { in: '上班', out: '下班' } as const
 export const capitalizedInOut = { in: 'In', out: 'Out' } as const
 
 /** A team's slots for clocking in, or for clocking out: one, or two if members clock four times a day. */
-export const slotsForInOrOut = (inOrOut: ClockTime['way'], isFourTimes: boolean) =>
-  clockSlots.filter((slot) => slot.way === inOrOut && (isFourTimes || !slot.pair))
+export const clockTimesFor = (inOrOut: ClockTime['way'], isFourTimes: boolean) =>
+  clockTimes.filter((slot) => slot.way === inOrOut && (isFourTimes || !slot.pair))
 
 export const clockOf = (day: DayRecord, { way, pair }: ClockTime) => ({
   way,

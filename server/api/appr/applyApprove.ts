@@ -6,7 +6,7 @@ import { refuse } from '../../calls/refusal'
 import {
   applicationContent,
   applicationFilter,
-  findPeopleChanges,
+  findChangedPeopleLists,
   valuesByField,
   saveApproverCorrection,
   listApplications,
@@ -63,7 +63,7 @@ export const update = overwrite(
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await findForm(db, record.formId)
-    const asked = await findPeopleChanges(db, record, form, valuesByField(body.mainList))
+    const asked = await findChangedPeopleLists(db, record, form, valuesByField(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),
       isFixed: form.ifFixApprover === 'Y',

@@ -29,7 +29,7 @@ import {
   type ApprovalForm,
 } from '../../domain/appr/approvals'
 import { findRenamedOptions, renameInRule } from '../../domain/appr/newNames'
-import { fieldDefinitionsSchema, fieldValues, withId } from '../../domain/definedFields'
+import { fieldDefinitionsSchema, fieldValuesSchema, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { mayReadFlow } from '../../domain/flow/reading'
 import { nameAnswers } from '../../domain/replacedNames'
@@ -81,7 +81,7 @@ export const getInfo = query(
   recordGuard(apprForm, 'formId'),
   {
     ifForm: v.optional(fields.yesNo, 'N'),
-    mainList: fieldValues,
+    mainList: fieldValuesSchema,
     /** The application that an approver is correcting, if any. */
     applyId: fields.optionalId,
     optionVersionId: applicationContent.optionVersionId,

@@ -5,7 +5,7 @@ import {
   noFixedTime,
   timeOf,
   attendanceTotals,
-  type SlotRecord,
+  type ClockingRecord,
 } from '../../../rules/attend'
 import { isDate, monthEnd } from '../../../rules/dates'
 import type { YesNo } from '../../database/columns'
@@ -24,7 +24,7 @@ import { clock, requireNear, requireWifi, findSlot, type Pair, type Way } from '
 import { settingsOf } from '../../domain/teamRecord'
 
 /** One clock-in or clock-out of a day, as fields of the server's reply, such as `inStatus` or `tempOutTime2`. */
-function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: SlotRecord) {
+function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: ClockingRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'
   return {

@@ -23,7 +23,7 @@ import {
   type CustomForm,
   type FormRecord,
 } from '../../domain/form/records'
-import { fieldValues, problemWith, refuseLongRecord } from '../../domain/definedFields'
+import { fieldValuesSchema, problemWith, refuseLongRecord } from '../../domain/definedFields'
 import { requireFiles } from '../../domain/files'
 import { summarizeRecords } from '../../domain/form/report'
 import { collectRows } from '../../domain/longLists'
@@ -93,7 +93,7 @@ const creatorUserName = fields.requiredText('提交人', 50)
 /** The guard locks the form: otherwise, somebody could send two records at once to a form that takes one per person. */
 export const create = command(
   formVisitor,
-  { creatorUserName, valueList: fieldValues, wxFormId: fields.text('表单编号') },
+  { creatorUserName, valueList: fieldValuesSchema, wxFormId: fields.text('表单编号') },
   async ({ db, record: form, ...visitor }, { creatorUserName, valueList }) => {
     const { formId, teamId, ifPostOnlyOne, recStatus } = form
     const rights = rightsOn(form, visitor)
@@ -126,7 +126,7 @@ export const update = overwrite(
   {
     recStatus: v.optional(fields.text('状态')),
     creatorUserName: v.optional(creatorUserName),
-    valueList: v.optional(fieldValues),
+    valueList: v.optional(fieldValuesSchema),
     /** Sent by pages, but not needed: the record knows its form. */
     formId: fields.optionalId,
     wxFormId: fields.text('表单编号'),
@@ -160,7 +160,7 @@ async function valuesFrom(
   db: Database,
   { teamId, fieldList }: CustomForm,
   { manages }: Pick<FormRights, 'manages'>,
-  valueList: v.InferOutput<typeof fieldValues>,
+  valueList: v.InferOutput<typeof fieldValuesSchema>,
   before?: FormRecord,
 ) {
   const values = { ...(before?.fieldValues ?? initialValues(fieldList)) }

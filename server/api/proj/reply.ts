@@ -8,7 +8,7 @@ import {
   callerAsAuthor,
   commentBytes,
   commentContent,
-  maxCommentBytesPerCall,
+  maxReturnedCommentBytes,
   shortenedIf,
 } from '../../domain/comments'
 import { isTeamMember, mayEditTask, maySeeProject, projectVisitor, taskVisitor } from '../../domain/proj/projects'
@@ -29,7 +29,7 @@ export const getList = query(projectVisitor, fields.paging, async ({ db, record 
     .offset((page - 1) * rows)
     .as('asked')
   const { replyId, replyDate, docId: taskId } = asked
-  const isFull = sql`sum(${commentBytes(asked.detail)}) over (order by ${replyId} desc) > ${maxCommentBytesPerCall}`
+  const isFull = sql`sum(${commentBytes(asked.detail)}) over (order by ${replyId} desc) > ${maxReturnedCommentBytes}`
   const detail = shortenedIf(isFull, asked.detail)
   const found = await db
     .select({ replyId, detail, replyDate, taskId, userName: teamMember.userName, accountName: account.userName })

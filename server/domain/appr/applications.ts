@@ -24,7 +24,7 @@ import {
   type HeldValues,
   type Versions,
 } from './approvals'
-import { fieldValue, fieldValues, problemWith } from '../definedFields'
+import { fieldValue, fieldValuesSchema, problemWith } from '../definedFields'
 import { totalOfDocuments } from '../documentTotals'
 import { attachFiles, fileList, requireFiles } from '../files'
 import type { Plan } from '../flow/steps'
@@ -34,7 +34,7 @@ import { copiesOf, flowSubquery, isFlowParticipant, hasReached, stepsOf, preview
 export const applicationContent = {
   formId: fields.optionalId,
   subject: fields.text('主题'),
-  mainList: fieldValues,
+  mainList: fieldValuesSchema,
   /** Values typed into the form's table. Each entry is one field of one row; `itemId` is the row's number, from 1. */
   itemList: v.optional(
     v.pipe(
@@ -87,7 +87,7 @@ export async function saveApplicantContent(
   application: Versions & { applyId: string },
   form: ApprovalForm,
   sent: Sent,
-  isVersionKnown = true,
+  isFormVersionKnown = true,
 ) {
   const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
   const isDraft = sent.ifDraft === 'Y'
@@ -95,7 +95,7 @@ export async function saveApplicantContent(
   if (!isDraft) {
     await requireRuledValues(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
   }
-  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isVersionKnown })
+  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isFormVersionKnown })
   return content
 }
 
@@ -241,7 +241,12 @@ export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === '�
  * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
  * values, each list only if it differs from before. Decided steps and the open one stay.
  */
-export async function findPeopleChanges(db: Database, application: Application, form: ApprovalForm, newValues: Values) {
+export async function findChangedPeopleLists(
+  db: Database,
+  application: Application,
+  form: ApprovalForm,
+  newValues: Values,
+) {
   const { applyId, main } = application
   const renamed = await optionsRenamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
@@ -283,7 +288,7 @@ async function behindOpenStep(db: Database, applyId: string, asked: readonly Ste
 /** All approvers and recipients of copies, as they would be after an approver has changed these values. */
 export async function peopleAfterChange(db: Database, application: Application, form: ApprovalForm, newValues: Values) {
   const { applyId } = application
-  const { approvers, copyTo } = await findPeopleChanges(db, application, form, newValues)
+  const { approvers, copyTo } = await findChangedPeopleLists(db, application, form, newValues)
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),
@@ -302,7 +307,7 @@ interface Checks {
    * False if the page doesn't say which version of the form was filled in. Then, values for fields that the form no
    * longer has are refused: nobody would ever see them.
    */
-  isVersionKnown?: boolean
+  isFormVersionKnown?: boolean
 }
 
 /**
@@ -313,7 +318,7 @@ async function checkContent(
   db: Database,
   team: Team,
   { subject, main, items, ...versions }: Versions & Content,
-  { isDraft, isOwn, isVersionKnown = true }: Checks,
+  { isDraft, isOwn, isFormVersionKnown = true }: Checks,
 ) {
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
   if (!subject && !isDraft) refuse('请输入主题', 'subject')
@@ -323,7 +328,7 @@ async function checkContent(
   ]
   for (const { list, values, prefix } of parts) {
     const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
-    if (!isVersionKnown && !Object.keys(values).every(isKnown)) {
+    if (!isFormVersionKnown && !Object.keys(values).every(isKnown)) {
       refuse('该流程的内容项刚刚修改过，请重新打开后填写')
     }
     for (const field of list) {

@@ -2,11 +2,11 @@ import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-o
 import {
   toSlotRecords,
   minutesOf,
-  clockSlotsOf,
+  requiredClockings,
   momentInWorkingDay,
   type Clock,
   type Moment,
-  type SlotRecord,
+  type ClockingRecord,
   type WorkingHours,
 } from '../../../rules/attend'
 import { datesBetween } from '../../../rules/dates'
@@ -26,7 +26,7 @@ import { settingsOf, localTimeOf } from '../teamRecord'
  */
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as WorkingHours
-  const slots = clockSlotsOf(settings)
+  const slots = requiredClockings(settings)
   return { slots, now: momentInWorkingDay(slots, momentOf(localTimeOf(team))) }
 }
 
@@ -41,7 +41,7 @@ interface Wanted {
 
 export interface AttendedDay {
   recDate: string
-  slots: SlotRecord[]
+  slots: ClockingRecord[]
 }
 
 /** The attendance of each member on each day that they were in the team, including former members. */

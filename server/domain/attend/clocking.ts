@@ -1,5 +1,5 @@
 import { sql } from 'drizzle-orm'
-import type { ClockSlot } from '../../../rules/attend'
+import type { RequiredClocking } from '../../../rules/attend'
 import { metresBetween, type Position } from '../../../rules/places'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -12,7 +12,7 @@ export type Way = 'in' | 'out'
 /** The shift for which somebody clocks in or out: "" is the first of the day, "2" the second in teams that have two. */
 export type Pair = '' | '2'
 
-export const findSlot = (slots: readonly ClockSlot[], way: Way, pair: Pair) =>
+export const findSlot = (slots: readonly RequiredClocking[], way: Way, pair: Pair) =>
   slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
 
 /**

@@ -1,7 +1,7 @@
 import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import type { Call, Guard, RecordLookup } from '../../calls/endpoint'
+import type { Call, Guard, AcceptedRecordKind } from '../../calls/endpoint'
 import { id } from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
 import { refuseGone, refuseAccess } from '../../calls/refusal'
@@ -79,7 +79,7 @@ type Named<Key extends string> = { teamId: typeof id } & Record<Key, typeof cabi
 function guardOf<Key extends string, Found>(
   sentAs: Key,
   who: string,
-  records: Omit<RecordLookup, 'body'>,
+  records: Omit<AcceptedRecordKind, 'body'>,
   find: (db: Database, membership: Membership, id: string) => Promise<Found>,
 ): Guard<Named<Key>, Membership & Found> {
   return {

@@ -1,11 +1,11 @@
 import type { useTeam } from '@/app/utils/useTeam'
-import { hasTwoClockSlots, type SlotCode, type Span, type WorkingHours } from '@/rules/attend'
+import { clocksTwiceADay, type SlotCode, type Span, type WorkingHours } from '@/rules/attend'
 
 type Team = ReturnType<typeof useTeam>
 
 /** The clock times at which an application can begin or end: their codes by name. */
 export const slotCodesByName = (team: Team): Readonly<Record<string, SlotCode>> =>
-  hasTwoClockSlots(team.team as WorkingHours)
+  clocksTwiceADay(team.team as WorkingHours)
     ? { 上午: 'am', 下午: 'pm' }
     : { 上午上班: 'am', 上午下班: 'pm', 下午上班: 'am2', 下午下班: 'pm2' }
 

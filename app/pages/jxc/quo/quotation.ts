@@ -25,7 +25,7 @@ export const toggleApproval = ({ quoId, ifApprove }: Approvable) =>
     : whileBusy('审批中...', () => request('/jxc/quo/approve', { quoIds: quoId }))
 
 /** For `openModule`. The app has no such page yet, so people are told to use a computer. */
-export const quotationEditorModule = { name: '报价单', path: '/jxc/quo/edit' }
+export const quotationEditorLink = { name: '报价单', path: '/jxc/quo/edit' }
 
 export const quotedToRecordLine = (line: Quotation['itemList'][number]): RecordLine => ({
   name: line.prodName,

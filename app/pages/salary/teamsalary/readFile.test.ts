@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { findConnectedTitles, guessColumns, readPayLines } from '@/rules/salary'
+import { findPayTableTitles, guessColumns, readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**
@@ -60,7 +60,7 @@ test('notes beside the table are not taken for columns of it', async () => {
   const named = guessColumns(sheet!)
   const { lines } = readPayLines(sheet!, named)
   expect(lines.map(({ userName }) => userName)).toEqual(['孙芒种', '周白露', '吴霜降', '平均'])
-  const belonging = findConnectedTitles(sheet!, named)
+  const belonging = findPayTableTitles(sheet!, named)
   expect([...belonging]).toEqual(['姓名', '基本', '奖金', '社保', '实发工资', '备注'])
   // The fourth cell has a formula without a result: it must not look empty.
   const others = sheet!.titles.flatMap((title, column) => (belonging.has(title) ? [] : lines[0]!.cells[column]))

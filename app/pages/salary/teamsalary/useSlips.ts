@@ -1,6 +1,6 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import {
-  findConnectedTitles,
+  findPayTableTitles,
   findMemberIds,
   readPayLines,
   type PayColumns,
@@ -57,7 +57,7 @@ export function useSlips(
   })
   const ticked = computed(() => {
     const { userNameField, payAmtField } = named()
-    const certain = findConnectedTitles(sheet(), named())
+    const certain = findPayTableTitles(sheet(), named())
     const isTicked = (title: string) =>
       title === userNameField || title === payAmtField || (chosenColumns.get(title) ?? certain.has(title))
     return new Set([...columns.value.keys()].filter(isTicked))
